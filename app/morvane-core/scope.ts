@@ -1,0 +1,12 @@
+/** Ends what was started in it, newest first. */
+export class Scope {
+  #ends: (() => void)[] = [];
+
+  own(end: () => void): void {
+    this.#ends.push(end);
+  }
+
+  end(): void {
+    for (const end of this.#ends.splice(0).reverse()) end();
+  }
+}

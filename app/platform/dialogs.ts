@@ -1,0 +1,38 @@
+/** The desktop's own dialogs. A dismissed file dialog answers null, a dismissed box its `cancelId`. */
+export interface Dialogs {
+  showOpenDialog(options: OpenDialogOptions): Promise<string[] | null>;
+  showSaveDialog(options: SaveDialogOptions): Promise<string | null>;
+  /** Answers the index of the button. `signal` takes the box away again; it then counts as dismissed. */
+  showMessageBox(options: MessageBoxOptions): Promise<number>;
+}
+
+export interface FileFilter {
+  name: string;
+  /** Without the dot, such as `tavl`. */
+  extensions: readonly string[];
+}
+
+export interface OpenDialogOptions {
+  title: string;
+  /** A file, or a folder to choose in. */
+  defaultPath?: string;
+  choose: 'file' | 'files' | 'folder';
+  filters?: readonly FileFilter[];
+}
+
+export interface SaveDialogOptions {
+  title: string;
+  defaultPath?: string;
+  filters?: readonly FileFilter[];
+}
+
+export interface MessageBoxOptions {
+  kind: 'info' | 'warning' | 'error' | 'question';
+  title: string;
+  message: string;
+  detail?: string;
+  buttons: readonly string[];
+  defaultId: number;
+  cancelId: number;
+  signal?: AbortSignal;
+}

@@ -1,0 +1,78 @@
+/** What the application needs of a desktop. Sizes and places are in the desktop's own pixels. */
+export interface Desktop {
+  /** False on a machine without a screen, where windows exist but nobody sees them. */
+  readonly visible: boolean;
+  /** The connected displays, the primary one first. */
+  displays(): Promise<readonly Display[]>;
+  /** Opens a window and shows it at once; its page is loaded when `onLoaded` tells so. */
+  createWindow(options: WindowOptions): Promise<DesktopWindow>;
+  /** The desktop is gone though nobody asked it to end: the application can only end, too. */
+  onLost(listener: () => void): () => void;
+  /** Closes every window without asking, keeps what their pages have stored, and ends the desktop's processes. */
+  end(): Promise<void>;
+}
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+export interface Rect extends Size {
+  x: number;
+  y: number;
+}
+
+export interface Display {
+  id: string;
+  label: string;
+  primary: boolean;
+  bounds: Rect;
+  /** The part that no task bar or dock covers. */
+  workArea: Rect;
+  scaleFactor: number;
+}
+
+export interface WindowOptions {
+  /** The window's title until its page sets another one. */
+  title: string;
+  /** Outside measures, the frame included. */
+  bounds: Rect;
+  /** A window made smaller than this springs back. */
+  minSize: Size;
+  /** Shown until the page draws, as `#rrggbb`. */
+  background: string;
+  /** The file of the page. Only this page is ever shown in the window. */
+  page: string;
+  /** 1 is the page's own size. */
+  zoomFactor: number;
+  /** The script that runs before the page's first one, asked for anew with each load. */
+  beforePage(): string;
+}
+
+export interface DesktopWindow {
+  /** Resolves once the page has finished its first load. */
+  readonly loaded: Promise<void>;
+  /** Resolves when the window is gone, whoever closed it. */
+  readonly closed: Promise<void>;
+  setTitle(title: string): Promise<void>;
+  /** Restores the window when it is minimised, shows it and gives it the focus. */
+  focus(): Promise<void>;
+  isFocused(): Promise<boolean>;
+  /** Closes the window without asking anybody, also when its page hangs. */
+  close(): Promise<void>;
+  /**
+   * Tells that the operator wants to close the window. It stays open until `close` is called.
+   * Without a listener the window closes by itself.
+   */
+  onCloseRequested(listener: () => void): () => void;
+  /** The page is gone: `'closed'` with its window, `'crashed'`, or `'reloaded'` because it loads anew. */
+  onPageGone(listener: (how: 'closed' | 'crashed' | 'reloaded') => void): () => void;
+  /** What the page writes to its console. */
+  onConsole(listener: (text: string) => void): () => void;
+  /** Whether the page's script answers within `ms`. */
+  answersWithin(ms: number): Promise<boolean>;
+  /** Each level is a step of the desktop's zoom; 0 is 100 %. */
+  zoomLevel(): number;
+  setZoomLevel(level: number): Promise<void>;
+  toggleFullScreen(): Promise<void>;
+}
