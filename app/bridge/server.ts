@@ -11,7 +11,10 @@ export interface BridgeServer {
 
 export interface Admission {
   readonly page: PageLoad;
-  /** Gives the page its `PageBridge`. Holds a secret that is good for one connection. */
+  /**
+   * A function expression for `WindowOptions.beforePage`: gives the page its `PageBridge`.
+   * Holds a secret that is good for one connection.
+   */
   readonly script: string;
   /** Ends the page's connection, or its right to one. */
   revoke(): void;

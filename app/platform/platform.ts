@@ -45,8 +45,17 @@ export interface WindowOptions {
   page: string;
   /** 1 is the page's own size. */
   zoomFactor: number;
-  /** The script that runs before the page's first one, asked for anew with each load. */
+  /**
+   * A function expression, run before the page's first script with a `PageDesktop` as its argument.
+   * Asked for anew with each load.
+   */
   beforePage(): string;
+}
+
+/** What the desktop offers inside a page. */
+export interface PageDesktop {
+  /** Where a dropped or chosen file lies; empty when nobody can tell. */
+  pathOf(file: File): string;
 }
 
 export interface DesktopWindow {
