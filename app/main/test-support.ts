@@ -1,0 +1,77 @@
+import { readFileSync } from 'node:fs';
+import type { Rect } from '../platform/platform';
+
+/**
+ * What the end-to-end tests set up before they start the application. With it the browser runs
+ * headless with these displays, opens a debugging port, and native dialogs answer by themselves.
+ */
+export interface TestSupport {
+  /** The user-data folder itself. */
+  userData: string;
+  displays: readonly TestDisplay[];
+  /** The answers to native dialogs, in order; when none is left, a dialog counts as dismissed. */
+  dialogs: readonly DialogAnswer[];
+}
+
+export type TestDisplay = Rect & { workArea?: Rect };
+
+export type DialogAnswer = DialogChoice | { answer: DialogChoice; afterMs: number };
+
+/** Path or paths, the index of a button, or null to dismiss. */
+export type DialogChoice = string | string[] | number | null;
+
+const SWITCH = '--test-support=';
+
+/** Reads the file that the switch names; null without the switch. Throws when the file is unfit. */
+export function readTestSupport(args: readonly string[]): TestSupport | null {
+  const file = args.find((arg) => arg.startsWith(SWITCH))?.slice(SWITCH.length);
+  if (file === undefined) return null;
+
+  const content: unknown = JSON.parse(readFileSync(file, 'utf8'));
+  if (!isTestSupport(content)) throw new Error(`Not a test support file: ${file}`);
+  return content;
+}
+
+function isTestSupport(value: unknown): value is TestSupport {
+  return (
+    isRecord(value) &&
+    typeof value.userData === 'string' &&
+    value.userData !== '' &&
+    isListOf(value.displays, isDisplay) &&
+    value.displays.length > 0 &&
+    isListOf(value.dialogs, isAnswer)
+  );
+}
+
+function isDisplay(value: unknown): value is TestDisplay {
+  return isRect(value) && (!('workArea' in value) || isRect(value.workArea));
+}
+
+function isRect(value: unknown): value is Rect {
+  return (
+    isRecord(value) &&
+    [value.x, value.y, value.width, value.height].every((side) => Number.isInteger(side))
+  );
+}
+
+function isAnswer(value: unknown): value is DialogAnswer {
+  if (!isRecord(value)) return isChoice(value);
+  return isChoice(value.answer) && typeof value.afterMs === 'number';
+}
+
+function isChoice(value: unknown): value is DialogChoice {
+  return (
+    value === null ||
+    typeof value === 'string' ||
+    typeof value === 'number' ||
+    isListOf(value, (path) => typeof path === 'string')
+  );
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+function isListOf<Item>(value: unknown, isItem: (item: unknown) => item is Item): value is Item[] {
+  return Array.isArray(value) && value.every(isItem);
+}
