@@ -1,0 +1,156 @@
+// Bundles the application into build/app, laid out like the source in app/.
+import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+
+const root = path.dirname(import.meta.dirname);
+const source = path.join(root, 'app');
+const target = path.join(root, 'build', 'app');
+
+/**
+ * What is built from one file: paths below build/app with their contents.
+ * @typedef {Map<string, string | Uint8Array>} Outputs
+ */
+
+/** @type {import('esbuild').BuildOptions} */
+const forNode = { platform: 'node', target: 'node20', packages: 'external' };
+
+/** Pages load no module scripts from files, so each gets one classic script. */
+/** @type {import('esbuild').BuildOptions} */
+const forPages = { platform: 'browser', target: 'chrome120', format: 'iife' };
+
+/**
+ * Says how a file of the source is built; most are only parts of others.
+ * @param {string} file below app/, with forward slashes
+ * @param {Set<string>} pages the HTML files that lie directly in a page's folder
+ * @returns {(() => Promise<Outputs>) | undefined}
+ */
+function builderOf(file, pages) {
+  if (file === 'main/main.ts') {
+    return () => bundle(file, 'main/main.js', { ...forNode, format: 'esm' });
+  }
+  // Each file that lies directly in native/ is a module or a worker thread of one.
+  const native = file.match(/^(morvane-native\/[^/]+\/native)\/([^/.]+)\.ts$/);
+  if (native) {
+    const module = `${native[1]}/build/Release/${native[2]}.cjs`;
+    return () => bundle(file, module, { ...forNode, format: 'cjs' });
+  }
+  if (/^assets\/|^locales\/.*\.json$/.test(file)) {
+    return async () => new Map([[file, await readFile(path.join(source, file))]]);
+  }
+
+  // A page has a script and a style sheet of its name beside it.
+  const { dir, name, ext } = path.posix.parse(file);
+  if (pages.has(file)) {
+    return async () => new Map([[file, await assemblePage(path.join(source, dir), name + ext)]]);
+  }
+  if (file === 'bridge/before-page.ts' || pages.has(`${dir}/${name}.html`)) {
+    return () => bundle(file, `${dir}/${name}${ext === '.ts' ? '.js' : ext}`, forPages);
+  }
+  return undefined;
+}
+
+/**
+ * @param {string} entry
+ * @param {string} outfile
+ * @param {import('esbuild').BuildOptions} options
+ * @returns {Promise<Outputs>}
+ */
+async function bundle(entry, outfile, options) {
+  // Imported late: before the first set-up esbuild isn't there.
+  const esbuild = await import('esbuild');
+  const { outputFiles = [] } = await esbuild.build({
+    ...options,
+    entryPoints: [{ in: path.join(source, entry), out: outfile.replace(/\.\w+$/, '') }],
+    outExtension: { '.js': path.extname(outfile) === '.cjs' ? '.cjs' : '.js' },
+    outdir: target,
+    outbase: source,
+    absWorkingDir: root,
+    assetNames: '[dir]/[name]',
+    loader: { '.svg': 'file', '.png': 'file', '.woff2': 'file' },
+    bundle: true,
+    write: false,
+    logLevel: 'warning',
+  });
+  return new Map(outputFiles.map((file) => [relative(target, file.path), file.contents]));
+}
+
+/**
+ * Puts the areas' parts of a page in the places of its `<!-- include area/part.html -->` lines.
+ * @param {string} folder the page's own, from which all its includes count
+ * @param {string} name
+ * @returns {Promise<string>}
+ */
+async function assemblePage(folder, name) {
+  const html = await readFile(path.join(folder, name), 'utf8');
+  const pieces = html.split(/^[ \t]*<!-- include (\S+) -->[ \t]*\r?\n/m);
+  const included = pieces.map((piece, i) => (i % 2 === 0 ? piece : assemblePage(folder, piece)));
+  return (await Promise.all(included)).join('');
+}
+
+/**
+ * Others may run the application or build it at the same moment, so a file is replaced as a whole,
+ * and only when it changed.
+ * @param {string} file
+ * @param {string | Uint8Array} content
+ */
+async function replace(file, content) {
+  const next = Buffer.from(content);
+  const old = await readFile(file).catch(() => undefined);
+  if (old?.equals(next)) return;
+  const fresh = path.join(
+    root,
+    'build',
+    `${process.pid}-${relative(target, file)}.tmp`.replaceAll('/', '-'),
+  );
+  await mkdir(path.dirname(file), { recursive: true });
+  await writeFile(fresh, next);
+  await rename(fresh, file);
+}
+
+/** @param {string} folder */
+async function filesBelow(folder) {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  return entries
+    .filter((entry) => entry.isFile())
+    .map((entry) => relative(folder, path.join(entry.parentPath, entry.name)));
+}
+
+/**
+ * @param {string} from
+ * @param {string} to
+ */
+function relative(from, to) {
+  return path.relative(from, to).replaceAll(path.sep, '/');
+}
+
+/** Builds what can be built. Answers whether that was everything; the reasons are printed. */
+export async function build() {
+  await mkdir(target, { recursive: true });
+  const files = await filesBelow(source);
+  const pages = new Set(files.filter((file) => /^[^/]+\/[^/]+\.html$/.test(file)));
+  const builders = files.map((file) => builderOf(file, pages)).filter((builder) => !!builder);
+  const results = await Promise.allSettled(builders.map((run) => run()));
+
+  /** @type {Set<string>} */
+  const built = new Set();
+  for (const result of results) {
+    if (result.status === 'rejected') {
+      // esbuild has already printed its own errors.
+      if (!result.reason.errors) console.error(`The build failed: ${result.reason.message}`);
+      continue;
+    }
+    for (const [file, content] of result.value) {
+      built.add(file);
+      await replace(path.join(target, file), content);
+    }
+  }
+
+  const complete = results.every((result) => result.status === 'fulfilled');
+  if (complete) {
+    const stale = (await filesBelow(target)).filter((file) => !built.has(file));
+    await Promise.all(stale.map((file) => rm(path.join(target, file), { force: true })));
+  }
+  return complete;
+}
+
+if (process.argv[1] === import.meta.filename) process.exitCode = (await build()) ? 0 : 1;
