@@ -58,6 +58,8 @@ export interface PageDesktop {
   pathOf(file: File): string;
 }
 
+export type MenuKey = 'Ctrl+Plus' | 'Ctrl+Minus' | 'Ctrl+0' | 'F11';
+
 export interface DesktopWindow {
   /** Resolves once the page has finished its first load. */
   readonly loaded: Promise<void>;
@@ -76,6 +78,8 @@ export interface DesktopWindow {
   onCloseRequested(listener: () => void): () => void;
   /** The page is gone: `'closed'` with its window, `'crashed'`, or `'reloaded'` because it loads anew. */
   onPageGone(listener: (how: 'closed' | 'crashed' | 'reloaded') => void): () => void;
+  /** A key of the View menu was pressed in the window, and its page didn't keep it for itself. */
+  onMenuKey(listener: (key: MenuKey) => void): () => void;
   /** What the page writes to its console. */
   onConsole(listener: (text: string) => void): () => void;
   /** Whether the page's script answers within `ms`. */
