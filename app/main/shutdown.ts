@@ -1,0 +1,58 @@
+/** What the process holds of devices and windows. What isn't built, or failed to load, is left out. */
+export interface Held {
+  stopNativeAudioCatalogNotifications?(): unknown;
+  disableSleepProtection?(): unknown;
+  closeAllMidiInputs?(): unknown;
+  closeAllMidiOutputs?(): unknown;
+  closeVideoTestPatternWindows?(): unknown;
+  closeVideoOutputWindows?(): unknown;
+  releaseNativePlaybackProject?(): unknown;
+  closeNativePlayback?(): unknown;
+}
+
+const steps: readonly [step: keyof Held, warning: string][] = [
+  ['stopNativeAudioCatalogNotifications', '[shutdown] audio catalog cleanup failed'],
+  ['disableSleepProtection', '[shutdown] sleep blocker cleanup failed'],
+  ['closeAllMidiInputs', '[shutdown] MIDI input cleanup failed'],
+  ['closeAllMidiOutputs', '[shutdown] MIDI output cleanup failed'],
+  ['closeVideoTestPatternWindows', '[shutdown] video test-pattern cleanup failed'],
+  ['closeVideoOutputWindows', '[shutdown] video output cleanup failed'],
+  ['releaseNativePlaybackProject', '[shutdown] native playback project cleanup failed'],
+  ['closeNativePlayback', '[shutdown] native playback close failed'],
+];
+
+/**
+ * Makes the release of `held`: in a fixed order, each step after the one before it has ended,
+ * however that went. It runs once; later calls wait for that run.
+ */
+export function createResourceRelease(held: Held): (reason: string) => Promise<void> {
+  let released: Promise<void> | null = null;
+
+  async function release(reason: string): Promise<void> {
+    console.log(`[shutdown] releasing Tavolen resources: ${reason}`);
+    for (const [step, warning] of steps) {
+      try {
+        await held[step]?.();
+      } catch (error) {
+        console.warn(warning, error);
+      }
+    }
+  }
+
+  return (reason) => {
+    released ??= release(reason);
+    return released;
+  };
+}
+
+/** Calls `quit` with the first signal that asks the process to end; later ones do nothing. */
+export function onProcessSignal(quit: (signal: 'SIGINT' | 'SIGTERM' | 'SIGHUP') => void): void {
+  let requested = false;
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    process.on(signal, () => {
+      if (requested) return;
+      requested = true;
+      quit(signal);
+    });
+  }
+}
