@@ -1,0 +1,155 @@
+/**
+ * Starts the built application (`npm run build`) as an operator would, but headless, on displays
+ * that the test chooses, with answers to its native dialogs. Several run side by side.
+ *
+ *     test('Settings opens the settings window', async (t) => {
+ *       const app = await startTavolen();
+ *       t.after(app.close); // also runs when the test fails
+ *       const start = await app.page('start');
+ *       await start.getByText('Settings').click();
+ *       await app.page('settings');
+ *     });
+ *
+ * The application runs in the working folder of the test. The pages are Playwright's.
+ * `page.close({ runBeforeUnload: true })` is a click on the window's close button.
+ */
+import { spawn } from 'node:child_process';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { constants, tmpdir } from 'node:os';
+import path from 'node:path';
+import { createInterface } from 'node:readline';
+import type { Page } from 'playwright-core';
+import type { DialogAnswer, TestDisplay, TestSupport } from '../../app/main/test-support';
+import { linkToBrowser } from './browser-link';
+import { killProcessesOf, markedEnvironment, processesOf } from './processes';
+import { until } from './until';
+
+export interface TavolenOptions {
+  /** As typed behind the program's name. */
+  args?: string[];
+  /** The user-data folder itself, which stays; else a new one that goes with the application. */
+  userData?: string;
+  /** Else one of 1920×1080. */
+  displays?: TestDisplay[];
+  /**
+   * Answers to native dialogs, in order: path(s), button index, or null to dismiss;
+   * `{ answer, afterMs }` leaves the box open that long. When none is left, boxes are dismissed.
+   */
+  dialogs?: DialogAnswer[];
+}
+
+export interface RunningTavolen {
+  /**
+   * The page of a window, once it has loaded. Waits for the window when it isn't open yet.
+   * `route` chooses among video outputs: it stands in their address as `?route=`.
+   */
+  page(kind: keyof typeof PAGES, route?: string): Promise<Page>;
+  /** The lines of the main process so far. Each native dialog adds "[dialog] " and its JSON. */
+  readonly log: string[];
+  /** Starts the program once more with the same user-data folder, and waits until that start ends. */
+  secondStart(args?: string[]): Promise<{ code: number; log: string[] }>;
+  /** The exit code; 128 and the signal's number when a signal ended it. */
+  readonly exited: Promise<number>;
+  /** Ends the application and waits until none of its processes is left. */
+  close(): Promise<void>;
+}
+
+const PAGES = {
+  start: 'start-window/start-window.html',
+  workspace: 'workspace/workspace.html',
+  settings: 'settings/settings.html',
+  output: 'video-output/video-output.html',
+};
+
+const MAIN = path.resolve(import.meta.dirname, '../../build/app/main/main.js');
+
+export async function startTavolen(options: TavolenOptions = {}): Promise<RunningTavolen> {
+  const scratch = await mkdtemp(path.join(tmpdir(), 'tavolen-test-'));
+  const userData = options.userData ?? path.join(scratch, 'user-data');
+  const support: TestSupport = {
+    userData,
+    displays: options.displays ?? [{ x: 0, y: 0, width: 1920, height: 1080 }],
+    dialogs: options.dialogs ?? [],
+  };
+  const supportFile = path.join(scratch, 'test-support.json');
+  await writeFile(supportFile, JSON.stringify(support));
+
+  const starts: Start[] = [];
+  const start = (args: string[] = []) => {
+    const begun = startProgram([`--test-support=${supportFile}`, ...args], userData);
+    starts.push(begun);
+    return begun;
+  };
+  const first = start(options.args);
+  const browser = linkToBrowser(path.join(userData, 'browser', 'DevToolsActivePort'));
+
+  return {
+    log: first.log,
+    exited: first.exited,
+
+    async page(kind, route) {
+      const page = await until(`the ${kind} page`, async () => {
+        if (starts.every((start) => start.hasEnded())) {
+          throw new Error(`Tavolen has ended:\n${first.log.join('\n')}`);
+        }
+        const pages = await browser.pages();
+        return pages.find((page) => shows(page, kind, route));
+      });
+      await page.waitForLoadState();
+      return page;
+    },
+
+    async secondStart(args) {
+      const { exited, log } = start(args);
+      return { code: await exited, log };
+    },
+
+    async close() {
+      for (const start of starts) start.quit();
+      try {
+        await until('the end of Tavolen', () => processesOf(userData).length === 0);
+      } finally {
+        killProcessesOf(userData);
+        await browser.end();
+        await Promise.all(starts.map(({ exited }) => exited));
+        await rm(scratch, { recursive: true, force: true });
+      }
+    },
+  };
+}
+
+function shows(page: Page, kind: keyof typeof PAGES, route?: string): boolean {
+  const { pathname, searchParams } = new URL(page.url());
+  return (
+    pathname.endsWith(`/${PAGES[kind]}`) &&
+    (route === undefined || searchParams.get('route') === route)
+  );
+}
+
+interface Start {
+  log: string[];
+  exited: Promise<number>;
+  hasEnded(): boolean;
+  quit(): void;
+}
+
+function startProgram(args: string[], userData: string): Start {
+  const program = spawn(process.execPath, [MAIN, ...args], {
+    env: markedEnvironment(userData),
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+  const log: string[] = [];
+  for (const stream of [program.stdout, program.stderr]) {
+    createInterface(stream).on('line', (line) => log.push(line));
+  }
+  return {
+    log,
+    exited: new Promise((resolve) => {
+      program.once('close', (code, signal) =>
+        resolve(code ?? 128 + constants.signals[signal ?? 'SIGKILL']),
+      );
+    }),
+    hasEnded: () => program.exitCode !== null || program.signalCode !== null,
+    quit: () => program.kill('SIGTERM'),
+  };
+}
