@@ -1,4 +1,6 @@
 import { readFileSync } from 'node:fs';
+import type { VirtualDisplay } from '../platform/chromium';
+import type { Answer } from '../platform/dialogs';
 import type { Rect } from '../platform/platform';
 
 /**
@@ -8,17 +10,10 @@ import type { Rect } from '../platform/platform';
 export interface TestSupport {
   /** The user-data folder itself. */
   userData: string;
-  displays: readonly TestDisplay[];
+  displays: readonly VirtualDisplay[];
   /** The answers to native dialogs, in order; when none is left, a dialog counts as dismissed. */
-  dialogs: readonly DialogAnswer[];
+  dialogs: readonly Answer[];
 }
-
-export type TestDisplay = Rect & { workArea?: Rect };
-
-export type DialogAnswer = DialogChoice | { answer: DialogChoice; afterMs: number };
-
-/** Path or paths, the index of a button, or null to dismiss. */
-export type DialogChoice = string | string[] | number | null;
 
 const SWITCH = '--test-support=';
 
@@ -43,7 +38,7 @@ function isTestSupport(value: unknown): value is TestSupport {
   );
 }
 
-function isDisplay(value: unknown): value is TestDisplay {
+function isDisplay(value: unknown): value is VirtualDisplay {
   return isRect(value) && (!('workArea' in value) || isRect(value.workArea));
 }
 
@@ -54,12 +49,12 @@ function isRect(value: unknown): value is Rect {
   );
 }
 
-function isAnswer(value: unknown): value is DialogAnswer {
+function isAnswer(value: unknown): value is Answer {
   if (!isRecord(value)) return isChoice(value);
   return isChoice(value.answer) && typeof value.afterMs === 'number';
 }
 
-function isChoice(value: unknown): value is DialogChoice {
+function isChoice(value: unknown): value is string | string[] | number | null {
   return (
     value === null ||
     typeof value === 'string' ||

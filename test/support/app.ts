@@ -19,7 +19,9 @@ import { constants, tmpdir } from 'node:os';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Page } from 'playwright-core';
-import type { DialogAnswer, TestDisplay, TestSupport } from '../../app/main/test-support';
+import type { TestSupport } from '../../app/main/test-support';
+import type { VirtualDisplay } from '../../app/platform/chromium';
+import type { Answer } from '../../app/platform/dialogs';
 import { linkToBrowser } from './browser-link';
 import { killProcessesOf, markedEnvironment, processesOf } from './processes';
 import { until } from './until';
@@ -30,12 +32,12 @@ export interface TavolenOptions {
   /** The user-data folder itself, which stays; else a new one that goes with the application. */
   userData?: string;
   /** Else one of 1920×1080. */
-  displays?: TestDisplay[];
+  displays?: VirtualDisplay[];
   /**
    * Answers to native dialogs, in order: path(s), button index, or null to dismiss;
    * `{ answer, afterMs }` leaves the box open that long. When none is left, boxes are dismissed.
    */
-  dialogs?: DialogAnswer[];
+  dialogs?: Answer[];
 }
 
 export interface RunningTavolen {
