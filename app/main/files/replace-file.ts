@@ -1,10 +1,135 @@
-import { writeFile } from 'node:fs/promises';
-import type { Readable } from 'node:stream';
+import { constants } from 'node:fs';
+import {
+  access,
+  open,
+  readdir,
+  readlink,
+  realpath,
+  rename,
+  rm,
+  stat,
+  writeFile,
+} from 'node:fs/promises';
+import { basename, dirname, join, resolve } from 'node:path';
+import { Readable } from 'node:stream';
+import { setTimeout } from 'node:timers/promises';
 
-/** Replaces the file at `path` in one step: whoever reads it finds the old content or the new one. */
-export async function replaceFile(
+/** The last replacement of each file that is under way. */
+const underWay = new Map<string, Promise<void>>();
+
+/**
+ * Replaces the file at `path` in one step: at any moment it holds the old content or the new one,
+ * whole. A failure leaves the old one. Several replacements of one file happen in order.
+ */
+export function replaceFile(path: string, content: string | Uint8Array | Readable): Promise<void> {
+  const key = resolve(path);
+  // A stream that breaks while it waits for its turn says so again when it is read.
+  if (content instanceof Readable) content.on('error', () => {});
+
+  const before = underWay.get(key) ?? Promise.resolve();
+  const replaced = before.catch(() => {}).then(() => replace(key, content));
+  underWay.set(key, replaced);
+  const forget = () => {
+    if (underWay.get(key) === replaced) underWay.delete(key);
+  };
+  replaced.then(forget, forget);
+  return replaced;
+}
+
+async function replace(path: string, content: string | Uint8Array | Readable): Promise<void> {
+  try {
+    const target = await followLinks(path);
+    const mode = await modeOfWritable(target);
+    await removeLeftBehind(target);
+
+    const temporary = `${target}.${process.pid}.tmp`;
+    try {
+      await writeFlushed(temporary, content, mode);
+      await insist(() => rename(temporary, target));
+    } catch (error) {
+      await rm(temporary, { force: true }).catch(() => {});
+      throw error;
+    }
+    await flushFolder(dirname(target));
+  } finally {
+    if (content instanceof Readable) content.destroy();
+  }
+}
+
+async function writeFlushed(
   path: string,
   content: string | Uint8Array | Readable,
+  mode?: number,
 ): Promise<void> {
-  await writeFile(path, content);
+  const file = await open(path, 'w', mode);
+  try {
+    if (mode !== undefined) await file.chmod(mode);
+    await writeFile(file, content);
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+}
+
+/** Where the content really lies, also when that file doesn't exist yet. */
+async function followLinks(path: string): Promise<string> {
+  try {
+    return await realpath(path);
+  } catch (error) {
+    if (codeOf(error) !== 'ENOENT') throw error;
+    const next = await readlink(path).catch(() => null);
+    return next === null ? path : followLinks(resolve(dirname(path), next));
+  }
+}
+
+/** Renaming would replace a write-protected file, too; so its protection is respected here. */
+async function modeOfWritable(path: string): Promise<number | undefined> {
+  const found = await stat(path).catch(() => null);
+  if (!found) return undefined;
+  await access(path, constants.W_OK);
+  return found.mode & 0o777;
+}
+
+/** Removes the temporary files of processes that ended in the middle of replacing this file. */
+async function removeLeftBehind(target: string): Promise<void> {
+  const start = `${basename(target)}.`;
+  for (const name of await readdir(dirname(target)).catch(() => [])) {
+    if (!name.startsWith(start)) continue;
+    const owner = /^(\d+)\.tmp$/.exec(name.slice(start.length))?.[1];
+    if (owner && !isAlive(Number(owner))) {
+      await rm(join(dirname(target), name), { force: true }).catch(() => {});
+    }
+  }
+}
+
+function isAlive(processId: number): boolean {
+  try {
+    process.kill(processId, 0);
+    return true;
+  } catch (error) {
+    return codeOf(error) !== 'ESRCH';
+  }
+}
+
+/** Tries for half a second: Windows refuses while a virus scanner or a backup looks at the file. */
+export async function insist(attempt: () => Promise<void>): Promise<void> {
+  for (let left = 10; ; left--) {
+    try {
+      return await attempt();
+    } catch (error) {
+      if (left === 0 || !['EPERM', 'EACCES', 'EBUSY'].includes(codeOf(error))) throw error;
+      await setTimeout(50);
+    }
+  }
+}
+
+/** Makes the new name outlast a power cut, where the system can do that. */
+async function flushFolder(folder: string): Promise<void> {
+  const opened = await open(folder).catch(() => null);
+  await opened?.sync().catch(() => {});
+  await opened?.close();
+}
+
+function codeOf(error: unknown): string {
+  return error instanceof Error && 'code' in error ? String(error.code) : '';
 }

@@ -1,0 +1,111 @@
+import assert from 'node:assert/strict';
+import {
+  chmodSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { Readable } from 'node:stream';
+import { afterEach, beforeEach, test } from 'node:test';
+import { insist, replaceFile } from './replace-file';
+
+let folder: string;
+let show: string;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'replace-file-'));
+  show = join(folder, 'show.tavl');
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+test('text, bytes and streams become the whole file, which keeps its permissions', async () => {
+  const contents: [string | Uint8Array | Readable, string][] = [
+    ['née', 'née'],
+    [Buffer.from([0x41, 0x42]), 'AB'],
+    [Readable.from([Buffer.from('part 1, '), Buffer.from('part 2')]), 'part 1, part 2'],
+  ];
+  writeFileSync(show, 'a much longer text than any of the new ones');
+  chmodSync(show, 0o640);
+  for (const [content, text] of contents) {
+    await replaceFile(show, content);
+    assert.equal(readFileSync(show, 'utf8'), text);
+  }
+  assert.equal(statSync(show).mode & 0o777, 0o640);
+  assert.deepEqual(readdirSync(folder), ['show.tavl']);
+});
+
+test('a stream that breaks leaves the old file and nothing else, and the next write works', async () => {
+  writeFileSync(show, 'old');
+  const broken = Readable.from(
+    (function* () {
+      yield 'half';
+      throw new Error('The archive broke.');
+    })(),
+  );
+  await assert.rejects(replaceFile(show, broken), /The archive broke/);
+  assert.equal(readFileSync(show, 'utf8'), 'old');
+  assert.deepEqual(readdirSync(folder), ['show.tavl']);
+
+  await replaceFile(show, 'new');
+  assert.equal(readFileSync(show, 'utf8'), 'new');
+});
+
+test('writes to one file at the same moment happen in order', async () => {
+  const slow = Readable.from(
+    (async function* () {
+      await new Promise((resolve) => setTimeout(resolve, 30));
+      yield 'first';
+    })(),
+  );
+  await Promise.all([replaceFile(show, slow), replaceFile(show, 'second')]);
+  assert.equal(readFileSync(show, 'utf8'), 'second');
+});
+
+test('a link stays a link, also when its file does not exist yet', async () => {
+  const link = join(folder, 'link.tavl');
+  symlinkSync('show.tavl', link);
+  for (const text of ['made', 'replaced']) {
+    await replaceFile(link, text);
+    assert.equal(readFileSync(show, 'utf8'), text);
+  }
+  assert.deepEqual(readdirSync(folder).sort(), ['link.tavl', 'show.tavl']);
+});
+
+test('what a crash left behind goes, what a running process writes stays', async () => {
+  const gone = 2 ** 22 + 1;
+  for (const name of [`show.tavl.${gone}.tmp`, `show.tavl.${process.ppid}.tmp`, 'show.tavl.tmp']) {
+    writeFileSync(join(folder, name), '');
+  }
+  await replaceFile(show, 'new');
+  assert.deepEqual(
+    readdirSync(folder).sort(),
+    ['show.tavl', `show.tavl.${process.ppid}.tmp`, 'show.tavl.tmp'].sort(),
+  );
+});
+
+test('a refused rename is tried again for half a second', async () => {
+  const refusing = (times: number, code: string) => {
+    const state = { calls: 0 };
+    const attempt = async () => {
+      state.calls += 1;
+      if (state.calls <= times) throw Object.assign(new Error(code), { code });
+    };
+    return { state, attempt };
+  };
+
+  const scanned = refusing(2, 'EPERM');
+  await insist(scanned.attempt);
+  assert.equal(scanned.state.calls, 3);
+
+  await assert.rejects(insist(refusing(Number.POSITIVE_INFINITY, 'EBUSY').attempt), /EBUSY/);
+
+  const missing = refusing(1, 'ENOENT');
+  await assert.rejects(insist(missing.attempt), /ENOENT/);
+  assert.equal(missing.state.calls, 1);
+});
