@@ -1,16 +1,40 @@
+import { setTimeout } from 'node:timers/promises';
 import type { Dialogs } from './dialogs';
 
-type Given = string | readonly string[] | number | null;
+/** Path or paths, the index of a button, or null to dismiss. */
+type Choice = string | readonly string[] | number | null;
 
-/** Path or paths, the index of a button, or null to dismiss; `afterMs` leaves the box open that long. */
-export type Answer = Given | { answer: Given; afterMs: number };
+/** `afterMs` leaves the dialog open that long. */
+export type Answer = Choice | { answer: Choice; afterMs: number };
 
 /** Dialogs that nobody sees: answered in order, and dismissed once the answers are used up. */
 export function createScriptedDialogs(answers: readonly Answer[]): Dialogs {
-  void answers;
+  const left = [...answers];
+
+  async function answer(options: object, signal?: AbortSignal): Promise<Choice> {
+    console.log(`[dialog] ${JSON.stringify(options)}`);
+    const next = left.shift() ?? null;
+    if (next === null || typeof next !== 'object' || !('afterMs' in next)) return next;
+    return setTimeout(next.afterMs, next.answer, { signal }).catch(() => null);
+  }
+
+  async function paths(options: object): Promise<readonly string[] | null> {
+    const chosen = await answer(options);
+    if (typeof chosen === 'string') return [chosen];
+    return typeof chosen === 'number' ? null : chosen;
+  }
+
   return {
-    showOpenDialog: async () => null,
-    showSaveDialog: async () => null,
-    showMessageBox: async ({ cancelId }) => cancelId,
+    async showOpenDialog(options) {
+      const chosen = await paths(options);
+      return chosen && [...chosen];
+    },
+    async showSaveDialog(options) {
+      return (await paths(options))?.[0] ?? null;
+    },
+    async showMessageBox({ signal, ...options }) {
+      const chosen = await answer(options, signal);
+      return typeof chosen === 'number' ? chosen : options.cancelId;
+    },
   };
 }
