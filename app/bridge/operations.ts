@@ -1,50 +1,102 @@
 /**
  * Everything that a page can ask of the main process and hear from it. The page's `PageBridge`
- * and the typed handlers of the main process are both made from this table.
+ * and the typed handlers of the main process are both made from these tables; each family of
+ * requests stands with its records in a file of its own.
  */
+import { asioRequests } from './requests/asio';
+import { audioAuthorityRequests } from './requests/audio-authority';
+import type { NativeAudioCatalog } from './requests/audio-devices';
+import {
+  diagnosticsRequests,
+  installationRequests,
+  watchdogRequests,
+} from './requests/diagnostics';
+import { ltcRequests } from './requests/ltc';
+import { mediaRequests, preparationRequests, type WaveformProgress } from './requests/media';
+import { type MidiMessage, midiRequests } from './requests/midi';
+import { networkRequests, type OscCommand } from './requests/network';
+import { languageRequests, type SettingsUpdate, settingsRequests } from './requests/settings';
+import { projectRequests, showFileRequests } from './requests/shows';
+import { type VideoOutputEvents, type VideoReports, videoRequests } from './requests/video';
+import { audioDeviceRequests, wasapiRequests } from './requests/wasapi';
+import {
+  type CloseRequest,
+  type SettingsTarget,
+  type StartupCommand,
+  windowRequests,
+} from './requests/windows';
 
-/** `ok` false always says why; `canceled` means that the operator dismissed a dialog. */
-export type Failure = { ok: false; error?: string; code?: string; canceled?: true };
-export type Result<Payload = unknown> = ({ ok: true } & Payload) | Failure;
-
-interface Request<Channel extends string, Given extends unknown[], Sent extends unknown[], Reply> {
-  channel: Channel;
-  /** What is sent for what the page gave: defaults are applied in the page. */
-  complete: (...given: Given) => Sent;
-  /** Only a type: the reply of the channel's handler. */
-  reply?: Reply;
-}
-
-function request<Reply>() {
-  return <Channel extends string, Given extends unknown[], Sent extends unknown[]>(
-    channel: Channel,
-    complete: (...given: Given) => [...Sent],
-  ): Request<Channel, Given, [...Sent], Reply> => ({ channel, complete });
-}
-
-export interface StartupCommandText {
-  type: 'new' | 'open-project';
-  source: string;
-  /** Counts up with every command; a page drops what isn't newer than the last one it took. */
-  number: number;
-  path?: string;
-  data?: string;
-}
+export type { Failure, Result } from './request';
+export type { SettingsTarget, StartupCommand } from './requests/windows';
 
 export const requests = {
-  setWindowTitle: request<Result>()('set-window-title', (title: string) => [title]),
-  getStartupCommand: request<Result<{ command: StartupCommandText | null }>>()(
-    'get-startup-command',
-    () => [],
+  ...showFileRequests,
+  ...projectRequests,
+  ...windowRequests,
+  ...languageRequests,
+  ...settingsRequests,
+  ...diagnosticsRequests,
+  ...watchdogRequests,
+  ...installationRequests,
+  ...mediaRequests,
+  ...preparationRequests,
+  ...networkRequests,
+  ...midiRequests,
+  ...ltcRequests,
+  ...asioRequests,
+  ...audioDeviceRequests,
+  ...wasapiRequests,
+  ...audioAuthorityRequests,
+  ...videoRequests,
+};
+
+interface Subscription<Event extends string, Payload> {
+  event: Event;
+  /**
+   * `newest`: subscribing ends the subscription before it, so that a page that starts twice hears
+   * each event once.
+   */
+  listeners: 'newest' | 'all';
+  /** Only a type. */
+  payload?: Payload;
+}
+
+function subscription<Payload>() {
+  return <const Event extends string>(
+    event: Event,
+    listeners: 'newest' | 'all' = 'newest',
+  ): Subscription<Event, Payload> => ({ event, listeners });
+}
+
+export const subscriptions = {
+  onStartupCommand: subscription<StartupCommand>()('startup-command'),
+  onAppCloseRequest: subscription<CloseRequest>()('app-close-request'),
+  onSettingsOpenTab: subscription<SettingsTarget>()('settings-open-tab'),
+  /** The tab id of the same navigation, right after `settings-open-tab`. */
+  onMenuAction: subscription<string>()('menu-action'),
+  onSettingsUpdated: subscription<SettingsUpdate>()('settings-updated'),
+  onLocaleChanged: subscription<string>()('i18n:locale-changed'),
+  onNetworkOscCommand: subscription<OscCommand>()('network-osc-command'),
+  onVideoOutputEnded: subscription<VideoReports['video-output-ended']>()('video-output-ended'),
+  onVideoOutputError: subscription<VideoReports['video-output-error']>()('video-output-error'),
+  onVideoOutputStatus: subscription<VideoReports['video-output-status']>()('video-output-status'),
+  onMidiMessage: subscription<MidiMessage>()('midi:message', 'all'),
+  onNativeWaveformProgress: subscription<WaveformProgress>()(
+    'morvane-media:native-waveform-progress',
+    'all',
+  ),
+  onNativeAudioDeviceCatalogChanged: subscription<NativeAudioCatalog & { changed: true }>()(
+    'morvane-audio:native-device-catalog-changed',
+    'all',
   ),
 };
 
-type Requests = typeof requests;
+export type Requests = typeof requests;
 type RequestOf<C extends Channel> = Extract<Requests[keyof Requests], { channel: C }>;
 
 export type Channel = Requests[keyof Requests]['channel'];
 export type ArgumentsOf<C extends Channel> = ReturnType<RequestOf<C>['complete']>;
-export type ReplyOf<C extends Channel> = NonNullable<RequestOf<C>['reply']>;
+export type ReplyOf<C extends Channel> = ReturnType<RequestOf<C>['failed']>;
 
 export type PageKind = 'start' | 'workspace' | 'settings' | 'output';
 
@@ -57,9 +109,16 @@ export interface PageLoad {
 /** The main process answers each channel with exactly one of these. */
 export type Handlers = {
   [C in Channel]: (from: PageLoad, ...args: ArgumentsOf<C>) => ReplyOf<C> | Promise<ReplyOf<C>>;
+} & {
+  /** The reports of video outputs, which get no answer. */
+  [R in keyof VideoReports]: (from: PageLoad, report: VideoReports[R]) => void;
 };
 
+export type Subscriptions = typeof subscriptions;
+
 /** The events that the main process pushes to pages, by channel. */
-export interface Events {
-  'startup-command': StartupCommandText;
-}
+export type Events = {
+  [Name in keyof Subscriptions as Subscriptions[Name]['event']]: NonNullable<
+    Subscriptions[Name]['payload']
+  >;
+} & VideoOutputEvents;

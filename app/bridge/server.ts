@@ -20,4 +20,8 @@ export interface Admission {
   revoke(): void;
 }
 
-export declare function startBridgeServer(handlers: Handlers): Promise<BridgeServer>;
+/** `pageEnd` is the text of `bridge/before-page.js` in the application's own folder. */
+export declare function startBridgeServer(
+  handlers: Handlers,
+  pageEnd: string,
+): Promise<BridgeServer>;

@@ -1,0 +1,147 @@
+import { finite, numbers, text } from '../arguments';
+import { type AnyRecord, request } from '../request';
+import {
+  type AsioDriver,
+  type AsioOutputFoundation,
+  type AsioStatus,
+  type AsioStereoOutputMap,
+  streamFailed,
+} from './audio-devices';
+import { telemetryFailed, type VoiceEq, type VoiceTelemetry } from './voices';
+
+/** Names a driver and says how to open it; the driver gets the whole record. */
+export interface AsioDriverRequest extends AnyRecord {
+  name?: string;
+  driverName?: string;
+  asioDriverName?: string;
+  driverIndex?: number;
+  clsid?: string;
+  /** Any of these opens the driver afresh, also while its stream runs. */
+  forceReopen?: boolean;
+  asioForceReopen?: boolean;
+  forceFreshOpen?: boolean;
+}
+
+export interface AsioProbe extends AsioStatus {
+  reportedName?: string;
+  driverIndex?: number;
+  clsid?: string;
+  outputs?: unknown[];
+  outputLatencyMs?: number;
+  latencyMs?: number;
+}
+
+export interface AsioStream extends AsioStatus {
+  asioPlaybackMode?: string;
+  reused?: boolean;
+  playbackStarted?: boolean;
+  asioStreamStarted?: boolean;
+  callbackActive?: boolean;
+  asioCallbackActive?: boolean;
+  stereoOutputMap?: AsioStereoOutputMap;
+  note?: string;
+}
+
+export interface AsioControlPanel extends AsioStatus {
+  supported?: boolean;
+  /** The driver's settings may have changed: open it afresh the next time. */
+  requiresFreshReopen?: boolean;
+  stopResult?: AsioStream | null;
+  refreshedProbe?: AsioProbe;
+}
+
+/** What a trial run of a driver found, step by step. */
+export interface AsioProof extends AsioStream {
+  type?: string;
+  at?: string;
+  steps?: AnyRecord[];
+  stereoReady?: boolean;
+  callbackStarted?: boolean;
+  callbackStopped?: boolean;
+  callbackReused?: boolean;
+  nonSilentProof?: boolean;
+}
+
+export interface AsioSnapshot extends AsioStatus {
+  type?: 'asio-watchdog-snapshot';
+  reason?: string;
+  at?: string;
+  discovery?: string;
+  driverCount?: number;
+  probe?: AsioProbe | null;
+  note?: string;
+}
+
+const status = request<AsioStatus>(streamFailed);
+const stream = request<AsioStream>(streamFailed);
+const proof = request<AsioProof>(streamFailed);
+const snapshot = request<AsioSnapshot>(streamFailed);
+const driver = (request?: AsioDriverRequest): [AsioDriverRequest] => [request ?? {}];
+const voice = (voiceId?: string): [string] => [text(voiceId)];
+const because = (reason?: string): [string] => [reason || 'manual'];
+
+export const asioRequests = {
+  getAsioStatus: status('morvane-audio:get-asio-status', () => []),
+  getAsioDrivers: request<AsioDriver[]>(() => [])('morvane-audio:get-asio-drivers', () => []),
+  probeAsioDriver: request<AsioProbe>(streamFailed)('morvane-audio:probe-asio-driver', driver),
+  getAsioOutputFoundation: request<AsioOutputFoundation | ReturnType<typeof streamFailed>>(
+    streamFailed,
+  )('morvane-audio:get-asio-output-foundation', driver),
+  startAsioSilentStream: stream('morvane-audio:start-asio-silent-stream', driver),
+  validateAsioSilentStream: proof('morvane-audio:validate-asio-silent-stream', driver),
+  startAsioAudibleTestTone: stream('morvane-audio:start-asio-audible-test-tone', driver),
+  validateAsioAudibleTestTone: proof('morvane-audio:validate-asio-audible-test-tone', driver),
+  startAsioActualCuePlayback: stream('morvane-audio:start-asio-actual-cue-playback', driver),
+  enqueueAsioCueAudio: status(
+    'morvane-audio:enqueue-asio-cue-audio',
+    (
+      pcm: Float32Array,
+      channels?: number,
+      voiceId?: string,
+      armPaused?: boolean,
+      finalized?: boolean,
+    ) => [pcm, finite(channels, 2), ...voice(voiceId), Boolean(armPaused), finalized !== false],
+  ),
+  appendAsioCueAudio: status(
+    'morvane-audio:append-asio-cue-audio',
+    (pcm: Float32Array, channels?: number, voiceId?: string, finalize?: boolean) => [
+      pcm,
+      finite(channels, 2),
+      ...voice(voiceId),
+      Boolean(finalize),
+    ],
+  ),
+  releaseAsioVoiceGroup: status(
+    'morvane-audio:release-asio-voice-group',
+    (voiceIds?: readonly string[]) => [Array.from(voiceIds ?? [], String)],
+  ),
+  /** Each row has the gains of one side into the outputs, from the first on. */
+  setAsioVoiceOutputMatrix: status(
+    'morvane-audio:set-asio-voice-output-matrix',
+    (voiceId?: string, leftGains?: ArrayLike<number>, rightGains?: ArrayLike<number>) => [
+      ...voice(voiceId),
+      numbers(leftGains),
+      numbers(rightGains),
+    ],
+  ),
+  setAsioVoiceEq: status(
+    'morvane-audio:set-asio-voice-eq',
+    (voiceId?: string, params?: Partial<VoiceEq>) => [...voice(voiceId), params ?? {}],
+  ),
+  getAsioVoiceProcessorTelemetry: request<VoiceTelemetry>(telemetryFailed)(
+    'morvane-audio:get-asio-voice-processor-telemetry',
+    voice,
+  ),
+  removeAsioCueAudio: status('morvane-audio:remove-asio-cue-audio', voice),
+  pauseAsioCueAudio: status('morvane-audio:pause-asio-cue-audio', voice),
+  resumeAsioCueAudio: status('morvane-audio:resume-asio-cue-audio', voice),
+  startAsioPersistentCallback: stream('morvane-audio:start-asio-persistent-callback', driver),
+  validateAsioPersistentCallback: proof('morvane-audio:validate-asio-persistent-callback', driver),
+  stopAsioStream: stream('morvane-audio:stop-asio-stream', () => []),
+  openAsioControlPanel: request<AsioControlPanel>(streamFailed)(
+    'morvane-audio:open-asio-control-panel',
+    driver,
+  ),
+  getAsioWatchdogSnapshot: snapshot('morvane-audio:get-asio-watchdog-snapshot', because),
+  writeAsioWatchdogSnapshot: snapshot('morvane-audio:write-asio-watchdog-snapshot', because),
+};

@@ -1,0 +1,196 @@
+import { number, text } from '../arguments';
+import { type AnyRecord, type Result, request } from '../request';
+
+export interface MediaInspection {
+  sourcePath: string;
+  sourceIdentity: { sizeBytes: number; modifiedMs: number };
+  /** 0 when the file doesn't say. */
+  durationSeconds: number;
+  container: { formatName: string; formatLongName: string; sizeBytes: number; bitrate: number };
+  video: { present: false } | VideoStream;
+  audio: { present: false } | AudioStream;
+  cacheHit?: true;
+}
+
+export interface VideoStream {
+  present: true;
+  codec: string;
+  codecLongName: string;
+  profile: string;
+  level: number | null;
+  width: number;
+  height: number;
+  frameRate: number | null;
+  pixelFormat: string;
+  bitDepth: number | null;
+  bitrate: number;
+}
+
+export interface AudioStream {
+  present: true;
+  codec: string;
+  codecLongName: string;
+  formatType: 'pcm' | 'pcm-float' | 'compressed' | 'unknown';
+  sampleRate: number;
+  channels: number;
+  channelLayout: string;
+  bitDepth: number | null;
+  sampleFormat: string;
+  bitrate: number;
+}
+
+export interface WaveformAnalysis {
+  source: 'native-media-r5';
+  version: 3;
+  duration: number;
+  sampleRate: number;
+  channels: number;
+  frameCount: number;
+  maxPeak: number;
+  /** Amplitudes from 0 to 1, by how many there are over the whole file. */
+  levels: Record<'256' | '1024' | '4096' | '16384', number[]>;
+  nativeWaveformLevelCount: number;
+  nativeWaveformBaseFramesPerPeak: number;
+}
+
+export interface WaveformProgress {
+  requestId: string;
+  filePath: string;
+  state: string;
+  /** From 0 to 1. */
+  progress: number;
+}
+
+type Detailed<Payload> =
+  Result<Payload> | { ok: false; error: string; code: string; detail?: string };
+
+/** Names a preparation, or a lease of its samples; only who issued it can read it. */
+export type Handle = string | number;
+
+/** What the preparation of sound answers; unlike elsewhere, `error` is a record. */
+export type PreparationReply<Payload> =
+  | { ok: true; apiVersion: 1; result: Payload }
+  | { ok: false; apiVersion?: 1; error: { code: string; message: string } };
+
+export interface Preparation {
+  preparationHandle: Handle;
+  state: PreparationState;
+}
+
+export type PreparationState = 'queued' | 'preparing' | 'ready' | 'failed' | 'cancelled';
+
+export interface PreparedAudio {
+  /** Interleaved frame by frame. */
+  pcm: Float32Array;
+  channels: number;
+  sampleRate: number;
+  frameCount: number;
+  leaseHandle: Handle;
+  preparationHandle: Handle;
+}
+
+export interface PreparationStats {
+  entryCount: number;
+  queueLength: number;
+  preparingCount: number;
+  preparedBytes: number;
+  memoryLimitBytes: number;
+}
+
+const preparation = <Payload>() =>
+  request<PreparationReply<Payload>>((message) => ({
+    ok: false,
+    error: { code: 'NATIVE_AUDIO_PREPARATION_UNAVAILABLE', message },
+  }));
+const preparing = preparation<Preparation>();
+const noticed = preparation<unknown>();
+const released = preparation<{ released: boolean }>();
+
+const wholeFile = (filePath?: string, sampleRate?: number, channels?: number) =>
+  [text(filePath), number(sampleRate, 48000), number(channels, 2)] as const;
+const range = (startSeconds?: number, durationSeconds?: number) =>
+  [number(startSeconds, 0), number(durationSeconds, 30)] as const;
+const sameHandle = (handle: Handle): [Handle] => [handle];
+
+export const mediaRequests = {
+  inspectMedia: request<Detailed<MediaInspection>>()(
+    'morvane-media:inspect',
+    (filePath?: string) => [text(filePath)],
+  ),
+  analyzeNativeWaveform: request<Detailed<WaveformAnalysis>>()(
+    'morvane-media:native-waveform-analyze',
+    (filePath?: string, requestId?: string) => [text(filePath), text(requestId)],
+  ),
+  readWaveformCache: request<Result<{ hit: boolean; analysis?: AnyRecord }>>()(
+    'morvane-media:waveform-cache-read',
+    (filePath?: string) => [text(filePath)],
+  ),
+  writeWaveformCache: request<Result<{ path: string }>>()(
+    'morvane-media:waveform-cache-write',
+    (filePath?: string, analysis?: object | null) => [text(filePath), analysis ?? null],
+  ),
+  clearPerformanceCache: request<Result<{ removed: number; waveformFilesRemoved: number }>>()(
+    'performance-cache-clear',
+    () => [],
+  ),
+};
+
+export const preparationRequests = {
+  prepareNativeAudio: preparing(
+    'morvane-media:prepare-audio',
+    (filePath?: string, sampleRate?: number, channels?: number) => [
+      ...wholeFile(filePath, sampleRate, channels),
+    ],
+  ),
+  prepareNativeAudioRange: preparing(
+    'morvane-media:prepare-audio-range',
+    (
+      filePath?: string,
+      sampleRate?: number,
+      channels?: number,
+      startSeconds?: number,
+      durationSeconds?: number,
+    ) => [...wholeFile(filePath, sampleRate, channels), ...range(startSeconds, durationSeconds)],
+  ),
+  /** Continues the decoding of the stream's last range, so that ranges join without a seam. */
+  prepareNativeAudioSequentialRange: preparing(
+    'morvane-media:prepare-audio-sequential-range',
+    (
+      filePath?: string,
+      sampleRate?: number,
+      channels?: number,
+      streamId?: string,
+      startSeconds?: number,
+      durationSeconds?: number,
+    ) => [
+      ...wholeFile(filePath, sampleRate, channels),
+      text(streamId),
+      ...range(startSeconds, durationSeconds),
+    ],
+  ),
+  resetNativeAudioSequentialStream: noticed(
+    'morvane-media:reset-audio-sequential-stream',
+    (streamId?: string) => [text(streamId)],
+  ),
+  getNativeAudioPreparationState: preparation<{
+    state: PreparationState;
+    error?: string;
+  }>()('morvane-media:get-preparation-state', sameHandle),
+  cancelNativeAudioPreparation: noticed('morvane-media:cancel-preparation', sameHandle),
+  releaseNativePreparedAudio: released('morvane-media:release-prepared-audio', sameHandle),
+  acquireNativePreparedAudio: preparation<PreparedAudio>()(
+    'morvane-media:acquire-prepared-audio',
+    sameHandle,
+  ),
+  releaseNativePreparedAudioLease: released(
+    'morvane-media:release-prepared-audio-lease',
+    sameHandle,
+  ),
+  getNativeAudioPreparationStats: preparation<PreparationStats>()(
+    'morvane-media:get-preparation-stats',
+    () => [],
+  ),
+  shutdownNativeAudioPreparation: request<PreparationReply<unknown> | { ok: true; skipped: true }>(
+    (message) => ({ ok: false, error: { code: 'NATIVE_AUDIO_PREPARATION_UNAVAILABLE', message } }),
+  )('morvane-media:shutdown-preparation', () => []),
+};

@@ -1,0 +1,25 @@
+import { type AnyRecord, type Result, request } from '../request';
+
+/** The settings document; `app/morvane-core/settings` knows its sections. */
+export type StoredSettings = Result<{ settings: AnyRecord; path?: string }>;
+
+export interface SettingsUpdate {
+  settings: AnyRecord;
+  source: 'settings-save' | 'advanced-restore-defaults';
+}
+
+const stored = request<StoredSettings>();
+
+export const languageRequests = {
+  broadcastLocale: request<Result<{ locale: string }>>()('i18n:set-locale', (locale?: string) => [
+    locale || 'en',
+  ]),
+};
+
+export const settingsRequests = {
+  /** The settings page's name for it; the workspace says `getRuntimeSettings`. */
+  loadSettings: stored('settings-load', () => []),
+  getRuntimeSettings: stored('settings-load', () => []),
+  saveSettings: stored('settings-save', (settings: AnyRecord) => [settings]),
+  restoreDefaultSettings: stored('advanced-restore-defaults', () => []),
+};

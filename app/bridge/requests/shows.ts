@@ -1,0 +1,113 @@
+import { type Result, request, type Skipped } from '../request';
+
+/** A show file as it was read. */
+export interface ReadShow {
+  path: string;
+  data: string;
+}
+
+export interface RecentProject {
+  path: string;
+  /** ISO 8601; missing in entries that come from older versions. */
+  lastOpenedAt?: string;
+}
+
+export interface PackageExport {
+  project: object;
+  projectName: string;
+  projectPath: string;
+}
+
+export interface MissingMedia {
+  cueId: string;
+  cueName: string;
+  source: string;
+}
+
+export interface ExternalMedia {
+  cueId: string;
+  source: string;
+}
+
+export type ExportedPackage =
+  | { canceled: true; missingMedia?: MissingMedia[] }
+  | {
+      canceled: false;
+      filePath: string;
+      size: number;
+      mediaCount: number;
+      missingMedia: MissingMedia[];
+      externalMedia: ExternalMedia[];
+    };
+
+export type ImportedPackage =
+  | { canceled: true }
+  | (ReadShow & {
+      canceled: false;
+      packagePath: string;
+      importFolder: string;
+      mediaCount: number;
+      missingMedia: MissingMedia[];
+      externalMedia: ExternalMedia[];
+    });
+
+export interface RecoveryWrite {
+  /** Empty for a show that was never saved. */
+  projectPath: string;
+  data: string;
+  reason: string;
+}
+
+export interface RecoveryCandidate {
+  id: string;
+  projectPath: string;
+  projectName: string;
+  savedAt: string;
+  data: string;
+  /** The snapshot's own file, and when it was written in milliseconds since the epoch. */
+  file: string;
+  updatedAt: number;
+}
+
+const done = request<Result>();
+/** A path, or null when the operator dismissed the dialog. */
+const chosenPath = request<string | null>(() => null);
+
+export const showFileRequests = {
+  showSaveDialog: chosenPath('show-save-dialog', (defaultPath?: string) => [defaultPath]),
+  saveShow: done('save-show', (show: { filePath: string; data: string }) => [show]),
+  openShow: request<ReadShow | { error: string } | null>((error) => ({ error }))(
+    'open-show',
+    () => [],
+  ),
+  exportMorvanePackage: request<Result<ExportedPackage>>()(
+    'export-morvane-package',
+    (payload?: Partial<PackageExport>) => [payload ?? {}],
+  ),
+  importMorvanePackage: request<Result<ImportedPackage>>()('import-morvane-package', () => []),
+  showOpenTarget: chosenPath('show-open-target', () => []),
+};
+
+export const projectRequests = {
+  getRecentProjects: request<Result<{ recentProjects: (string | RecentProject)[] }>>()(
+    'recent-projects:get',
+    () => [],
+  ),
+  clearRecentProjects: done('recent-projects:clear', () => []),
+  selectProjectFolder: request<Result<{ folder: string }>>()(
+    'settings-select-project-folder',
+    () => [],
+  ),
+  writeRecoverySnapshot: request<Result<{ file?: string } & Skipped>>()(
+    'project-recovery:write',
+    (snapshot?: Partial<RecoveryWrite>) => [snapshot ?? {}],
+  ),
+  clearRecoverySnapshot: done('project-recovery:clear', (projectPath?: string) => [
+    projectPath ?? '',
+  ]),
+  getRecoveryCandidate: request<Result<{ candidate: RecoveryCandidate | null }>>()(
+    'project-recovery:get-candidate',
+    () => [],
+  ),
+  discardRecoveryCandidate: done('project-recovery:discard', (id?: string) => [id ?? '']),
+};

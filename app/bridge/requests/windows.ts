@@ -1,0 +1,53 @@
+import { text } from '../arguments';
+import { type Result, request } from '../request';
+import type { RecentProject } from './shows';
+
+/** What a workspace does first once it has loaded. */
+export type StartupCommand = {
+  /** Who asked for it. */
+  source: string;
+  /** Counts up with every command; a page drops what isn't newer than the last one it took. */
+  number: number;
+} & ({ type: 'new' } | { type: 'open-project'; path: string; data: string });
+
+/** The page of the settings window to show. */
+export interface SettingsTarget {
+  tabId: string;
+  source: string;
+  refreshAudio: boolean;
+}
+
+export type StartWindowData = {
+  recentProjects: (string | RecentProject)[];
+  lastSession: RecentProject | null;
+};
+
+export interface CloseRequest {
+  source: 'window-close';
+  requestId: number;
+}
+
+const done = request<Result>();
+
+export const windowRequests = {
+  setWindowTitle: done('set-window-title', (title: string) => [title]),
+  openSettings: done('open-settings-window', (target?: string | Partial<SettingsTarget>) => [
+    target ?? '',
+  ]),
+  getStartWindowData: request<Result<StartWindowData>>()('start-window-data', () => []),
+  startWindowAction: done('start-window-action', (action: string, payload?: { path?: string }) => [
+    action,
+    payload ?? {},
+  ]),
+  getStartupCommand: request<Result<{ command: StartupCommand | null }>>()(
+    'get-startup-command',
+    () => [],
+  ),
+  runMenuRole: done('morvane-menu-role', (roleId?: string) => [text(roleId)]),
+  getAppCpuUsage: request<Result<{ percent: number }>>()('get-app-cpu-usage', () => []),
+  closeProject: done('close-project', () => []),
+  quitApp: done('quit-app', () => []),
+  ackWindowCloseRequest: done('ack-window-close-request', (requestId: number) => [requestId]),
+  confirmWindowClose: done('confirm-window-close', (requestId: number) => [requestId]),
+  cancelWindowClose: done('cancel-window-close', (requestId: number) => [requestId]),
+};
