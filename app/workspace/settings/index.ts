@@ -1,9 +1,37 @@
+import type { DeepReadonly } from '../../morvane-core/deep-readonly';
+import { defaultSettings } from '../../morvane-core/settings/defaults';
+import type { SettingAt, SettingsDocument } from '../../morvane-core/settings/document';
+import { type RuntimeFlags, runtimeFlags } from '../../morvane-core/settings/runtime-flags';
 import type { Needs } from '../services';
 
 /** What the operator has set, as it applies now. */
-export type Settings = {};
+export interface Settings {
+  /** The settings that apply; the defaults until the first were read. */
+  readonly document: DeepReadonly<SettingsDocument>;
+  /** The same, where a running part asks all the time. */
+  readonly flags: RuntimeFlags;
+  /** The settings came from the file or went into it, so that saving them loses nothing. */
+  readonly stored: boolean;
+  /** Reads the file and applies what it holds. Always resolves; a failure stands in the log. */
+  loadRuntimeSettings(): Promise<void>;
+  /** From now on applies what the settings window saves. */
+  bindRuntimeSettingsBridge(): void;
+  /** Applies a whole document at once, everywhere. `source` says who asked. */
+  applyRuntimeSettings(document: DeepReadonly<SettingsDocument>, source: string): void;
+  /** Applies one value, quick enough for a fader: `set('audio.masterDb', -6, 'master-fader')`. */
+  set<Path extends string>(path: Path, value: SettingAt<Path>, source: string): void;
+}
 
-/** Not built yet. */
-export function createSettings(_services: Needs<'bridge'>): Settings {
-  return {};
+/** Not built yet: the defaults apply, whatever is set. */
+export function createSettings(_services: Needs<'bridge' | 'log'>): Settings {
+  const document = defaultSettings();
+  return {
+    document,
+    flags: runtimeFlags(document),
+    stored: false,
+    loadRuntimeSettings: async () => {},
+    bindRuntimeSettingsBridge() {},
+    applyRuntimeSettings() {},
+    set() {},
+  };
 }

@@ -1,0 +1,6 @@
+/** `T`, read-only down to its inner records and lists. */
+export type DeepReadonly<T> = T extends Blob
+  ? T
+  : T extends object
+    ? { readonly [Key in keyof T]: DeepReadonly<T[Key]> }
+    : T;

@@ -1,0 +1,73 @@
+/** What a cue stores about its sound. */
+
+/** Which channels of the source reach one output. */
+export interface MixerOutputRoute {
+  /** From 1. */
+  output: number;
+  name: string;
+  /** "0" nothing, "1" the source's left or only channel, "2" its right one. */
+  leftSource: string;
+  rightSource: string;
+  /** -60 is silence. */
+  gainDb: number;
+}
+
+export interface SourceChannel {
+  id: 'M' | 'L' | 'R';
+  label: string;
+  sourceIndex: number;
+}
+
+/** The outputs that each channel of the source is assigned to. */
+export interface RoutingMatrix {
+  version: string;
+  mode: 'mono' | 'stereo';
+  sourceChannels: SourceChannel[];
+  assignments: { [channel in SourceChannel['id']]?: number[] };
+}
+
+/** A curve of gain over the media, by position. */
+export interface GainEnvelope {
+  keyframes: GainKeyframe[];
+}
+
+export interface GainKeyframe {
+  id: string;
+  /** Of the media's length. */
+  percent: number;
+  /** -60 is silence. */
+  gainDb: number;
+  /** How the gain moves on to the next keyframe. */
+  interpolation: 'linear' | 'curve';
+}
+
+/** The effects that the sound passes, in order. */
+export interface ProcessorEffects {
+  version: number;
+  bypass: boolean;
+  chain: ProcessorEffect[];
+}
+
+export interface ProcessorEffect {
+  id: string;
+  /** "parametricEq", or one that this version doesn't know and keeps. */
+  type: string;
+  enabled: boolean;
+  params: Partial<ParametricEq>;
+}
+
+/** The first three are those of the third band, the one that sounds. */
+export interface ParametricEq {
+  frequency: number;
+  gainDb: number;
+  q: number;
+  hpf: { enabled: boolean; frequency: number; slope?: number };
+  bands: EqBand[];
+}
+
+export interface EqBand {
+  enabled: boolean;
+  frequency: number;
+  gainDb: number;
+  q: number;
+}
