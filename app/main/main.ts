@@ -1,0 +1,110 @@
+import { readFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import path from 'node:path';
+import { type BridgeServer, startBridgeServer } from '../bridge/server';
+import { createSystemClock } from '../morvane-core/clock';
+import { startChromium } from '../platform/chromium';
+import { createDesktopDialogs, createScriptedDialogs } from '../platform/dialogs';
+import { lockInstance } from '../platform/instance-lock';
+import { keepDisplayAwake } from '../platform/keep-awake';
+import { createCpuUsage } from './cpu-usage';
+import { createLaterStarts } from './later-start';
+import { createSettingsStore } from './settings/settings';
+import { findMorvaneProjectArg } from './show-argument';
+import { readProjectFile } from './shows/show-files';
+import { createResourceRelease, onProcessSignal } from './shutdown';
+import { createSleepProtection } from './sleep-protection';
+import { createStartWindowRequests } from './start-window';
+import { readTestSupport } from './test-support';
+import { configureTavolenUserData, userDataFolder } from './user-data';
+import { createWatchdogLog } from './watchdog-log';
+import { createOpenProject } from './windows/open-project';
+import { createWindowRequests } from './windows/requests';
+import { createPendingStartupCommand } from './windows/startup-command';
+import { createWindows } from './windows/windows';
+
+const clock = createSystemClock();
+const start = { args: process.argv.slice(2), folder: process.cwd() };
+const testSupport = readTestSupport(start.args);
+
+// Until there is something to release, a signal just ends the process.
+let quit: (reason: string) => void = () => process.exit(0);
+onProcessSignal((signal) => quit(signal));
+
+// One instance. A later start hands over what it was asked to open, and ends.
+const userData = testSupport?.userData ?? userDataFolder(process.platform, homedir(), process.env);
+const laterStarts = createLaterStarts();
+const instance = await lockInstance(userData, start, laterStarts.serve);
+if ('handedOver' in instance) {
+  if (!instance.handedOver.ok) console.warn(instance.handedOver.error);
+  process.exit(instance.handedOver.ok ? 0 : 1);
+}
+
+// What the application keeps, and what it needs of the machine.
+await configureTavolenUserData(userData);
+const settings = createSettingsStore(userData);
+const { performance, systemProtection } = await settings.load();
+const watchdogLog = createWatchdogLog({ userData, settings, date: clock.date });
+const sleepProtection = createSleepProtection(keepDisplayAwake);
+const dialogs = testSupport ? createScriptedDialogs(testSupport.dialogs) : createDesktopDialogs();
+const desktop = await startChromium({
+  profile: path.join(userData, 'Browser'),
+  displays: testSupport?.displays,
+  debuggingPort: testSupport !== null,
+  ...performance.graphics,
+});
+if (!desktop.visible && !testSupport) console.log('There is no screen: the windows stay unseen.');
+
+// The windows, and what their pages can ask for.
+const startupCommand = createPendingStartupCommand(readProjectFile);
+const appFolder = path.dirname(import.meta.dirname);
+const windows = createWindows({
+  appFolder,
+  clock,
+  desktop,
+  dialogs,
+  startupCommand,
+  bridge: () => bridge,
+  closeVideoOutputs() {},
+  closeTestPatterns() {},
+});
+const bridge: BridgeServer = await startBridgeServer(
+  {
+    ...watchdogLog.handlers,
+    ...createCpuUsage(),
+    ...createWindowRequests({ windows, startupCommand }),
+    ...createStartWindowRequests({ windows, quit: () => quit('before-quit') }),
+  },
+  await readFile(path.join(appFolder, 'bridge/before-page.js'), 'utf8'),
+);
+
+// The end, whoever asks for it.
+const releaseResources = createResourceRelease({
+  disableSleepProtection: () => sleepProtection.applySystemSleepProtection(false),
+});
+let quitting = false;
+quit = async (reason) => {
+  if (quitting) return;
+  quitting = true;
+  instance.lock.refuse();
+  await releaseResources(reason);
+  await watchdogLog.settled();
+  await desktop.end();
+  await bridge.end();
+  console.log('[shutdown] app quit complete');
+  process.exit(0);
+};
+windows.onAllClosed(() => quit('before-quit'));
+desktop.onLost(() => quit('before-quit'));
+
+// The first window: the show that was asked for, or the start window.
+sleepProtection.applySystemSleepProtection(systemProtection.preventSystemSleep);
+const openProject = createOpenProject({ windows, readProjectFile });
+const show = await findMorvaneProjectArg(start.args, start.folder);
+const opened = show && (await openProject(show, 'file-association-startup')).ok;
+if (!opened) await windows.createStartWindow();
+
+laterStarts.firstWindowDecided({
+  openShow: (path) => openProject(path, 'file-association-second-instance'),
+  bringToFront: windows.bringToFront,
+});

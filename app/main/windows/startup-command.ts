@@ -1,0 +1,54 @@
+import type { ReplyOf, StartupCommand } from '../../bridge/operations';
+
+/** A command before it has its number. */
+export type WorkspaceCommand =
+  | { type: 'new'; source: string }
+  | { type: 'open-project'; source: string; path: string; data: string };
+
+type ReadProjectFile = (
+  path: string,
+) => Promise<{ ok: true; path: string; data: string } | { ok: false; error: string }>;
+
+/** The command last handed to a workspace. It stays, so that the page can ask for it at any time. */
+export interface PendingStartupCommand {
+  get(): StartupCommand | null;
+  set(command: WorkspaceCommand): StartupCommand;
+  /** The page that had the show is gone: the next one gets the file as it is by then. */
+  expire(): void;
+  /** What a page that asks for it gets. */
+  answer(): Promise<ReplyOf<'get-startup-command'>>;
+}
+
+export function createPendingStartupCommand(
+  readProjectFile: ReadProjectFile,
+): PendingStartupCommand {
+  let pending: StartupCommand | null = null;
+  let expired = false;
+  let lastNumber = 0;
+
+  function set(command: WorkspaceCommand): StartupCommand {
+    lastNumber += 1;
+    pending = { ...command, number: lastNumber };
+    expired = false;
+    return pending;
+  }
+
+  return {
+    get: () => pending,
+    set,
+    expire() {
+      expired = true;
+    },
+    async answer() {
+      const asked = pending;
+      if (!expired || asked?.type !== 'open-project') return { ok: true, command: asked };
+      // The old text would, with the next save, replace what was saved since.
+      const file = await readProjectFile(asked.path);
+      if (pending !== asked) return { ok: true, command: pending };
+      if (!file.ok) return file;
+      pending = { ...asked, data: file.data };
+      expired = false;
+      return { ok: true, command: pending };
+    },
+  };
+}

@@ -1,0 +1,209 @@
+import type { PageLoad } from '../../bridge/operations';
+import type { Clock } from '../../morvane-core/clock';
+import type { Dialogs } from '../../platform/dialogs';
+import type { DesktopWindow } from '../../platform/platform';
+import { type CloseHandshake, createCloseHandshake } from './close-handshake';
+import { openPageWindow, type PageWindow, type PageWindowNeeds } from './page-window';
+import { normalizeSettingsNavigationTarget } from './settings-navigation';
+import type { PendingStartupCommand, WorkspaceCommand } from './startup-command';
+import { runMenuKey } from './view-menu';
+import { placeWindow, type ShellWindowKind } from './window-size';
+
+export const UNTITLED = 'Tavolen - Untitled - Main Cue List';
+const ZOOM_FACTOR = 0.9;
+/** Once the page has loaded, its script still has to subscribe to the command. */
+const COMMAND_DELAY_MS = 250;
+const SIGN_OF_LIFE_MS = 3000;
+
+/** The start, workspace and settings windows. There is never more than one of each. */
+export interface Windows {
+  /** Opens the start window, or brings it to the front. */
+  createStartWindow(): Promise<void>;
+  /** Hands the command to the workspace, which opens when there is none. It replaces the start window. */
+  createMainWorkspace(command: WorkspaceCommand): Promise<void>;
+  /** Opens the settings window, or brings it to the front, with the page that the target names. */
+  createSettingsWindow(target?: unknown): Promise<void>;
+  /** Brings the workspace to the front, else the start window, which opens when there is none. */
+  bringToFront(): Promise<void>;
+  /** A page is gone: its window closed, it crashed or loads anew. What was held for it can go. */
+  onPageGone(listener: (page: PageLoad) => void): () => void;
+  onAllClosed(listener: () => void): () => void;
+  /** Closes the workspace and returns to the start window. */
+  goHome(): Promise<void>;
+  readonly workspace: Workspace | undefined;
+  /** The window that has the focus, else the workspace, else any. */
+  current(): Promise<DesktopWindow | undefined>;
+}
+
+export interface Workspace extends PageWindow {
+  readonly handshake: CloseHandshake;
+}
+
+export interface WindowsNeeds extends Omit<PageWindowNeeds, 'onPageGone'> {
+  clock: Clock;
+  dialogs: Dialogs;
+  startupCommand: PendingStartupCommand;
+  closeVideoOutputs(): void;
+  closeTestPatterns(): void;
+}
+
+export function createWindows(needs: WindowsNeeds): Windows {
+  const { clock, desktop, startupCommand } = needs;
+  const pageGone = new Set<(page: PageLoad) => void>();
+  const allClosed = new Set<() => void>();
+  const open: { start?: PageWindow; workspace?: Workspace; settings?: PageWindow } = {};
+  const inTurn = createQueue();
+  let lastCloseRequest = 0;
+
+  async function openWindow(kind: ShellWindowKind): Promise<PageWindow> {
+    const displays = await desktop.displays().catch(() => []);
+    const opened = await openPageWindow(
+      {
+        ...needs,
+        onPageGone(page) {
+          if (kind === 'workspace') startupCommand.expire();
+          for (const listener of pageGone) listener(page);
+        },
+      },
+      kind,
+      { ...looks[kind], ...placeWindow(kind, displays[0]?.workArea), zoomFactor: ZOOM_FACTOR },
+    );
+    opened.window.onMenuKey((key) => runMenuKey(key, opened.window));
+    return opened;
+  }
+
+  /** Forgets the window once it has closed. */
+  function keep<Kind extends ShellWindowKind>(
+    kind: Kind,
+    opened: NonNullable<(typeof open)[Kind]>,
+    onClosed?: () => void,
+  ): void {
+    open[kind] = opened;
+    opened.window.closed.then(() => {
+      delete open[kind];
+      onClosed?.();
+      if (Object.keys(open).length === 0) for (const listener of allClosed) listener();
+    });
+  }
+
+  async function showStart(): Promise<void> {
+    if (open.start) await open.start.window.focus();
+    else keep('start', await openWindow('start'));
+  }
+
+  async function openWorkspace(): Promise<void> {
+    const workspace = await openWindow('workspace');
+    const { window } = workspace;
+    const handshake = createCloseHandshake({
+      clock,
+      dialogs: needs.dialogs,
+      nextRequestId: () => ++lastCloseRequest,
+      askPage: (requestId) =>
+        workspace.push('app-close-request', { source: 'window-close', requestId }),
+      focusWindow: () => window.focus(),
+      closeWindow: () => window.close(),
+      goHome: () => inTurn(goHome),
+    });
+    window.onCloseRequested(handshake.closeRequested);
+    window.onConsole((text) => {
+      if (text.includes('[CONFIRM')) console.log(`[RENDERER LOG] ${text}`);
+    });
+    keep('workspace', { ...workspace, handshake }, () => {
+      handshake.end();
+      needs.closeVideoOutputs();
+    });
+    window.loaded.then(() =>
+      clock.after(COMMAND_DELAY_MS, () => {
+        const command = startupCommand.get();
+        if (command) workspace.push('startup-command', command);
+      }),
+    );
+  }
+
+  /** A page that hangs can't report a click on its close button; starting again is the way out. */
+  async function reach({ window, handshake }: Workspace): Promise<void> {
+    await window.focus();
+    window.answersWithin(SIGN_OF_LIFE_MS).then((alive) => {
+      if (!alive) handshake.pageHangs();
+    });
+  }
+
+  async function goHome(): Promise<void> {
+    needs.closeVideoOutputs();
+    // First the new window, so that there is always one.
+    await showStart();
+    await open.workspace?.window.close();
+    await open.start?.window.focus();
+  }
+
+  return {
+    createStartWindow: () => inTurn(showStart),
+
+    createMainWorkspace: (command) =>
+      inTurn(async () => {
+        const numbered = startupCommand.set(command);
+        if (open.workspace) {
+          open.workspace.push('startup-command', numbered);
+          await reach(open.workspace);
+        } else {
+          await openWorkspace();
+        }
+        await open.start?.window.close();
+      }),
+
+    createSettingsWindow: (target) =>
+      inTurn(async () => {
+        if (open.settings) await open.settings.window.focus();
+        else keep('settings', await openWindow('settings'), needs.closeTestPatterns);
+        const settings = open.settings;
+        const navigation = normalizeSettingsNavigationTarget(target);
+        if (!settings || !navigation) return;
+        settings.window.loaded.then(() => {
+          settings.push('settings-open-tab', navigation);
+          settings.push('menu-action', navigation.tabId);
+        });
+      }),
+
+    bringToFront: () => inTurn(() => (open.workspace ? reach(open.workspace) : showStart())),
+
+    onPageGone: (listener) => subscribe(pageGone, listener),
+    onAllClosed: (listener) => subscribe(allClosed, listener),
+
+    goHome: () => inTurn(goHome),
+
+    get workspace() {
+      return open.workspace;
+    },
+
+    async current() {
+      const windows = [open.workspace, open.start, open.settings].flatMap(
+        (one) => one?.window ?? [],
+      );
+      const focused = await Promise.all(windows.map((window) => window.isFocused()));
+      return windows[focused.indexOf(true)] ?? windows[0];
+    },
+  };
+}
+
+const DARK = '#101215';
+
+const looks: Record<ShellWindowKind, { title: string; page: string; background: string }> = {
+  start: { title: 'Tavolen', page: 'start-window/start-window.html', background: DARK },
+  workspace: { title: UNTITLED, page: 'workspace/workspace.html', background: DARK },
+  settings: { title: 'Tavolen Settings', page: 'settings/settings.html', background: DARK },
+};
+
+/** Runs one task after the other, however each one ends. */
+function createQueue(): <Result>(task: () => Promise<Result>) => Promise<Result> {
+  let last: Promise<unknown> = Promise.resolve();
+  return (task) => {
+    const done = last.then(task);
+    last = done.catch(() => undefined);
+    return done;
+  };
+}
+
+function subscribe<Listener>(listeners: Set<Listener>, listener: Listener): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}

@@ -1,0 +1,7 @@
+import type { PageBridge as Bridge } from '../bridge/page-bridge';
+
+declare global {
+  /** The page's way to the main process, there before the page's first script. */
+  const PageBridge: Bridge;
+  type PageBridge = Bridge;
+}

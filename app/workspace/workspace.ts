@@ -1,0 +1,28 @@
+import type { StartupCommand } from '../bridge/operations';
+import { createSystemClock } from '../morvane-core/clock';
+import { createServices } from './services';
+
+const { bridge } = createServices({ bridge: PageBridge, clock: createSystemClock() });
+const title = document.getElementById('projectTitle');
+let lastCommand = 0;
+
+/** The same command may arrive twice: pushed, and as an answer. */
+function take(command: StartupCommand | null): void {
+  if (!command || command.number <= lastCommand) return;
+  lastCommand = command.number;
+  const name = command.type === 'new' ? 'Untitled' : fileName(command.path);
+  if (title) title.textContent = name;
+  bridge.setWindowTitle(`Tavolen - ${name} - Main Cue List`);
+}
+
+function fileName(path: string): string {
+  return path.replace(/^.*[\\/]/, '');
+}
+
+bridge.onStartupCommand(take);
+bridge.getStartupCommand().then((reply) => take(reply.ok ? reply.command : null));
+
+bridge.onAppCloseRequest(async ({ requestId }) => {
+  await bridge.ackWindowCloseRequest(requestId);
+  await bridge.confirmWindowClose(requestId);
+});
