@@ -20,6 +20,6 @@ if (benches.length === 0) {
   process.exitCode = 1;
 }
 for (const bench of benches) {
-  const args = ['--expose-gc', '--import', 'tsx', `test/bench/${bench}`];
+  const args = ['--import', 'tsx', `test/bench/${bench}`];
   if (spawnSync(process.execPath, args, { stdio: 'inherit' }).status !== 0) process.exitCode = 1;
 }
