@@ -14,8 +14,8 @@
  * `page.close({ runBeforeUnload: true })` is a click on the window's close button.
  */
 import { spawn } from 'node:child_process';
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { constants, tmpdir } from 'node:os';
+import { rm, writeFile } from 'node:fs/promises';
+import { constants } from 'node:os';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Page } from 'playwright-core';
@@ -24,6 +24,7 @@ import type { VirtualDisplay } from '../../app/platform/chromium';
 import type { Answer } from '../../app/platform/dialogs';
 import { linkToBrowser } from './browser-link';
 import { killProcessesOf, markedEnvironment, processesOf } from './processes';
+import { temporaryFolder } from './temporary-folder';
 import { until } from './until';
 
 export interface TavolenOptions {
@@ -66,7 +67,7 @@ const PAGES = {
 const MAIN = path.resolve(import.meta.dirname, '../../build/app/main/main.js');
 
 export async function startTavolen(options: TavolenOptions = {}): Promise<RunningTavolen> {
-  const scratch = await mkdtemp(path.join(tmpdir(), 'tavolen-test-'));
+  const scratch = temporaryFolder();
   const userData = options.userData ?? path.join(scratch, 'user-data');
   const support: TestSupport = {
     userData,
@@ -83,7 +84,7 @@ export async function startTavolen(options: TavolenOptions = {}): Promise<Runnin
     return begun;
   };
   const first = start(options.args);
-  const browser = linkToBrowser(path.join(userData, 'browser', 'DevToolsActivePort'));
+  const browser = linkToBrowser(path.join(userData, 'Browser', 'DevToolsActivePort'));
 
   return {
     log: first.log,
