@@ -17,7 +17,12 @@ import { type MidiMessage, midiRequests } from './requests/midi';
 import { networkRequests, type OscCommand } from './requests/network';
 import { languageRequests, type SettingsUpdate, settingsRequests } from './requests/settings';
 import { projectRequests, showFileRequests } from './requests/shows';
-import { type VideoOutputEvents, type VideoReports, videoRequests } from './requests/video';
+import {
+  type VideoOutputEvents,
+  type VideoReports,
+  videoReports,
+  videoRequests,
+} from './requests/video';
 import { audioDeviceRequests, wasapiRequests } from './requests/wasapi';
 import {
   type CloseRequest,
@@ -122,3 +127,19 @@ export type Events = {
     Subscriptions[Name]['payload']
   >;
 } & VideoOutputEvents;
+
+const requestsByChannel = new Map<string, { failed: (error: string) => unknown }>(
+  Object.values(requests).map((request) => [request.channel, request]),
+);
+const reports = new Set<string>(videoReports);
+
+/** What a page gets in place of a reply that nobody could give. */
+export function failedReply(channel: string, error: string): unknown {
+  const request = requestsByChannel.get(channel);
+  return request ? request.failed(error) : { ok: false, error };
+}
+
+/** The pages of video outputs can only report; all others have the whole table. */
+export function mayAsk(kind: PageKind, channel: string): channel is keyof Handlers {
+  return kind === 'output' ? reports.has(channel) : requestsByChannel.has(channel);
+}

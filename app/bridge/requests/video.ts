@@ -109,6 +109,12 @@ export interface VideoReports {
   'video-output-ended': { id: string };
 }
 
+export const videoReports = [
+  'video-output-status',
+  'video-output-error',
+  'video-output-ended',
+] as const satisfies (keyof VideoReports)[];
+
 export const videoRequests = {
   getVideoDisplays: request<
     { ok: true; displays: VideoDisplay[] } | { ok: false; error: string; displays: [] }
