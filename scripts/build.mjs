@@ -130,6 +130,8 @@ export async function build() {
   const pages = new Set(files.filter((file) => /^[^/]+\/[^/]+\.html$/.test(file)));
   const builders = files.map((file) => builderOf(file, pages)).filter((builder) => !!builder);
   const results = await Promise.allSettled(builders.map((run) => run()));
+  // Ends esbuild's own process, which would otherwise run as long as the application.
+  await (await import('esbuild')).stop();
 
   /** @type {Set<string>} */
   const built = new Set();
