@@ -1,4 +1,4 @@
-import type { ReplyOf, requests } from '../bridge/operations';
+import type { PageBridge } from '../bridge/page-bridge';
 import type { Clock } from '../morvane-core/clock';
 import { createTransport, type Transport } from './audio-transport';
 import { type Control, createControl } from './control';
@@ -12,14 +12,6 @@ import { createShow, type Show } from './show-model';
 import { createStartup, type Startup } from './startup';
 import { createVideo, type Video } from './video';
 import { createWatchdogLog, type WatchdogLog } from './watchdog-log';
-
-type Requests = typeof requests;
-/** Until the bridge brings its own. */
-type PageBridge = {
-  [Name in keyof Requests]: (
-    ...given: Parameters<Requests[Name]['complete']>
-  ) => Promise<ReplyOf<Requests[Name]['channel']>>;
-};
 
 /** What the areas of the workspace page offer each other. */
 export interface Services extends World {
