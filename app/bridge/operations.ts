@@ -13,10 +13,10 @@ import {
 } from './requests/diagnostics';
 import { ltcRequests } from './requests/ltc';
 import { mediaRequests, preparationRequests, type WaveformProgress } from './requests/media';
-import { type MidiMessage, midiRequests } from './requests/midi';
+import { type MidiMessage, midiRequests, mtcRequests } from './requests/midi';
 import { networkRequests, type OscCommand } from './requests/network';
 import { languageRequests, type SettingsUpdate, settingsRequests } from './requests/settings';
-import { projectRequests, showFileRequests } from './requests/shows';
+import { packageRequests, projectRequests, showFileRequests } from './requests/shows';
 import {
   type VideoOutputEvents,
   type VideoReports,
@@ -36,6 +36,7 @@ export type { SettingsTarget, StartupCommand } from './requests/windows';
 
 export const requests = {
   ...showFileRequests,
+  ...packageRequests,
   ...projectRequests,
   ...windowRequests,
   ...languageRequests,
@@ -47,6 +48,7 @@ export const requests = {
   ...preparationRequests,
   ...networkRequests,
   ...midiRequests,
+  ...mtcRequests,
   ...ltcRequests,
   ...asioRequests,
   ...audioDeviceRequests,

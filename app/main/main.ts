@@ -1,22 +1,33 @@
 import { readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import path from 'node:path';
+import { joinHandlers } from '../bridge/handlers';
 import { type BridgeServer, startBridgeServer } from '../bridge/server';
 import { createSystemClock } from '../morvane-core/clock';
 import { startChromium } from '../platform/chromium';
 import { createDesktopDialogs, createScriptedDialogs } from '../platform/dialogs';
 import { lockInstance } from '../platform/instance-lock';
 import { keepDisplayAwake } from '../platform/keep-awake';
+import { audioHandlers } from './audio/requests';
 import { createCpuUsage } from './cpu-usage';
+import { diagnosticsHandlers } from './diagnostics/requests';
 import { createLaterStarts } from './later-start';
+import { localeHandlers } from './locale';
+import { mediaHandlers } from './media/requests';
+import { midiHandlers } from './midi/midi-requests';
+import { networkHandlers } from './network-control/requests';
+import { packageHandlers } from './packages/requests';
+import { settingsHandlers } from './settings/requests';
 import { createSettingsStore } from './settings/settings';
 import { findMorvaneProjectArg } from './show-argument';
+import { showHandlers } from './shows/requests';
 import { readProjectFile } from './shows/show-files';
 import { createResourceRelease, onProcessSignal } from './shutdown';
 import { createSleepProtection } from './sleep-protection';
 import { createStartWindowRequests } from './start-window';
 import { readTestSupport } from './test-support';
 import { configureTavolenUserData, userDataFolder } from './user-data';
+import { videoHandlers } from './video/requests';
 import { createWatchdogLog } from './watchdog-log';
 import { createOpenProject } from './windows/open-project';
 import { createWindowRequests } from './windows/requests';
@@ -69,12 +80,28 @@ const windows = createWindows({
   closeTestPatterns() {},
 });
 const bridge: BridgeServer = await startBridgeServer(
-  {
-    ...watchdogLog.handlers,
-    ...createCpuUsage(),
-    ...createWindowRequests({ windows, startupCommand }),
-    ...createStartWindowRequests({ windows, quit: () => quit('before-quit') }),
-  },
+  joinHandlers(
+    watchdogLog.handlers,
+    createCpuUsage(),
+    createWindowRequests({ windows, startupCommand }),
+    createStartWindowRequests({ windows, quit: () => quit('before-quit') }),
+    {
+      'quit-app'() {
+        quit('before-quit');
+        return { ok: true };
+      },
+    },
+    localeHandlers,
+    settingsHandlers,
+    showHandlers,
+    packageHandlers,
+    diagnosticsHandlers,
+    audioHandlers,
+    mediaHandlers,
+    midiHandlers,
+    networkHandlers,
+    videoHandlers,
+  ),
   await readFile(path.join(appFolder, 'bridge/before-page.js'), 'utf8'),
 );
 

@@ -8,8 +8,10 @@ export function createStartWindowRequests({
 }: {
   windows: Pick<Windows, 'createMainWorkspace' | 'createSettingsWindow'>;
   quit(): void;
-}): Pick<Handlers, 'start-window-action'> {
+}): Pick<Handlers, 'start-window-action' | 'start-window-data'> {
   return {
+    'start-window-data': () => ({ ok: true, recentProjects: [], lastSession: null }),
+
     async 'start-window-action'(_from, action) {
       switch (action) {
         case 'new':

@@ -5,9 +5,10 @@ import {
   type AsioOutputFoundation,
   type AsioStatus,
   type AsioStereoOutputMap,
-  streamFailed,
+  type EngineMissing,
+  engineMissing,
 } from './audio-devices';
-import { telemetryFailed, type VoiceEq, type VoiceTelemetry } from './voices';
+import type { VoiceEq, VoiceTelemetry } from './voices';
 
 /** Names a driver and says how to open it; the driver gets the whole record. */
 export interface AsioDriverRequest extends AnyRecord {
@@ -72,10 +73,11 @@ export interface AsioSnapshot extends AsioStatus {
   note?: string;
 }
 
-const status = request<AsioStatus>(streamFailed);
-const stream = request<AsioStream>(streamFailed);
-const proof = request<AsioProof>(streamFailed);
-const snapshot = request<AsioSnapshot>(streamFailed);
+const missing = engineMissing('asio');
+const status = request<AsioStatus>(missing);
+const stream = request<AsioStream>(missing);
+const proof = request<AsioProof>(missing);
+const snapshot = request<AsioSnapshot>(missing);
 const driver = (request?: AsioDriverRequest): [AsioDriverRequest] => [request ?? {}];
 const voice = (voiceId?: string): [string] => [text(voiceId)];
 const because = (reason?: string): [string] => [reason || 'manual'];
@@ -83,10 +85,11 @@ const because = (reason?: string): [string] => [reason || 'manual'];
 export const asioRequests = {
   getAsioStatus: status('morvane-audio:get-asio-status', () => []),
   getAsioDrivers: request<AsioDriver[]>(() => [])('morvane-audio:get-asio-drivers', () => []),
-  probeAsioDriver: request<AsioProbe>(streamFailed)('morvane-audio:probe-asio-driver', driver),
-  getAsioOutputFoundation: request<AsioOutputFoundation | ReturnType<typeof streamFailed>>(
-    streamFailed,
-  )('morvane-audio:get-asio-output-foundation', driver),
+  probeAsioDriver: request<AsioProbe>(missing)('morvane-audio:probe-asio-driver', driver),
+  getAsioOutputFoundation: request<AsioOutputFoundation | EngineMissing>(missing)(
+    'morvane-audio:get-asio-output-foundation',
+    driver,
+  ),
   startAsioSilentStream: stream('morvane-audio:start-asio-silent-stream', driver),
   validateAsioSilentStream: proof('morvane-audio:validate-asio-silent-stream', driver),
   startAsioAudibleTestTone: stream('morvane-audio:start-asio-audible-test-tone', driver),
@@ -128,17 +131,17 @@ export const asioRequests = {
     'morvane-audio:set-asio-voice-eq',
     (voiceId?: string, params?: Partial<VoiceEq>) => [...voice(voiceId), params ?? {}],
   ),
-  getAsioVoiceProcessorTelemetry: request<VoiceTelemetry>(telemetryFailed)(
-    'morvane-audio:get-asio-voice-processor-telemetry',
-    voice,
-  ),
+  getAsioVoiceProcessorTelemetry: request<VoiceTelemetry>((error) => ({
+    ...missing(error),
+    bins: [],
+  }))('morvane-audio:get-asio-voice-processor-telemetry', voice),
   removeAsioCueAudio: status('morvane-audio:remove-asio-cue-audio', voice),
   pauseAsioCueAudio: status('morvane-audio:pause-asio-cue-audio', voice),
   resumeAsioCueAudio: status('morvane-audio:resume-asio-cue-audio', voice),
   startAsioPersistentCallback: stream('morvane-audio:start-asio-persistent-callback', driver),
   validateAsioPersistentCallback: proof('morvane-audio:validate-asio-persistent-callback', driver),
   stopAsioStream: stream('morvane-audio:stop-asio-stream', () => []),
-  openAsioControlPanel: request<AsioControlPanel>(streamFailed)(
+  openAsioControlPanel: request<AsioControlPanel>(missing)(
     'morvane-audio:open-asio-control-panel',
     driver,
   ),

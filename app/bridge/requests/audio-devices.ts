@@ -78,7 +78,7 @@ export interface WasapiStatus {
 }
 
 export interface WasapiDevices {
-  status?: WasapiStatus;
+  status?: WasapiStatus | EngineMissing;
   playbackDevices: AudioDevice[];
   recordingDevices: AudioDevice[];
   defaultPlayback: AudioDevice | null;
@@ -231,10 +231,24 @@ export interface AsioOutputFoundation {
 }
 
 /** What a native engine's operation answers when nobody is there to carry it out. */
-export const streamFailed = (error: string) => ({
-  ok: false as const,
-  status: 'error',
-  available: false,
-  error,
-  lastError: error,
-});
+export interface EngineMissing {
+  ok: false;
+  backend: 'wasapi' | 'asio';
+  status: 'bridge_missing';
+  available: false;
+  message: string;
+  error: string;
+  lastError: string;
+}
+
+export const engineMissing =
+  (backend: 'wasapi' | 'asio') =>
+  (message: string): EngineMissing => ({
+    ok: false,
+    backend,
+    status: 'bridge_missing',
+    available: false,
+    message,
+    error: message,
+    lastError: message,
+  });

@@ -55,6 +55,9 @@ export const midiRequests = {
     deviceId ?? '',
     numbers(data),
   ]),
+};
+
+export const mtcRequests = {
   midiStartMtcOutput: timecode('midi:start-mtc-output', (options?: Partial<MtcOutput>) => [
     options ?? {},
   ]),

@@ -80,12 +80,15 @@ export const showFileRequests = {
     'open-show',
     () => [],
   ),
+  showOpenTarget: chosenPath('show-open-target', () => []),
+};
+
+export const packageRequests = {
   exportMorvanePackage: request<Result<ExportedPackage>>()(
     'export-morvane-package',
     (payload?: Partial<PackageExport>) => [payload ?? {}],
   ),
   importMorvanePackage: request<Result<ImportedPackage>>()('import-morvane-package', () => []),
-  showOpenTarget: chosenPath('show-open-target', () => []),
 };
 
 export const projectRequests = {

@@ -26,11 +26,3 @@ export interface VoiceTelemetry {
   outputPeak?: number;
   peakBandDbfs?: number;
 }
-
-export const telemetryFailed = (error: string): VoiceTelemetry => ({
-  ok: false,
-  status: 'error',
-  bins: [],
-  error,
-  lastError: error,
-});

@@ -1,14 +1,15 @@
 import { finite, number, numbers } from '../arguments';
 import { type AnyRecord, type Failure, type Result, request } from '../request';
 import {
+  type EngineMissing,
+  engineMissing,
   type NativeAudioCatalog,
   type NativeStreamStatus,
   type PlaybackFormatProfile,
-  streamFailed,
   type WasapiDevices,
   type WasapiStatus,
 } from './audio-devices';
-import { telemetryFailed, type VoiceEq, type VoiceTelemetry } from './voices';
+import type { VoiceEq, VoiceTelemetry } from './voices';
 
 export interface VoicePosition extends NativeStreamStatus {
   /** False when the engine holds no such voice. */
@@ -25,22 +26,24 @@ type FormatReply =
   | { ok: false; activePlaybackEngine: string; safePlaybackMode: true; message: string }
   | Failure;
 
+const missing = engineMissing('wasapi');
 const formatProfile = request<FormatReply>();
-const stream = request<NativeStreamStatus>(streamFailed);
+const stream = request<NativeStreamStatus>(missing);
 /** Voices are positive whole numbers; 0 is none. */
 const voice = (nativeVoiceId?: number): [number] => [nativeVoiceId ?? 0];
 
 export const audioDeviceRequests = {
-  getWasapiStatus: request<WasapiStatus | (Failure & { status?: undefined })>()(
+  getWasapiStatus: request<WasapiStatus | EngineMissing>(missing)(
     'morvane-audio:get-wasapi-status',
     () => [],
   ),
-  getWasapiDevices: request<WasapiDevices>((lastError) => ({
+  getWasapiDevices: request<WasapiDevices>((error) => ({
+    status: missing(error),
     playbackDevices: [],
     recordingDevices: [],
     defaultPlayback: null,
     defaultRecording: null,
-    lastError,
+    lastError: error,
   }))('morvane-audio:get-wasapi-devices', () => []),
   refreshNativeAudioDeviceCatalog: request<
     Result<NativeAudioCatalog & { changed: boolean; signature: string }>
@@ -127,7 +130,7 @@ export const wasapiRequests = {
     (nativeVoiceId?: number, seconds?: number) => [...voice(nativeVoiceId), number(seconds, 0)],
   ),
   nativePlaybackGetVoicePosition: request<VoicePosition>((error) => ({
-    ...streamFailed(error),
+    ...missing(error),
     found: false,
   }))('morvane-audio:native-playback-get-voice-position', voice),
   nativePlaybackSetVoiceGain: stream(
@@ -155,10 +158,10 @@ export const wasapiRequests = {
     'morvane-audio:native-playback-set-voice-eq',
     (nativeVoiceId?: number, params?: Partial<VoiceEq>) => [...voice(nativeVoiceId), params ?? {}],
   ),
-  nativePlaybackGetVoiceProcessorTelemetry: request<VoiceTelemetry>(telemetryFailed)(
-    'morvane-audio:native-playback-get-voice-processor-telemetry',
-    voice,
-  ),
+  nativePlaybackGetVoiceProcessorTelemetry: request<VoiceTelemetry>((error) => ({
+    ...missing(error),
+    bins: [],
+  }))('morvane-audio:native-playback-get-voice-processor-telemetry', voice),
   nativePlaybackDestroyVoice: stream('morvane-audio:native-playback-destroy-voice', voice),
   nativePlaybackCleanupFinishedVoices: stream(
     'morvane-audio:native-playback-cleanup-finished-voices',

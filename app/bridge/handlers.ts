@@ -1,0 +1,17 @@
+import type { Handlers } from './operations';
+
+type All<Areas extends readonly object[]> = {
+  [I in keyof Areas]: (area: Areas[I]) => void;
+}[number] extends (area: infer Joined) => void
+  ? Joined
+  : never;
+
+/** Puts the areas' handlers together. Two answers to one channel are a mistake. */
+export function joinHandlers<const Areas extends readonly Partial<Handlers>[]>(
+  ...areas: Areas
+): All<Areas> {
+  const channels = areas.flatMap((area) => Object.keys(area));
+  const twice = channels.find((channel, i) => channels.indexOf(channel) !== i);
+  if (twice) throw new Error(`Two areas answer ${twice}.`);
+  return Object.assign({}, ...areas);
+}

@@ -1,0 +1,4 @@
+import { networkRequests } from '../../bridge/requests/network';
+import { notAvailableYet } from '../not-available-yet';
+
+export const networkHandlers = notAvailableYet(networkRequests);

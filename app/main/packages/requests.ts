@@ -1,0 +1,4 @@
+import { packageRequests } from '../../bridge/requests/shows';
+import { notAvailableYet } from '../not-available-yet';
+
+export const packageHandlers = notAvailableYet(packageRequests);

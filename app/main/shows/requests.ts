@@ -1,0 +1,4 @@
+import { projectRequests, showFileRequests } from '../../bridge/requests/shows';
+import { notAvailableYet } from '../not-available-yet';
+
+export const showHandlers = notAvailableYet({ ...showFileRequests, ...projectRequests });
