@@ -37,7 +37,10 @@ async function check() {
     build(),
     findPrograms(),
     checkImports(),
-    runNode(['node_modules/@biomejs/biome/bin/biome', 'check'], [...captured]),
+    runNode(
+      ['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings'],
+      [...captured],
+    ),
     runNode(['node_modules/typescript/bin/tsc', '--noEmit'], [...captured]),
   ]);
   for (const { ok, output } of programs) if (!ok) console.log(output.trim());
