@@ -14,25 +14,26 @@ export function createWatchdogLog({ bridge, clock }: Needs<'bridge' | 'clock'>):
   let sequence = 0;
   let failures = 0;
 
-  function failed(error: unknown): void {
-    failures += 1;
-    if (failures <= MOST_WARNINGS) console.warn('[Tavolen Watchdog Log] write failed', error);
+  async function write(entry: Record<string, unknown>): Promise<void> {
+    try {
+      const reply = await bridge.writeWatchdogLog(entry);
+      if (!reply.ok) throw reply.error;
+    } catch (error) {
+      failures += 1;
+      if (failures <= MOST_WARNINGS) console.warn('[Tavolen Watchdog Log] write failed', error);
+    }
   }
 
   return (event, details) => {
     const now = clock.now();
     sequence += 1;
-    bridge
-      .writeWatchdogLog({
-        type: event,
-        sequence,
-        rendererAt: new Date(now).toISOString(),
-        sessionStartedAt: new Date(startedAt).toISOString(),
-        sessionRuntimeMs: Math.round(now - startedAt),
-        ...details,
-      })
-      .then((reply) => {
-        if (!reply.ok) failed(reply.error);
-      }, failed);
+    write({
+      type: event,
+      sequence,
+      rendererAt: new Date(now).toISOString(),
+      sessionStartedAt: new Date(startedAt).toISOString(),
+      sessionRuntimeMs: Math.round(now - startedAt),
+      ...details,
+    });
   };
 }

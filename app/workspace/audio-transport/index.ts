@@ -1,9 +1,76 @@
+import type { ActiveCue } from '../playback';
 import type { Needs } from '../services';
+import type { Cue } from '../show-model';
 
-/** Brings sound to the devices. */
-export type Transport = {};
+/** Brings cues to the native sound engines: one voice a cue, all on one stream. */
+export interface Transport {
+  /** What plays the cue's sound: a native engine, the page's own player, or nothing may. */
+  getCuePlaybackAuthority(cue: Cue): Promise<'native' | 'standard' | 'none'>;
+  /**
+   * Readies the cue's sound at this second of its media, at its levels and silent until `release`.
+   * Rejects with what is wrong, and holds nothing then.
+   */
+  startNative(active: ActiveCue, atSeconds: number): Promise<void>;
+  /** Lets readied cues sound, all from the same moment on. Their ends are reported to playback. */
+  release(ready: readonly ActiveCue[]): Promise<void>;
+  pause(active: ActiveCue): Promise<void>;
+  resume(active: ActiveCue): Promise<void>;
+  /** Moves the sound to this second of its media; of several seeks the latest counts. */
+  seek(active: ActiveCue, seconds: number): Promise<void>;
+  /** Ends the cue's sound, ready or not, and gives back all that it held. */
+  finalizeNativeAudioPlayback(active: ActiveCue): Promise<void>;
+  /** The voice that the cue's levels go to; null while it has none. */
+  getVoice(active: ActiveCue): Voice | null;
 
-/** Not built yet. */
-export function createTransport(_services: Needs<'bridge'>): Transport {
-  return {};
+  /** Keeps ready what GO plays next. Call it when that may have changed. */
+  scheduleNativeAudioPreparationCandidates(reason: string, how?: { immediate?: true }): void;
+  /** Plans for cues that start together, and keeps what is ready of them until the returned end. */
+  reserveLaunch(cues: readonly Cue[]): () => void;
+  /** Gives back everything that is ready and readies nothing more, since the show goes. */
+  releaseAllNativeAudioPreparations(reason: string): Promise<void>;
+  /** Readies the first cues of a new show and goes on from there. */
+  initializeNativeAudioPreparationAfterProjectLoad(): Promise<void>;
+
+  /** Resolves when engine and device can play; rejects with what is wrong. */
+  ensureAudioRuntimeReady(reason: string): Promise<void>;
+  /** The next start checks engine and device again. */
+  invalidateAudioRuntimeReady(reason: string): void;
+  /** Closes the stream and forgets every voice, once nothing runs. */
+  closeStream(reason: string): Promise<void>;
+  /** Lets go of the ASIO driver. */
+  hardResetAsioRuntime(reason: string): Promise<void>;
+}
+
+export interface Voice {
+  engine: 'wasapi' | 'asio';
+  /** From 1, never used again. */
+  id: number;
+}
+
+/** Not built yet: every cue sounds through the page's own player. */
+export function createTransport(
+  _services: Needs<'bridge' | 'settings' | 'show' | 'playback' | 'mixer' | 'media'>,
+): Transport {
+  const nothing = () => {};
+  const done = async () => {};
+  return {
+    getCuePlaybackAuthority: async () => 'standard',
+    startNative: async () => {
+      throw new Error('The native sound engines are not available yet.');
+    },
+    release: done,
+    pause: done,
+    resume: done,
+    seek: done,
+    finalizeNativeAudioPlayback: done,
+    getVoice: () => null,
+    scheduleNativeAudioPreparationCandidates: nothing,
+    reserveLaunch: () => nothing,
+    releaseAllNativeAudioPreparations: done,
+    initializeNativeAudioPreparationAfterProjectLoad: done,
+    ensureAudioRuntimeReady: done,
+    invalidateAudioRuntimeReady: nothing,
+    closeStream: done,
+    hardResetAsioRuntime: done,
+  };
 }

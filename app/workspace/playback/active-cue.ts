@@ -33,9 +33,3 @@ export interface ActiveCue {
   /** What plays it on the standard engine. */
   readonly player: HTMLMediaElement | null;
 }
-
-/** Where the media stands, in seconds; 0 until it is heard or seen. */
-export function getMediaSeconds(active: ActiveCue, now: number): number {
-  if (active.mediaStartTime === null) return 0;
-  return Math.max(0, ((active.pausedAt ?? now) - active.mediaStartTime) / 1000);
-}

@@ -2,7 +2,7 @@ import type { Needs } from '../services';
 import type { Cue } from '../show-model';
 import type { ActiveCue } from './active-cue';
 
-export * from './active-cue';
+export type * from './active-cue';
 
 /** Runs the show: GO, pause, seek, stop. */
 export interface Playback {
@@ -31,6 +31,8 @@ export interface Playback {
 
   /** For whoever plays a cue: its media has ended, so its Delay Out and what follows begin. */
   finishCueWithPostWait(active: ActiveCue, message?: string): void;
+  /** Where the cue's media stands, in seconds; 0 until it is heard or seen. */
+  getMediaSeconds(active: ActiveCue): number;
   /** For whoever plays a cue: its media stands at this second now. */
   setMediaSeconds(active: ActiveCue, seconds: number): void;
   /** The one way to play its player: waits for the output and leaves a paused cue alone. */
@@ -89,6 +91,7 @@ export function createPlayback(
     stopAll: async () => true,
     shutdown: done,
     finishCueWithPostWait: nothing,
+    getMediaSeconds: () => 0,
     setMediaSeconds: nothing,
     playMedia: done,
     getActiveCueDisplayElapsed: () => 0,

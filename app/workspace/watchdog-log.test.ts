@@ -1,0 +1,57 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { createHandClock } from '../../test/support/clock';
+import type { PageBridge } from '../bridge/page-bridge';
+import { createWatchdogLog } from './watchdog-log';
+
+test('entries are numbered and dated, and their details go before that', async () => {
+  const clock = createHandClock(new Date('2026-03-14T19:30:00Z'));
+  const entries: unknown[] = [];
+  const writeWatchdogLog = async (entry: unknown) => {
+    entries.push(entry);
+    return { ok: true };
+  };
+  const log = createWatchdogLog({ bridge: { writeWatchdogLog } as PageBridge, clock });
+
+  log('first');
+  await clock.move(1500);
+  log('second', { sequence: 'own' });
+
+  const sessionStartedAt = '2026-03-14T19:30:00.000Z';
+  assert.deepEqual(entries, [
+    {
+      type: 'first',
+      sequence: 1,
+      rendererAt: sessionStartedAt,
+      sessionStartedAt,
+      sessionRuntimeMs: 0,
+    },
+    {
+      type: 'second',
+      sequence: 'own',
+      rendererAt: '2026-03-14T19:30:01.500Z',
+      sessionStartedAt,
+      sessionRuntimeMs: 1500,
+    },
+  ]);
+});
+
+test('a log that cannot be written is mentioned three times, and nobody else notices', async (t) => {
+  const warn = t.mock.method(console, 'warn', () => {});
+  const clock = createHandClock();
+  for (const [what, writeWatchdogLog] of Object.entries({
+    refused: async () => ({ ok: false, error: 'disk full' }),
+    broken: () => {
+      throw new Error('no bridge');
+    },
+  })) {
+    warn.mock.resetCalls();
+    const log = createWatchdogLog({
+      bridge: { writeWatchdogLog } as unknown as PageBridge,
+      clock,
+    });
+    for (let entry = 0; entry < 5; entry += 1) log('event');
+    await clock.move(0);
+    assert.equal(warn.mock.callCount(), 3, what);
+  }
+});
