@@ -29,7 +29,7 @@ import { readTestSupport } from './test-support';
 import { configureTavolenUserData, userDataFolder } from './user-data';
 import { videoHandlers } from './video/requests';
 import { createWatchdogLog } from './watchdog-log';
-import { createOpenProject } from './windows/open-project';
+import { createProjectOpener } from './windows/open-project';
 import { createWindowRequests } from './windows/requests';
 import { createPendingStartupCommand } from './windows/startup-command';
 import { createWindows } from './windows/windows';
@@ -63,6 +63,19 @@ const desktop = await startChromium({
   displays: testSupport?.displays,
   debuggingPort: testSupport !== null,
   ...performance.graphics,
+}).catch(async (error: Error) => {
+  // Whoever started Tavolen from an icon sees no console.
+  console.error(error.message);
+  await dialogs.showMessageBox({
+    kind: 'error',
+    title: 'Tavolen',
+    message: 'Tavolen could not open its windows.',
+    detail: error.message,
+    buttons: ['OK'],
+    defaultId: 0,
+    cancelId: 0,
+  });
+  process.exit(1);
 });
 if (!desktop.visible && !testSupport) console.log('There is no screen: the windows stay unseen.');
 
@@ -76,8 +89,6 @@ const windows = createWindows({
   dialogs,
   startupCommand,
   bridge: () => bridge,
-  closeVideoOutputs() {},
-  closeTestPatterns() {},
 });
 const bridge: BridgeServer = await startBridgeServer(
   joinHandlers(
@@ -126,12 +137,15 @@ desktop.onLost(() => quit('before-quit'));
 
 // The first window: the show that was asked for, or the start window.
 sleepProtection.applySystemSleepProtection(systemProtection.preventSystemSleep);
-const openProject = createOpenProject({ windows, readProjectFile });
+const openMorvaneProjectFromShell = createProjectOpener({ windows, readProjectFile });
 const show = await findMorvaneProjectArg(start.args, start.folder);
-const opened = show && (await openProject(show, 'file-association-startup')).ok;
+const opened = show && (await openMorvaneProjectFromShell(show, 'file-association-startup')).ok;
 if (!opened) await windows.createStartWindow();
 
 laterStarts.firstWindowDecided({
-  openShow: (path) => openProject(path, 'file-association-second-instance'),
+  openShow: (path) => openMorvaneProjectFromShell(path, 'file-association-second-instance'),
   bringToFront: windows.bringToFront,
 });
+
+// From here on a show may run, and no mistake of ours may end it.
+process.on('uncaughtException', (error) => console.error('Unexpected error', error));

@@ -1,17 +1,15 @@
 import type { ReadProject } from '../shows/show-files';
 import type { Windows } from './windows';
 
-/** Opens the show at the path in the workspace. One that can't be read changes nothing. */
-export type OpenProject = (
-  path: string,
-  source: string,
-) => Promise<{ ok: true } | { ok: false; error: string }>;
-
-export function createOpenProject(needs: {
+export function createProjectOpener(needs: {
   windows: Pick<Windows, 'createMainWorkspace'>;
   readProjectFile(path: string): Promise<ReadProject>;
-}): OpenProject {
-  return async (path, source) => {
+}) {
+  /** Opens the show at the path in the workspace. One that can't be read changes nothing. */
+  return async function openMorvaneProjectFromShell(
+    path: string,
+    source: string,
+  ): Promise<{ ok: true; path: string } | { ok: false; error: string }> {
     const show = await needs.readProjectFile(path);
     if (!show.ok) return show;
     await needs.windows.createMainWorkspace({
@@ -20,6 +18,6 @@ export function createOpenProject(needs: {
       path: show.path,
       data: show.data,
     });
-    return { ok: true };
+    return { ok: true, path: show.path };
   };
 }

@@ -43,8 +43,6 @@ export interface WindowsNeeds extends Omit<PageWindowNeeds, 'onPageGone'> {
   clock: Clock;
   dialogs: Dialogs;
   startupCommand: PendingStartupCommand;
-  closeVideoOutputs(): void;
-  closeTestPatterns(): void;
 }
 
 export function createWindows(needs: WindowsNeeds): Windows {
@@ -76,12 +74,10 @@ export function createWindows(needs: WindowsNeeds): Windows {
   function keep<Kind extends ShellWindowKind>(
     kind: Kind,
     opened: NonNullable<(typeof open)[Kind]>,
-    onClosed?: () => void,
   ): void {
     open[kind] = opened;
     opened.window.closed.then(() => {
       delete open[kind];
-      onClosed?.();
       if (Object.keys(open).length === 0) for (const listener of allClosed) listener();
     });
   }
@@ -101,16 +97,12 @@ export function createWindows(needs: WindowsNeeds): Windows {
       askPage: (requestId) =>
         workspace.push('app-close-request', { source: 'window-close', requestId }),
       focusWindow: () => window.focus(),
-      closeWindow: () => window.close(),
+      closeWindow: () => inTurn(() => window.close()),
       goHome: () => inTurn(goHome),
     });
     window.onCloseRequested(handshake.closeRequested);
     window.onConsole((text) => {
       if (text.includes('[CONFIRM')) console.log(`[RENDERER LOG] ${text}`);
-    });
-    keep('workspace', { ...workspace, handshake }, () => {
-      handshake.end();
-      needs.closeVideoOutputs();
     });
     window.loaded.then(() =>
       clock.after(COMMAND_DELAY_MS, () => {
@@ -118,6 +110,8 @@ export function createWindows(needs: WindowsNeeds): Windows {
         if (command) workspace.push('startup-command', command);
       }),
     );
+    window.closed.then(handshake.end);
+    keep('workspace', { ...workspace, handshake });
   }
 
   /** A page that hangs can't report a click on its close button; starting again is the way out. */
@@ -129,7 +123,6 @@ export function createWindows(needs: WindowsNeeds): Windows {
   }
 
   async function goHome(): Promise<void> {
-    needs.closeVideoOutputs();
     // First the new window, so that there is always one.
     await showStart();
     await open.workspace?.window.close();
@@ -154,7 +147,7 @@ export function createWindows(needs: WindowsNeeds): Windows {
     createSettingsWindow: (target) =>
       inTurn(async () => {
         if (open.settings) await open.settings.window.focus();
-        else keep('settings', await openWindow('settings'), needs.closeTestPatterns);
+        else keep('settings', await openWindow('settings'));
         const settings = open.settings;
         const navigation = normalizeSettingsNavigationTarget(target);
         if (!settings || !navigation) return;
@@ -179,13 +172,17 @@ export function createWindows(needs: WindowsNeeds): Windows {
       const windows = [open.workspace, open.start, open.settings].flatMap(
         (one) => one?.window ?? [],
       );
-      const focused = await Promise.all(windows.map((window) => window.isFocused()));
-      return windows[focused.indexOf(true)] ?? windows[0];
+      const focused = windows.map(async (window) =>
+        (await window.isFocused()) ? window : Promise.reject(),
+      );
+      // The first that says yes: a window that hangs keeps no other waiting.
+      return Promise.any(focused).catch(() => windows[0]);
     },
   };
 }
 
-const DARK = '#101215';
+/** `--surface-window` of the theme. */
+const DARK = '#0d0f12';
 
 const looks: Record<ShellWindowKind, { title: string; page: string; background: string }> = {
   start: { title: 'Tavolen', page: 'start-window/start-window.html', background: DARK },
