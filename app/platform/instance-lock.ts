@@ -1,3 +1,8 @@
+import { randomBytes } from 'node:crypto';
+import { createServer, type Socket } from 'node:net';
+import { text } from 'node:stream/consumers';
+import { type MeetingPlace, meetingPlace } from './meeting-place';
+
 /** A start of the application while another instance runs. */
 export interface LaterStart {
   args: readonly string[];
@@ -22,8 +27,121 @@ export async function lockInstance(
   start: LaterStart,
   serve: (later: LaterStart) => Promise<Outcome>,
 ): Promise<{ lock: InstanceLock } | { handedOver: Outcome }> {
-  void userData;
-  void start;
-  void serve;
-  return { lock: { refuse() {} } };
+  const name = randomBytes(6).toString('hex');
+  try {
+    return await meet(meetingPlace(process.platform, userData, name), { ...start, name }, serve);
+  } catch (error) {
+    // Such as a folder on a disk that holds no sockets. A show must go on all the same.
+    console.warn('[Tavolen] A second start will not be noticed', error);
+    return { lock: { refuse() {} } };
+  }
+}
+
+/** What a start tells each other one that it finds. */
+interface Call extends LaterStart {
+  name: string;
+}
+
+type Answer = 'after-you' | Outcome;
+
+/**
+ * Starts of the same moment find each other before one has the lock. Each calls all others; who
+ * has the greater name lets the caller through and then looks around again, who has the smaller
+ * one keeps the caller waiting until it knows what becomes of itself.
+ */
+export async function meet(
+  place: MeetingPlace,
+  self: Call,
+  serve: (later: LaterStart) => Promise<Outcome>,
+): Promise<{ lock: InstanceLock } | { handedOver: Outcome }> {
+  let state: 'looking' | 'locked' | 'refusing' = 'looking';
+  let letSomebodyThrough = false;
+  const waiting: (() => void)[] = [];
+  const callers = new Set<Socket>();
+
+  async function answer(line: string): Promise<Answer> {
+    try {
+      const call = readCall(line);
+      if (state === 'looking') {
+        if (call.name < self.name) {
+          letSomebodyThrough = true;
+          return 'after-you';
+        }
+        await new Promise<void>((resolve) => waiting.push(resolve));
+      }
+      return await serve(call);
+    } catch (error) {
+      return { ok: false, error: error instanceof Error ? error.message : String(error) };
+    }
+  }
+
+  const server = createServer((caller) => {
+    callers.add(caller);
+    caller.on('close', () => callers.delete(caller));
+    caller.on('error', () => caller.destroy());
+    onLine(caller, async (line) => {
+      const given = state === 'refusing' ? null : await answer(line);
+      if (given && state !== 'refusing') caller.end(JSON.stringify(given));
+    });
+  });
+  server.unref();
+
+  for (let entered = false, alone = false; !alone; ) {
+    letSomebodyThrough = false;
+    alone = entered;
+    for (const other of await place.others()) {
+      const answer = await ask(place.call(other), self);
+      if (answer === 'nobody') await place.forget(other);
+      else if (answer === 'ended') alone = false;
+      else if (answer !== 'after-you') {
+        server.close();
+        for (const caller of callers) caller.destroy();
+        await place.forget(self.name);
+        return { handedOver: answer };
+      }
+    }
+    if (!entered) entered = await place.enter(server);
+    if (letSomebodyThrough) alone = false;
+  }
+
+  state = 'locked';
+  for (const goOn of waiting) goOn();
+  return {
+    lock: {
+      refuse() {
+        state = 'refusing';
+      },
+    },
+  };
+}
+
+async function ask(other: Socket, self: Call): Promise<Answer | 'nobody' | 'ended'> {
+  try {
+    other.write(`${JSON.stringify(self)}\n`);
+    const answer = await text(other);
+    return answer === '' ? 'ended' : JSON.parse(answer);
+  } catch (error) {
+    const code = error instanceof Error && 'code' in error ? error.code : '';
+    if (code === 'ECONNREFUSED' || code === 'ENOENT') return 'nobody';
+    if (code === 'ECONNRESET' || code === 'EPIPE') return 'ended';
+    throw error;
+  }
+}
+
+function onLine(caller: Socket, run: (line: string) => void): void {
+  let line = '';
+  caller.setEncoding('utf8');
+  caller.on('data', (part) => {
+    line += part;
+    if (line.endsWith('\n')) run(line);
+  });
+}
+
+function readCall(line: string): Call {
+  const { name, args, folder } = JSON.parse(line);
+  const isText = (value: unknown) => typeof value === 'string';
+  if (isText(name) && isText(folder) && Array.isArray(args) && args.every(isText)) {
+    return { name, args, folder };
+  }
+  throw new Error('The running instance does not understand this start.');
 }

@@ -1,0 +1,101 @@
+import assert from 'node:assert/strict';
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync, statSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, test } from 'node:test';
+import { setTimeout } from 'node:timers/promises';
+import { type LaterStart, lockInstance, meet } from './instance-lock';
+import { pipeFor, pipeName } from './meeting-place';
+
+let userData: string;
+beforeEach(() => {
+  // Longer than the path of a socket may be.
+  userData = join(mkdtempSync(join(tmpdir(), 'instance-lock-')), 'long'.repeat(25));
+});
+afterEach(() => rmSync(join(userData, '..'), { recursive: true }));
+
+test('of several starts at the same moment one runs and is handed the others', async () => {
+  const pipe = join(userData, '..', 'pipe');
+  const kinds: Record<
+    string,
+    (start: LaterStart, serve: Serve) => ReturnType<typeof lockInstance>
+  > = {
+    folder: (start, serve) => lockInstance(userData, start, serve),
+    pipe: (start, serve) => meet(pipeFor(pipe), { ...start, name: String(start.args) }, serve),
+  };
+  for (const [kind, lock] of Object.entries(kinds)) {
+    const served: LaterStart[] = [];
+    const starts = ['a', 'b', 'c', 'd', 'e'].map((name) => ({
+      args: [name],
+      folder: `/of ${name}`,
+    }));
+    const results = await Promise.all(
+      starts.map((start) =>
+        lock(start, async (later) => {
+          served.push(later);
+          return { ok: false, error: `No ${later.args}` };
+        }),
+      ),
+    );
+    const others = starts.filter((_, index) => 'handedOver' in (results[index] ?? {}));
+    assert.equal(others.length, 4, kind);
+    assert.deepEqual(
+      served.map(({ folder }) => folder).sort(),
+      others.map(({ folder }) => folder),
+      kind,
+    );
+    for (const [index, result] of results.entries()) {
+      if ('lock' in result) continue;
+      assert.deepEqual(result.handedOver, { ok: false, error: `No ${starts[index]?.args}` }, kind);
+    }
+  }
+});
+
+test('a killed instance blocks nobody, and one that is quitting is waited for', async () => {
+  const start = { args: [], folder: '/' };
+  const serve = async () => ({ ok: true }) as const;
+
+  const first = await startElsewhere();
+  assert.deepEqual(await lockInstance(userData, start, serve), { handedOver: { ok: true } });
+  first.kill('SIGKILL');
+  await once(first, 'exit');
+
+  const second = await startElsewhere();
+  second.stdin?.write('refuse');
+  await once(second.stdout ?? second, 'data');
+  const waiting = lockInstance(userData, start, serve);
+  assert.equal(await Promise.race([waiting, setTimeout(100, 'waits')]), 'waits');
+  second.kill();
+  assert.ok('lock' in (await waiting));
+
+  const onlyTheOwner = 0o700;
+  assert.equal(statSync(join(userData, 'instance')).mode & 0o777, onlyTheOwner);
+});
+
+test('a user-data folder has one pipe, however it is written', () => {
+  assert.equal(pipeName('C:\\Users\\Ann\\Tavolen'), pipeName('c:\\users\\ann\\tavolen'));
+  assert.notEqual(pipeName('C:\\Users\\Ann\\Tavolen'), pipeName('C:\\Users\\Bob\\Tavolen'));
+});
+
+type Serve = Parameters<typeof lockInstance>[2];
+
+/** An instance in a process of its own, which refuses later starts once it is written to. */
+async function startElsewhere(): Promise<ChildProcess> {
+  const script = `
+    import { lockInstance } from ${JSON.stringify(join(import.meta.dirname, 'instance-lock.ts'))};
+    const result = await lockInstance(${JSON.stringify(userData)}, { args: [], folder: '/' },
+      async () => ({ ok: true }));
+    console.log('lock' in result);
+    process.stdin.once('data', () => { result.lock.refuse(); console.log('refusing'); });
+  `;
+  const child = spawn(
+    process.execPath,
+    ['--import', 'tsx', '--input-type=module', '--eval', script],
+    { stdio: ['pipe', 'pipe', 'inherit'] },
+  );
+  const [answer] = await once(child.stdout, 'data');
+  assert.equal(String(answer).trim(), 'true');
+  return child;
+}
