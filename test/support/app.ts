@@ -13,17 +13,15 @@
  * The application runs in the working folder of the test. The pages are Playwright's.
  * `page.close({ runBeforeUnload: true })` is a click on the window's close button.
  */
-import { spawn } from 'node:child_process';
 import { rm, writeFile } from 'node:fs/promises';
-import { constants } from 'node:os';
 import path from 'node:path';
-import { createInterface } from 'node:readline';
 import type { Page } from 'playwright-core';
 import type { TestSupport } from '../../app/main/test-support';
 import type { VirtualDisplay } from '../../app/platform/chromium';
 import type { Answer } from '../../app/platform/dialogs';
 import { linkToBrowser } from './browser-link';
 import { killProcessesOf, markedEnvironment, processesOf } from './processes';
+import { type Start, startProgram } from './program';
 import { temporaryFolder } from './temporary-folder';
 import { until } from './until';
 
@@ -64,8 +62,6 @@ const PAGES = {
   output: 'video-output/video-output.html',
 };
 
-const MAIN = path.resolve(import.meta.dirname, '../../build/app/main/main.js');
-
 export async function startTavolen(options: TavolenOptions = {}): Promise<RunningTavolen> {
   const scratch = temporaryFolder();
   const userData = options.userData ?? path.join(scratch, 'user-data');
@@ -77,9 +73,10 @@ export async function startTavolen(options: TavolenOptions = {}): Promise<Runnin
   const supportFile = path.join(scratch, 'test-support.json');
   await writeFile(supportFile, JSON.stringify(support));
 
+  const environment = markedEnvironment(userData);
   const starts: Start[] = [];
   const start = (args: string[] = []) => {
-    const begun = startProgram([`--test-support=${supportFile}`, ...args], userData);
+    const begun = startProgram([`--test-support=${supportFile}`, ...args], environment);
     starts.push(begun);
     return begun;
   };
@@ -127,32 +124,4 @@ function shows(page: Page, kind: keyof typeof PAGES, route?: string): boolean {
     pathname.endsWith(`/${PAGES[kind]}`) &&
     (route === undefined || searchParams.get('route') === route)
   );
-}
-
-interface Start {
-  log: string[];
-  exited: Promise<number>;
-  hasEnded(): boolean;
-  quit(): void;
-}
-
-function startProgram(args: string[], userData: string): Start {
-  const program = spawn(process.execPath, [MAIN, ...args], {
-    env: markedEnvironment(userData),
-    stdio: ['ignore', 'pipe', 'pipe'],
-  });
-  const log: string[] = [];
-  for (const stream of [program.stdout, program.stderr]) {
-    createInterface(stream).on('line', (line) => log.push(line));
-  }
-  return {
-    log,
-    exited: new Promise((resolve) => {
-      program.once('close', (code, signal) =>
-        resolve(code ?? 128 + constants.signals[signal ?? 'SIGKILL']),
-      );
-    }),
-    hasEnded: () => program.exitCode !== null || program.signalCode !== null,
-    quit: () => program.kill('SIGTERM'),
-  };
 }

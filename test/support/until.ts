@@ -3,11 +3,13 @@ import { setTimeout as wait } from 'node:timers/promises';
 /** Far more than a busy machine needs: only a fault makes a test wait this long. */
 const LIMIT_MS = 30_000;
 
+type Unanswered = false | null | undefined;
+
 /** Asks again and again until there is an answer, and answers it. */
 export async function until<Answer>(
   what: string,
-  ask: () => Answer | Promise<Answer>,
-): Promise<NonNullable<Answer>> {
+  ask: () => Answer | Unanswered | Promise<Answer | Unanswered>,
+): Promise<Answer> {
   const latest = performance.now() + LIMIT_MS;
   while (performance.now() < latest) {
     const answer = await ask();

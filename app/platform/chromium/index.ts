@@ -10,6 +10,7 @@ import { findBrowsers } from './find-browser';
 import { type EmptyWindow, furnishWindow } from './window';
 
 export type { VirtualDisplay };
+export { findBrowsers };
 
 export interface ChromiumOptions extends Omit<BrowserOptions, 'displays'> {
   /** Displays that nobody sees, for tests; else the machine's own where it has a screen. */
