@@ -1,6 +1,9 @@
-import { constants } from 'node:fs';
-import { access, copyFile, cp, mkdir, writeFile } from 'node:fs/promises';
+import { access, cp, mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join, posix, win32 } from 'node:path';
+import { errorText } from '../morvane-core/error-text';
+
+const MIGRATED_ITEMS = ['settings.json', 'startup-state.json', 'Recovery'];
+const MARKER = '.tavolen-migrated-from-morvane';
 
 /** The folder that holds the settings, the recovery snapshots and the logs of a user. */
 export function userDataFolder(
@@ -20,9 +23,42 @@ export function userDataFolder(
 
 /**
  * Makes the user-data folder and brings over, once, what the legacy folder beside it holds.
- * Never fails: whatever can't be brought over is warned about.
+ * Never fails: whatever can't be brought over is warned about, and tried again at the next start.
  */
 export async function configureTavolenUserData(userData: string): Promise<void> {
-  void [constants, access, cp, copyFile, writeFile, dirname];
-  await mkdir(userData, { recursive: true });
+  try {
+    await mkdir(userData, { recursive: true });
+    const legacy = join(dirname(userData), 'Morvane');
+    const marker = join(userData, MARKER);
+    if ((await exists(marker)) || !(await exists(legacy))) return;
+
+    let complete = true;
+    for (const item of MIGRATED_ITEMS) {
+      try {
+        await bringOver(join(legacy, item), join(userData, item));
+      } catch (error) {
+        complete = false;
+        console.warn('[Tavolen] legacy profile item migration skipped', item, errorText(error));
+      }
+    }
+    if (complete) await writeFile(marker, new Date().toISOString()).catch(() => {});
+  } catch (error) {
+    console.warn('[Tavolen] user-data migration unavailable', errorText(error));
+  }
+}
+
+/** Never leaves half a copy in place, since what is there is not copied again. */
+async function bringOver(source: string, target: string): Promise<void> {
+  if (!(await exists(source)) || (await exists(target))) return;
+  const half = `${target}.half`;
+  await rm(half, { recursive: true, force: true });
+  await cp(source, half, { recursive: true, dereference: true });
+  await rename(half, target);
+}
+
+function exists(path: string): Promise<boolean> {
+  return access(path).then(
+    () => true,
+    () => false,
+  );
 }

@@ -1,0 +1,81 @@
+import assert from 'node:assert/strict';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, mock, test } from 'node:test';
+import { configureTavolenUserData, userDataFolder } from './user-data';
+
+const MARKER = '.tavolen-migrated-from-morvane';
+let parent: string;
+let legacy: string;
+let userData: string;
+
+beforeEach(() => {
+  parent = mkdtempSync(join(tmpdir(), 'user-data-'));
+  legacy = join(parent, 'Morvane');
+  userData = join(parent, 'Tavolen');
+});
+afterEach(() => {
+  mock.restoreAll();
+  rmSync(parent, { recursive: true });
+});
+
+test('each system has its place for the user data', () => {
+  const cases: [NodeJS.Platform, string, Record<string, string>, string][] = [
+    ['win32', 'C:\\Users\\Ann', { APPDATA: 'D:\\Roaming' }, 'D:\\Roaming\\Tavolen'],
+    ['win32', 'C:\\Users\\Ann', {}, 'C:\\Users\\Ann\\AppData\\Roaming\\Tavolen'],
+    ['darwin', '/Users/ann', {}, '/Users/ann/Library/Application Support/Tavolen'],
+    ['linux', '/home/ann', {}, '/home/ann/.config/Tavolen'],
+    ['linux', '/home/ann', { XDG_CONFIG_HOME: '/data/config' }, '/data/config/Tavolen'],
+  ];
+  for (const [system, home, environment, folder] of cases) {
+    assert.equal(userDataFolder(system, home, environment), folder);
+  }
+});
+
+test('what the legacy folder holds is brought over once, and never over what is there', async () => {
+  await configureTavolenUserData(userData);
+  assert.ok(!existsSync(join(userData, MARKER)), 'a legacy folder may still appear');
+
+  mkdirSync(join(legacy, 'Recovery'), { recursive: true });
+  writeFileSync(join(legacy, 'settings.json'), 'old settings');
+  writeFileSync(join(legacy, 'startup-state.json'), 'old state');
+  writeFileSync(join(legacy, 'Recovery', 'show.json'), 'snapshot');
+  writeFileSync(join(userData, 'settings.json'), 'new settings');
+  await configureTavolenUserData(userData);
+  assert.equal(readFileSync(join(userData, 'settings.json'), 'utf8'), 'new settings');
+  assert.equal(readFileSync(join(userData, 'startup-state.json'), 'utf8'), 'old state');
+  assert.equal(readFileSync(join(userData, 'Recovery', 'show.json'), 'utf8'), 'snapshot');
+  assert.match(readFileSync(join(userData, MARKER), 'utf8'), /^\d{4}-.*\.\d{3}Z$/);
+
+  rmSync(join(userData, 'settings.json'));
+  await configureTavolenUserData(userData);
+  assert.ok(!existsSync(join(userData, 'settings.json')));
+});
+
+test('an item that fails is tried again at the next start, and no half copy stands in its place', async () => {
+  const warn = mock.method(console, 'warn', () => {});
+  const broken = join(legacy, 'Recovery', 'broken link');
+  mkdirSync(join(legacy, 'Recovery'), { recursive: true });
+  writeFileSync(join(legacy, 'settings.json'), 'old settings');
+  writeFileSync(join(legacy, 'Recovery', 'a.json'), 'snapshot');
+  symlinkSync('nowhere', broken);
+
+  await configureTavolenUserData(userData);
+  assert.equal(warn.mock.callCount(), 1);
+  assert.ok(existsSync(join(userData, 'settings.json')));
+  assert.ok(!existsSync(join(userData, 'Recovery')));
+
+  rmSync(broken);
+  await configureTavolenUserData(userData);
+  assert.deepEqual(readdirSync(userData).sort(), [MARKER, 'Recovery', 'settings.json']);
+});
