@@ -37,7 +37,7 @@ export function createPageConnection(
       send(number, await handler(page, ...args));
     } catch (error) {
       const text = error instanceof Error ? error.message : String(error);
-      console.warn(`A request of the ${page.kind} window failed: ${channel}`, text);
+      console.warn(`Request "${channel}" of the ${page.kind} window failed:`, text);
       send(number, failedReply(channel, text));
     }
   }

@@ -84,7 +84,7 @@ export async function startBridgeServer(
       const admission = { address: `ws://${host}`, protocols: [PROTOCOL, secret] };
       return {
         page,
-        script: `(desktop) => { const admission = ${JSON.stringify(admission)};\n${pageEnd}\n}`,
+        script: `(desktop) => { 'use strict'; const admission = ${JSON.stringify(admission)};\n${pageEnd}\n}`,
         revoke() {
           admitted.delete(secret);
           connections.delete(page);
@@ -101,6 +101,7 @@ export async function startBridgeServer(
 
     async end() {
       for (const connection of connections.values()) connection.end();
+      server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));
     },
   };
