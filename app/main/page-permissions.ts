@@ -1,8 +1,8 @@
 import { posix, win32 } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-/** What pages of the application may use. Every other permission is refused. */
-export const allowedPermissions = [
+/** What the application's own pages may use; every other permission is refused. */
+export const ALLOWED_PERMISSIONS = [
   'media',
   'microphone',
   'camera',
@@ -12,12 +12,33 @@ export const allowedPermissions = [
   'midi',
 ] as const;
 
-/** Whether the address is that of a file in the application's own folder. */
+export type PagePermission = (typeof ALLOWED_PERMISSIONS)[number];
+
+/** What the page at this address may use: nothing, unless it is one of the application's own. */
+export function permissionsOf(
+  address: string,
+  appFolder: string,
+  system: NodeJS.Platform,
+): readonly PagePermission[] {
+  return isTrustedMorvanePermissionPage(address, appFolder, system) ? ALLOWED_PERMISSIONS : [];
+}
+
+/** Whether the address is that of a file on this machine in the application's own folder. */
 export function isTrustedMorvanePermissionPage(
   address: string,
-  applicationFolder: string,
+  appFolder: string,
   system: NodeJS.Platform,
 ): boolean {
-  void [posix, win32, fileURLToPath, address, applicationFolder, system];
-  return true;
+  const windows = system === 'win32';
+  const { resolve, sep } = windows ? win32 : posix;
+  const spelled = (path: string) => (windows ? resolve(path).toLowerCase() : resolve(path));
+  try {
+    const url = new URL(address);
+    if (url.protocol !== 'file:' || url.host !== '') return false;
+    const page = spelled(fileURLToPath(url, { windows }));
+    const folder = spelled(appFolder);
+    return page === folder || page.startsWith(folder.endsWith(sep) ? folder : folder + sep);
+  } catch {
+    return false;
+  }
 }
