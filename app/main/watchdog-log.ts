@@ -1,39 +1,118 @@
+import { appendFile, mkdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Result } from '../bridge/operations';
-import type { SettingsStore } from './settings/settings';
+import type { Handlers, ReplyOf } from '../bridge/operations';
+import { errorText } from '../morvane-core/error-text';
+import type { ShellSettings } from './settings/settings';
 
-export type Appended = Result<{ path?: string } | { path?: string; skipped: true; reason: string }>;
+const PHASE = '9B.1B-R2.3-D Persistent Watchdog Report Log';
+const MAX_LINE_LENGTH = 24_000;
+const MAX_FILE_BYTES = 8 * 1024 * 1024;
 
+type Appended = ReplyOf<'morvane-watchdog:write-log'>;
+
+/** The diagnostic log: a file a day, a JSON line an entry, written while advanced logging is on. */
 export interface WatchdogLog {
-  /** Adds a line to the day's file while logging is on. Never throws. */
+  /** Adds a line; its type is the fallback when the entry has none. Never throws. */
   appendWatchdogLogEntry(entry: unknown, fallbackType: string): Promise<Appended>;
+  getWatchdogLogDir(): string;
+  getWatchdogLogPath(date?: Date): string;
   /** Resolves once the lines under way are written. */
-  settled(): Promise<void>;
-  handlers: {
-    'morvane-watchdog:write-log'(from: unknown, entry: unknown): Promise<Appended>;
-    'morvane-watchdog:write-session-summary'(from: unknown, summary: unknown): Promise<Appended>;
-    'morvane-watchdog:get-log-location'(): Result<{ dir: string; path: string }>;
-  };
+  settled(): Promise<unknown>;
+  handlers: Pick<
+    Handlers,
+    | 'morvane-watchdog:write-log'
+    | 'morvane-watchdog:write-session-summary'
+    | 'morvane-watchdog:get-log-location'
+  >;
 }
 
 export function createWatchdogLog(needs: {
   userData: string;
-  settings: SettingsStore;
+  settings: { load(): Promise<Pick<ShellSettings, 'advanced'>> };
   date: () => Date;
 }): WatchdogLog {
   const dir = join(needs.userData, 'logs', 'watchdog');
-  const append = async (): Promise<Appended> => ({
-    ok: true,
-    skipped: true,
-    reason: 'logging-disabled',
-  });
+  let last: Promise<unknown> = Promise.resolve();
+
+  const pathOf = (date = needs.date()) =>
+    join(dir, `watchdog-${date.toISOString().slice(0, 10)}.jsonl`);
+
+  async function write(entry: unknown, fallbackType: string): Promise<Appended> {
+    try {
+      if (!(await needs.settings.load()).advanced.logging.enableLogging) {
+        return { ok: true, skipped: true, reason: 'logging-disabled' };
+      }
+      await mkdir(dir, { recursive: true });
+      const now = needs.date();
+      const line = lineOf(normalizeWatchdogLogEntry(entry, fallbackType, now));
+      const path = pathOf(now);
+      const size = await stat(path).then(
+        (file) => file.size,
+        () => 0,
+      );
+      if (size > MAX_FILE_BYTES) {
+        return { ok: true, path, skipped: true, reason: 'watchdog-log-size-cap' };
+      }
+      await appendFile(path, `${line}\n`);
+      return { ok: true, path };
+    } catch (error) {
+      return { ok: false, error: errorText(error) };
+    }
+  }
+
+  function append(entry: unknown, fallbackType: string): Promise<Appended> {
+    const written = last.then(() => write(entry, fallbackType));
+    last = written;
+    return written;
+  }
+
   return {
     appendWatchdogLogEntry: append,
-    settled: async () => {},
+    getWatchdogLogDir: () => dir,
+    getWatchdogLogPath: pathOf,
+    settled: () => last,
     handlers: {
-      'morvane-watchdog:write-log': append,
-      'morvane-watchdog:write-session-summary': append,
-      'morvane-watchdog:get-log-location': () => ({ ok: true, dir, path: dir }),
+      'morvane-watchdog:write-log': (_from, entry) => append(entry, 'watchdog-event'),
+      'morvane-watchdog:write-session-summary': (_from, summary) =>
+        append({ ...summary, type: 'watchdog-session-summary' }, 'watchdog-session-summary'),
+      'morvane-watchdog:get-log-location': () => ({ ok: true, dir, path: pathOf() }),
     },
   };
+}
+
+type LogEntry = Record<string, unknown> & {
+  type: string;
+  phase: string;
+  at: string;
+  process: 'main';
+};
+
+function normalizeWatchdogLogEntry(entry: unknown, fallbackType: string, now: Date): LogEntry {
+  const fields: Record<string, unknown> =
+    typeof entry === 'object' && entry !== null ? { ...entry } : { message: textOf(entry) };
+  return {
+    ...fields,
+    type: textOf(fields.type) || fallbackType || 'watchdog-event',
+    phase: textOf(fields.phase) || PHASE,
+    at: textOf(fields.at) || now.toISOString(),
+    process: 'main',
+  };
+}
+
+function lineOf(entry: LogEntry): string {
+  const line = JSON.stringify(entry);
+  if (line.length <= MAX_LINE_LENGTH) return line;
+  const { type, phase, at, process, reason, message } = entry;
+  return JSON.stringify({
+    type: type.slice(0, 200),
+    phase: phase.slice(0, 200),
+    at: at.slice(0, 200),
+    process,
+    truncated: true,
+    reason: (textOf(reason) || textOf(message)).slice(0, 4000),
+  });
+}
+
+function textOf(value: unknown): string {
+  return String(value ?? '');
 }
