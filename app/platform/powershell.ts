@@ -1,0 +1,15 @@
+/** Runs a fixed script. What changes goes to its standard input, never into its text. */
+export function powershell(script: string): { program: string; args: string[] } {
+  const encoded = Buffer.from(script, 'utf16le').toString('base64');
+  return {
+    program: 'powershell.exe',
+    args: [
+      '-NoProfile',
+      '-NonInteractive',
+      '-ExecutionPolicy',
+      'Bypass',
+      '-EncodedCommand',
+      encoded,
+    ],
+  };
+}
