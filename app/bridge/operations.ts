@@ -136,7 +136,8 @@ const requestsByChannel = new Map<string, { failed: (error: string) => unknown }
 const reports = new Set<string>(videoReports);
 
 /** What a page gets in place of a reply that nobody could give. */
-export function failedReply(channel: string, error: string): unknown {
+export function failedReply(channel: string, why: unknown): unknown {
+  const error = why instanceof Error ? why.message : String(why);
   const request = requestsByChannel.get(channel);
   return request ? request.failed(error) : { ok: false, error };
 }

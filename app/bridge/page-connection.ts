@@ -36,9 +36,8 @@ export function createPageConnection(
       const handler = handlers[channel] as (from: PageLoad, ...args: unknown[]) => unknown;
       send(number, await handler(page, ...args));
     } catch (error) {
-      const text = error instanceof Error ? error.message : String(error);
-      console.warn(`Request "${channel}" of the ${page.kind} window failed:`, text);
-      send(number, failedReply(channel, text));
+      console.warn(`Request "${channel}" of the ${page.kind} window failed:`, error);
+      send(number, failedReply(channel, error));
     }
   }
 

@@ -15,7 +15,7 @@ const CONNECTION_LOST =
 /** The page's end of the wire. Never rejects: what can't be answered gets its failure reply. */
 export function connectWire(socket: WebSocket): Wire {
   const listeners = new Map<string, Set<Listener>>();
-  const waiting = new Map<number, { settle(reply: unknown): void; fail(error: string): void }>();
+  const waiting = new Map<number, { settle(reply: unknown): void; fail(error: unknown): void }>();
   const beforeOpen: ReturnType<typeof encodeMessage>[] = [];
   let requests = 0;
 
@@ -48,13 +48,13 @@ export function connectWire(socket: WebSocket): Wire {
   return {
     request: (channel, args) =>
       new Promise((settle) => {
-        const fail = (error: string) => settle(failedReply(channel, error));
+        const fail = (error: unknown) => settle(failedReply(channel, error));
         if (socket.readyState > socket.OPEN) return fail(CONNECTION_LOST);
         let message: ReturnType<typeof encodeMessage>;
         try {
           message = encodeMessage([channel, args] satisfies Outgoing);
         } catch (error) {
-          return fail(error instanceof Error ? error.message : String(error));
+          return fail(error);
         }
         requests += 1;
         waiting.set(requests, { settle, fail });

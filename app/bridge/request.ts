@@ -1,4 +1,4 @@
-/** `ok` false always says why; `canceled` means that the operator dismissed a dialog. */
+/** `error` says why; `canceled` means that the operator dismissed a dialog. */
 export type Failure = { ok: false; error?: string; code?: string; canceled?: true };
 export type Result<Payload = unknown> = ({ ok: true } & Payload) | Failure;
 

@@ -56,11 +56,15 @@ await showFigure({
     page.evaluate(
       async ([bare, samples]) => {
         const pcm = new Float32Array(samples).fill(0.5);
-        const begin = performance.now();
-        await PageBridge.nativePlaybackAppendPcmBuffer(pcm, 48_000, 2, samples / 2);
-        const between = performance.now();
-        await bare(pcm);
-        return (between - begin) / (performance.now() - between);
+        const times = { bridge: 0, bare: 0 };
+        // In both orders: whoever comes first warms up the other.
+        for (const way of ['bridge', 'bare', 'bare', 'bridge'] as const) {
+          const begin = performance.now();
+          if (way === 'bare') await bare(pcm);
+          else await PageBridge.nativePlaybackAppendPcmBuffer(pcm, 48_000, 2, samples / 2);
+          times[way] += performance.now() - begin;
+        }
+        return times.bridge / times.bare;
       },
       [bare, SAMPLES] as const,
     ),
