@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { homedir } from 'node:os';
+import { cpus, homedir } from 'node:os';
 import path from 'node:path';
 import { joinHandlers } from '../bridge/handlers';
 import { type BridgeServer, startBridgeServer } from '../bridge/server';
@@ -8,6 +8,7 @@ import { startChromium } from '../platform/chromium';
 import { createDesktopDialogs, createScriptedDialogs } from '../platform/dialogs';
 import { lockInstance } from '../platform/instance-lock';
 import { keepDisplayAwake } from '../platform/keep-awake';
+import { createProcessTable } from '../platform/process-table';
 import { audioHandlers } from './audio/requests';
 import { createCpuUsage } from './cpu-usage';
 import { diagnosticsHandlers } from './diagnostics/requests';
@@ -93,7 +94,11 @@ const windows = createWindows({
 const bridge: BridgeServer = await startBridgeServer(
   joinHandlers(
     watchdogLog.handlers,
-    createCpuUsage(),
+    createCpuUsage({
+      clock,
+      cores: cpus().length,
+      readProcesses: createProcessTable().read,
+    }),
     createWindowRequests({ windows, startupCommand }),
     createStartWindowRequests({ windows, quit: () => quit('before-quit') }),
     {
