@@ -90,7 +90,8 @@ export async function startTavolen(options: TavolenOptions = {}): Promise<Runnin
     async page(kind, route) {
       const page = await until(`the ${kind} page`, async () => {
         if (starts.every((start) => start.hasEnded())) {
-          throw new Error(`Tavolen has ended:\n${first.log.join('\n')}`);
+          const lines = starts.flatMap(({ log }) => log);
+          throw new Error(`Tavolen has ended:\n${lines.join('\n')}`);
         }
         const pages = await browser.pages();
         return pages.find((page) => shows(page, kind, route));

@@ -1,0 +1,64 @@
+import assert from 'node:assert/strict';
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { before, test } from 'node:test';
+import { startTavolen } from '../support/app';
+import { processesOf } from '../support/processes';
+import { leaveBy } from '../support/steps';
+import { temporaryFolder } from '../support/temporary-folder';
+import { until } from '../support/until';
+
+// The operator types the names of shows in the folder where they lie.
+before(() => {
+  const folder = temporaryFolder();
+  for (const name of ['First', 'Second', 'Third']) {
+    writeFileSync(path.join(folder, `${name}.tavl`), '{}');
+  }
+  process.chdir(folder);
+});
+
+test('later starts bring their shows into the one workspace, during start-up too', async (t) => {
+  const userData = temporaryFolder();
+  const app = await startTavolen({ userData, args: ['First.tavl'] });
+  t.after(app.close);
+
+  await until('the browser', () => processesOf(userData).length > 1);
+  const duringStartUp = app.secondStart(['Second.tavl']);
+  const workspace = await app.page('workspace');
+  assert.equal((await duringStartUp).code, 0);
+  await until('the second show', async () => (await workspace.title()).includes('Second'));
+
+  assert.equal((await app.secondStart(['Third.tavl'])).code, 0);
+  await until('the third show', async () => (await workspace.title()).includes('Third'));
+  assert.equal(workspace.context().pages().length, 1);
+});
+
+test('of several starts at once one becomes the application and gets every show', async (t) => {
+  const app = await startTavolen({ args: ['First.tavl'] });
+  t.after(app.close);
+  const codes: number[] = [];
+  app.exited.then((code) => codes.push(code));
+  for (const show of ['Second.tavl', 'Third.tavl']) {
+    app.secondStart([show]).then(({ code }) => codes.push(code));
+  }
+
+  const workspace = await app.page('workspace');
+  await until('three shows', async () => {
+    const reply = await workspace.evaluate(() => PageBridge.getStartupCommand());
+    return reply.ok && reply.command?.number === 3;
+  });
+  await until('the end of the other starts', () => codes.length === 2);
+  assert.deepEqual(codes, [0, 0]);
+  assert.equal(workspace.context().pages().length, 1);
+});
+
+test('a start while the application quits waits for its end and starts anew', async (t) => {
+  const app = await startTavolen();
+  t.after(app.close);
+  const leaving = leaveBy(await app.page('start'), 'Exit');
+  await until('the shutdown', () => app.log.some((line) => line.startsWith('[shutdown]')));
+  app.secondStart();
+  await leaving;
+  assert.equal(await app.exited, 0);
+  await app.page('start');
+});
