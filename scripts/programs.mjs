@@ -8,7 +8,7 @@ const root = path.dirname(import.meta.dirname);
 /** @type {{ browser: Record<string, string[]> }} */
 const places = JSON.parse(readFileSync(path.join(root, 'app/platform/programs.json'), 'utf8'));
 
-/** @typedef {'browser' | 'ffmpeg' | 'dialogs'} Need */
+/** @typedef {'browser' | 'ffmpeg' | 'zenity'} Need */
 
 /**
  * For each need its programs: one of each inner list must be there.
@@ -17,31 +17,23 @@ const places = JSON.parse(readFileSync(path.join(root, 'app/platform/programs.js
 const programs = {
   browser: [places.browser[process.platform] ?? places.browser.linux ?? []],
   ffmpeg: [['ffmpeg'], ['ffprobe']],
-  // The other systems bring their own.
-  dialogs: process.platform === 'linux' ? [['zenity', 'kdialog']] : [],
+  // The other systems bring their own file dialogs.
+  zenity: process.platform === 'linux' ? [['zenity', 'kdialog']] : [],
 };
+
+const linuxPackages = { browser: 'chromium', ffmpeg: 'ffmpeg', zenity: 'zenity' };
 
 /**
  * The package managers by their program, with the package for each need.
  * @type {Record<string, { install: string } & Partial<Record<Need, string>>>}
  */
 const managers = {
+  'apt-get': { install: 'apt-get install', ...linuxPackages },
+  dnf: { install: 'dnf install', ...linuxPackages, ffmpeg: 'ffmpeg-free' },
+  pacman: { install: 'pacman -S', ...linuxPackages },
+  zypper: { install: 'zypper install', ...linuxPackages },
   brew: { install: 'brew install', browser: 'google-chrome', ffmpeg: 'ffmpeg' },
   winget: { install: 'winget install', browser: 'Google.Chrome', ffmpeg: 'Gyan.FFmpeg' },
-  'apt-get': {
-    install: 'apt-get install',
-    browser: 'chromium',
-    ffmpeg: 'ffmpeg',
-    dialogs: 'zenity',
-  },
-  dnf: {
-    install: 'dnf install',
-    browser: 'chromium',
-    ffmpeg: 'ffmpeg-free',
-    dialogs: 'zenity',
-  },
-  pacman: { install: 'pacman -S', browser: 'chromium', ffmpeg: 'ffmpeg', dialogs: 'zenity' },
-  zypper: { install: 'zypper install', browser: 'chromium', ffmpeg: 'ffmpeg', dialogs: 'zenity' },
 };
 
 function managerOfThisSystem() {

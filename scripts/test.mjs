@@ -14,7 +14,7 @@ process.chdir(root);
 /**
  * Runs a package's program in Node.
  * @param {string[]} args
- * @param {import('node:child_process').StdioOptions} stdio
+ * @param {'inherit' | 'pipe'} stdio whether its output is shown or handed back
  * @returns {Promise<{ ok: boolean, output: string }>}
  */
 function runNode(args, stdio) {
@@ -32,16 +32,12 @@ function runNode(args, stdio) {
 
 /** Answers whether all is well; what isn't is printed. */
 async function check() {
-  const captured = /** @type {const} */ (['ignore', 'pipe', 'pipe']);
   const [built, , imports, ...programs] = await Promise.all([
     build(),
     findPrograms(),
     checkImports(),
-    runNode(
-      ['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings'],
-      [...captured],
-    ),
-    runNode(['node_modules/typescript/bin/tsc', '--noEmit'], [...captured]),
+    runNode(['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings'], 'pipe'),
+    runNode(['node_modules/typescript/bin/tsc', '--noEmit'], 'pipe'),
   ]);
   for (const { ok, output } of programs) if (!ok) console.log(output.trim());
   for (const problem of imports) console.log(problem);
@@ -68,7 +64,7 @@ for (const name of ['TMPDIR', 'TEMP', 'TMP']) process.env[name] = temporary;
 const runner = [
   '--import=tsx',
   '--test',
-  '--test-timeout=300000',
+  '--test-timeout=120000',
   '--test-reporter=./scripts/test-reporter.mjs',
 ];
 const tests = await runNode([...runner, ...(await findTests())], 'inherit');

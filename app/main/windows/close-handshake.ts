@@ -1,5 +1,5 @@
 import type { Clock } from '../../morvane-core/clock';
-import type { Dialogs } from '../../platform/dialogs/dialogs';
+import type { Dialogs } from '../../platform/dialogs';
 
 /** How long the page may take to say that it heard the request. */
 const ACKNOWLEDGE_MS = 3000;
