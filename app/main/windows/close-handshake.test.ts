@@ -29,7 +29,6 @@ function openWorkspace({ pageHears = true } = {}) {
       return pageHears;
     },
     focusWindow: () => happened.push('focus'),
-    closeWindow: () => happened.push('close'),
     goHome: () => happened.push('home'),
   });
   return { clock, handshake, happened, answer: (button: number) => answer(button) };
@@ -72,9 +71,9 @@ test('the box goes with its window, and a late answer does nothing', async () =>
   assert.deepEqual(happened, ['box']);
 });
 
-test('the window of a crashed page closes at once', async () => {
+test('for a page that is cut off from the main process the box opens at once', async () => {
   const { clock, handshake, happened } = openWorkspace({ pageHears: false });
   handshake.closeRequested();
   await clock.move(60_000);
-  assert.deepEqual(happened, ['ask 1', 'close']);
+  assert.deepEqual(happened, ['ask 1', 'box']);
 });

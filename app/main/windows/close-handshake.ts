@@ -25,10 +25,9 @@ export interface CloseHandshakeNeeds {
   dialogs: Pick<Dialogs, 'showMessageBox'>;
   /** Request numbers count on over all workspaces of a run. */
   nextRequestId(): number;
-  /** Hands the request to the page; false when there is no page to hear it. */
+  /** Hands the request to the page; false when the page has lost its way to hear it. */
   askPage(requestId: number): boolean;
   focusWindow(): void;
-  closeWindow(): void;
   /** Closes the workspace and returns to the start window. */
   goHome(): void;
 }
@@ -77,13 +76,11 @@ export function createCloseHandshake(needs: CloseHandshakeNeeds): CloseHandshake
       console.log('[MAIN][CONFIRM] sending app-close-request', id);
       if (needs.askPage(id)) return;
       console.warn('[MAIN][CONFIRM ERROR] failed to send app-close-request', id);
-      drop();
-      needs.closeWindow();
-    },
-
-    pageHangs() {
+      stopWaiting();
       askInstead();
     },
+
+    pageHangs: askInstead,
 
     acknowledge(requestId) {
       if (request?.id === requestId) request.stopWaiting();

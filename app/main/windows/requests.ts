@@ -37,7 +37,7 @@ export function createWindowRequests({
     },
 
     async 'morvane-menu-role'(_from, id) {
-      const window = await windows.current();
+      const window = windows.current();
       return window && (await runMenuRole(id, window)) ? { ok: true } : { ok: false };
     },
 

@@ -32,7 +32,7 @@ export interface Windows {
   goHome(): Promise<void>;
   readonly workspace: Workspace | undefined;
   /** The window that has the focus, else the workspace, else any. */
-  current(): Promise<DesktopWindow | undefined>;
+  current(): DesktopWindow | undefined;
 }
 
 export interface Workspace extends PageWindow {
@@ -97,7 +97,6 @@ export function createWindows(needs: WindowsNeeds): Windows {
       askPage: (requestId) =>
         workspace.push('app-close-request', { source: 'window-close', requestId }),
       focusWindow: () => window.focus(),
-      closeWindow: () => inTurn(() => window.close()),
       goHome: () => inTurn(goHome),
     });
     window.onCloseRequested(handshake.closeRequested);
@@ -168,15 +167,11 @@ export function createWindows(needs: WindowsNeeds): Windows {
       return open.workspace;
     },
 
-    async current() {
+    current() {
       const windows = [open.workspace, open.start, open.settings].flatMap(
         (one) => one?.window ?? [],
       );
-      const focused = windows.map(async (window) =>
-        (await window.isFocused()) ? window : Promise.reject(),
-      );
-      // The first that says yes: a window that hangs keeps no other waiting.
-      return Promise.any(focused).catch(() => windows[0]);
+      return windows.find((window) => window.isFocused()) ?? windows[0];
     },
   };
 }
