@@ -27,6 +27,7 @@ import { createResourceRelease, onProcessSignal } from './shutdown';
 import { createSleepProtection } from './sleep-protection';
 import { createStartWindowRequests } from './start-window';
 import { readTestSupport } from './test-support';
+import { takeUnexpectedErrors } from './unexpected-errors';
 import { configureTavolenUserData, userDataFolder } from './user-data';
 import { videoHandlers } from './video/requests';
 import { createWatchdogLog } from './watchdog-log';
@@ -38,6 +39,8 @@ import { createWindows } from './windows/windows';
 const clock = createSystemClock();
 const start = { args: process.argv.slice(2), folder: process.cwd() };
 const testSupport = readTestSupport(start.args);
+const dialogs = testSupport ? createScriptedDialogs(testSupport.dialogs) : createDesktopDialogs();
+const unexpectedErrors = takeUnexpectedErrors(dialogs);
 
 // Until there is something to release, a signal just ends the process.
 let quit: (reason: string) => void = () => process.exit(0);
@@ -58,25 +61,11 @@ const settings = createSettingsStore(userData);
 const { performance, systemProtection } = await settings.load();
 const watchdogLog = createWatchdogLog({ userData, settings, date: clock.date });
 const sleepProtection = createSleepProtection(keepDisplayAwake);
-const dialogs = testSupport ? createScriptedDialogs(testSupport.dialogs) : createDesktopDialogs();
 const desktop = await startChromium({
   profile: path.join(userData, 'Browser'),
   displays: testSupport?.displays,
   debuggingPort: testSupport !== null,
   ...performance.graphics,
-}).catch(async (error: Error) => {
-  // Whoever started Tavolen from an icon sees no console.
-  console.error(error.message);
-  await dialogs.showMessageBox({
-    kind: 'error',
-    title: 'Tavolen',
-    message: 'Tavolen could not open its windows.',
-    detail: error.message,
-    buttons: ['OK'],
-    defaultId: 0,
-    cancelId: 0,
-  });
-  process.exit(1);
 });
 if (!desktop.visible && !testSupport) console.log('There is no screen: the windows stay unseen.');
 
@@ -103,6 +92,7 @@ const bridge: BridgeServer = await startBridgeServer(
     createStartWindowRequests({ windows, quit: () => quit('before-quit') }),
     {
       'quit-app'() {
+        console.log('[MAIN][CONFIRM] quit-app requested');
         quit('before-quit');
         return { ok: true };
       },
@@ -129,6 +119,7 @@ let quitting = false;
 quit = async (reason) => {
   if (quitting) return;
   quitting = true;
+  unexpectedErrors.carryOn();
   instance.lock.refuse();
   await releaseResources(reason);
   await watchdogLog.settled();
@@ -146,11 +137,9 @@ const openMorvaneProjectFromShell = createProjectOpener({ windows, readProjectFi
 const show = await findMorvaneProjectArg(start.args, start.folder);
 const opened = show && (await openMorvaneProjectFromShell(show, 'file-association-startup')).ok;
 if (!opened) await windows.createStartWindow();
+unexpectedErrors.carryOn();
 
 laterStarts.firstWindowDecided({
   openShow: (path) => openMorvaneProjectFromShell(path, 'file-association-second-instance'),
   bringToFront: windows.bringToFront,
 });
-
-// From here on a show may run, and no mistake of ours may end it.
-process.on('uncaughtException', (error) => console.error('Unexpected error', error));
