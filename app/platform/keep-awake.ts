@@ -72,5 +72,5 @@ const STAY_AWAKE = `
 $power = Add-Type -PassThru -Namespace Tavolen -Name Power -MemberDefinition '
   [DllImport("kernel32.dll")] public static extern uint SetThreadExecutionState(uint state);'
 [void]$power::SetThreadExecutionState([uint32]2147483651)
-[void][Console]::In.ReadToEnd()
+$input | Out-Null
 `;

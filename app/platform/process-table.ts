@@ -94,7 +94,7 @@ export function processLister(system: NodeJS.Platform): Lister {
 }
 
 const LIST_PROCESSES = `
-while ($null -ne [Console]::In.ReadLine()) {
+$input | ForEach-Object {
   Get-CimInstance Win32_Process | ForEach-Object {
     $seconds = ($_.KernelModeTime + $_.UserModeTime) / 10000000
     [Console]::Out.WriteLine("$($_.ProcessId) $($_.ParentProcessId) $seconds")

@@ -1,6 +1,10 @@
 /** The desktop's own dialogs. A dismissed file dialog answers null, a dismissed box its `cancelId`. */
 export interface Dialogs {
   showOpenDialog(options: OpenDialogOptions): Promise<string[] | null>;
+  /**
+   * The operator has agreed to replace a file at exactly this path. Whoever changes it, such as by
+   * an extension, has to ask again.
+   */
   showSaveDialog(options: SaveDialogOptions): Promise<string | null>;
   /** Answers the index of the button. `signal` takes the box away again; it then counts as dismissed. */
   showMessageBox(options: MessageBoxOptions): Promise<number>;
@@ -14,7 +18,7 @@ export interface FileFilter {
 
 export interface OpenDialogOptions {
   title: string;
-  /** A file, or a folder to choose in. */
+  /** A file, or a folder to choose in; else the folder of the last choice. */
   defaultPath?: string;
   choose: 'file' | 'files' | 'folder';
   filters?: readonly FileFilter[];
@@ -31,8 +35,10 @@ export interface MessageBoxOptions {
   title: string;
   message: string;
   detail?: string;
-  buttons: readonly string[];
-  defaultId: number;
-  cancelId: number;
+  /** From left to right. */
+  buttons: readonly [string] | readonly [string, string];
+  /** The button that Enter presses. */
+  defaultId: 0 | 1;
+  cancelId: 0 | 1;
   signal?: AbortSignal;
 }
