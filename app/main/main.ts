@@ -121,10 +121,12 @@ quit = async (reason) => {
   quitting = true;
   unexpectedErrors.carryOn();
   instance.lock.refuse();
+  // Whatever hangs on the way, the next start waits for the end of this process.
+  clock.after(10_000, () => process.exit(1));
   await releaseResources(reason);
-  await watchdogLog.settled();
   await desktop.end();
   await bridge.end();
+  await watchdogLog.settled();
   console.log('[shutdown] app quit complete');
   process.exit(0);
 };
