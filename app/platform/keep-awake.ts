@@ -11,8 +11,11 @@ export interface Wakefulness {
 
 /** Null when the machine has no program for it. */
 export function keepDisplayAwake(): Wakefulness | null {
-  for (const { program, args } of wakefulPrograms(process.platform, process.env)) {
-    // Its standard input ends with this process, and with that the program, however we end.
+  for (const { program, args } of wakefulPrograms(
+    process.platform,
+    process.env.XDG_CURRENT_DESKTOP,
+  )) {
+    // Its standard input ends with this process, however that ends, and the program with it.
     const child = spawn(program, args, {
       stdio: ['pipe', 'ignore', 'ignore'],
       windowsHide: true,
@@ -33,36 +36,44 @@ export function keepDisplayAwake(): Wakefulness | null {
       end() {
         wanted = false;
         child.stdin.end();
+        child.kill();
       },
     };
   }
   return null;
 }
 
-/** Programs that keep the display awake until their standard input ends; the first one found does. */
-export function wakefulPrograms(
+/** Programs that keep the display awake while this process lives; the first one found does. */
+function wakefulPrograms(
   system: NodeJS.Platform,
-  environment: Readonly<Record<string, string | undefined>>,
+  desktop = '',
 ): { program: string; args: string[] }[] {
   if (system === 'win32') return [powershell(STAY_AWAKE)];
   if (system === 'darwin') return [{ program: 'caffeinate', args: ['-d', '-i', 'cat'] }];
 
-  // GNOME asks its own session, not the system's, whether it may dim the display.
-  const gnome = /gnome|unity/i.test(environment.XDG_CURRENT_DESKTOP ?? '');
-  return [
-    ...(gnome
-      ? [
-          {
-            program: 'gnome-session-inhibit',
-            args: ['--inhibit', 'idle:suspend', '--reason', REASON, 'cat'],
-          },
-        ]
-      : []),
+  const inhibit = ['--inhibit', 'idle:suspend', '--reason', REASON, 'cat'];
+  const programs = [
     {
       program: 'systemd-inhibit',
       args: ['--what=idle:sleep', '--who=Tavolen', `--why=${REASON}`, 'cat'],
     },
   ];
+  // These desktops ask their own session, not the system, whether the display may go dark.
+  if (/gnome|unity|cinnamon|mate/i.test(desktop)) {
+    programs.unshift(
+      { program: 'gnome-session-inhibit', args: inhibit },
+      { program: 'mate-session-inhibit', args: inhibit },
+    );
+  }
+  if (/kde/i.test(desktop)) {
+    // It hands no input on to the command that it runs.
+    const untilWeEnd = ['tail', '-f', '/dev/null', `--pid=${process.pid}`];
+    programs.unshift({
+      program: 'kde-inhibit',
+      args: ['--power', '--screenSaver', ...untilWeEnd],
+    });
+  }
+  return programs;
 }
 
 const REASON = 'Tavolen runs a show.';
