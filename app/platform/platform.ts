@@ -68,7 +68,8 @@ export interface DesktopWindow {
   setTitle(title: string): Promise<void>;
   /** Restores the window when it is minimised, shows it and gives it the focus. */
   focus(): Promise<void>;
-  isFocused(): Promise<boolean>;
+  /** Whether the operator has this window in hand: it was the last one opened, focused or clicked. */
+  isFocused(): boolean;
   /** Closes the window without asking anybody, also when its page hangs. */
   close(): Promise<void>;
   /**
@@ -76,8 +77,10 @@ export interface DesktopWindow {
    * Without a listener the window closes by itself.
    */
   onCloseRequested(listener: () => void): () => void;
-  /** The page is gone: `'closed'` with its window, `'crashed'`, or `'reloaded'` because it loads anew. */
-  onPageGone(listener: (how: 'closed' | 'crashed' | 'reloaded') => void): () => void;
+  /** The page is gone: its window closed, or it crashed. */
+  onPageGone(listener: (how: 'closed' | 'crashed') => void): () => void;
+  /** Loads a crashed page again. The operator can do that in its window, too. */
+  reload(): Promise<void>;
   /** A key of the View menu was pressed in the window, and its page didn't keep it for itself. */
   onMenuKey(listener: (key: MenuKey) => void): () => void;
   /** What the page writes to its console. */

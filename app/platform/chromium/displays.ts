@@ -1,6 +1,15 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Display } from '../platform';
 
+/** Whether there is a screen on which windows can appear. */
+export function hasScreen(
+  system: NodeJS.Platform,
+  environment: Readonly<Record<string, string | undefined>>,
+): boolean {
+  if (system === 'win32' || system === 'darwin') return true;
+  return Boolean(environment.DISPLAY || environment.WAYLAND_DISPLAY);
+}
+
 export function toDisplay(screen: Protocol.Emulation.ScreenInfo): Display {
   return {
     id: screen.id,

@@ -5,10 +5,12 @@ import {
   startBrowser,
   type VirtualDisplay,
 } from './browser-process';
-import { toDisplay } from './displays';
+import { hasScreen, toDisplay } from './displays';
+import { openEmptyWindows } from './empty-window';
 import { findBrowsers } from './find-browser';
-import { type EmptyWindow, furnishWindow } from './window';
+import { furnishWindow, type LastUsed } from './window';
 
+export type { PagePermission } from './page-permissions';
 export type { VirtualDisplay };
 export { findBrowsers };
 
@@ -19,19 +21,18 @@ export interface ChromiumOptions extends Omit<BrowserOptions, 'displays'> {
 
 /** A desktop whose windows are drawn by the Chromium-family browser of this machine. */
 export async function startChromium(options: ChromiumOptions): Promise<Desktop> {
-  const displays = options.displays ?? [{ x: 0, y: 0, width: 1920, height: 1080 }];
+  const onScreen = !options.displays && hasScreen(process.platform, process.env);
+  const displays = onScreen
+    ? 'real'
+    : (options.displays ?? [{ x: 0, y: 0, width: 1920, height: 1080 }]);
   const browser = await startAnyBrowser({ ...options, displays });
   const { pipe } = browser;
-  const emptyWindows = new Map<string, (window: EmptyWindow) => void>();
-
-  pipe.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId } }) => {
-    emptyWindows.get(targetId)?.({ targetId, session: pipe.session(sessionId) });
-  });
-  await pipe.send('Target.setDiscoverTargets', { discover: true });
-
+  const openEmptyWindow = await openEmptyWindows(pipe, browser.open);
+  const lastUsed: LastUsed = {};
   let ending = false;
+
   return {
-    visible: false,
+    visible: onScreen,
 
     async displays() {
       const { screenInfos } = await pipe.send('Emulation.getScreenInfos');
@@ -39,12 +40,13 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
     },
 
     async createWindow(windowOptions) {
-      const { targetId } = await pipe.send('Target.createTarget', {
-        url: 'about:blank',
-        newWindow: true,
-      });
-      const { sessionId } = await pipe.send('Target.attachToTarget', { targetId, flatten: true });
-      return furnishWindow(pipe, { targetId, session: pipe.session(sessionId) }, windowOptions);
+      return furnishWindow(
+        pipe,
+        await openEmptyWindow(windowOptions),
+        windowOptions,
+        lastUsed,
+        onScreen,
+      );
     },
 
     onLost(listener) {
@@ -59,8 +61,7 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
 
     async end() {
       ending = true;
-      await pipe.send('Browser.close').catch(() => undefined);
-      await browser.ended;
+      await browser.end();
     },
   };
 }

@@ -1,0 +1,28 @@
+import type { WindowOptions } from '../platform';
+import { MESSAGE_BINDING } from './page-script';
+
+type Look = Pick<WindowOptions, 'title' | 'background'>;
+
+/** The address of a page with nothing but the window's title and colour. */
+export function emptyPage(look: Look): string {
+  return toAddress(look, '');
+}
+
+/** The address of what the operator sees when a page has crashed. */
+export function crashPage(look: Look): string {
+  const style = `body { display: grid; place-content: center; justify-items: center; gap: 16px;
+      height: 100vh; margin: 0; color: #e8eaed; font: 18px system-ui, sans-serif; }
+    button { padding: 12px 24px; font: inherit; }`;
+  const reload = `${MESSAGE_BINDING}('{"what":"reload"}')`;
+  return toAddress(
+    look,
+    `<style>${style}</style>This window has stopped working.
+    <button autofocus onclick='${reload}'>Load it again</button>`,
+  );
+}
+
+function toAddress({ title, background }: Look, content: string): string {
+  const text = title.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
+  const html = `<!doctype html><title>${text}</title><body style="background:${background}">${content}`;
+  return `data:text/html;charset=utf-8,${encodeURIComponent(html)}`;
+}

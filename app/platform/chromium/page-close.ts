@@ -1,0 +1,45 @@
+import type { Session } from './debugging-pipe';
+
+/** Asked for with a user's gesture: without one, the browser closes a page that wants to stay. */
+const STAY = {
+  expression: `addEventListener('beforeunload', (event) => event.preventDefault())`,
+  userGesture: true,
+};
+
+/**
+ * Reports when the operator wants to close the page's window, which then stays open. Returns how
+ * to listen; without a listener the window closes.
+ */
+export function watchCloseRequests(page: Session): (listener: () => void) => () => void {
+  const listeners = new Set<() => void>();
+  const stay = () => page.send('Runtime.evaluate', STAY).catch(() => undefined);
+  // The browser asks the same question before it goes to another address.
+  let leaving = false;
+
+  page.on('Page.frameStartedNavigating', () => {
+    leaving = true;
+  });
+  page.on('Page.frameStoppedLoading', () => {
+    leaving = false;
+  });
+  page.on('Page.frameNavigated', ({ frame }) => {
+    leaving = false;
+    // What stands in for a crashed page has nothing to lose.
+    if (listeners.size > 0 && frame.url.startsWith('file:')) stay();
+  });
+  page.on('Page.javascriptDialogOpening', ({ type }) => {
+    if (type !== 'beforeunload') return;
+    const asked = leaving ? [] : [...listeners];
+    page
+      .send('Page.handleJavaScriptDialog', { accept: !leaving && asked.length === 0 })
+      // A test driver may have answered first.
+      .catch(() => undefined);
+    for (const listener of asked) listener();
+  });
+
+  return (listener) => {
+    if (listeners.size === 0) stay();
+    listeners.add(listener);
+    return () => listeners.delete(listener);
+  };
+}

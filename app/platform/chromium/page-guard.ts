@@ -1,0 +1,81 @@
+import type { MenuKey } from '../platform';
+import type { judgeKey } from './page-keys';
+
+/** What a page tells the desktop. */
+export type PageMessage =
+  | { what: 'used' }
+  | { what: 'resized' }
+  | { what: 'files' }
+  | { what: 'reload' }
+  | { what: 'menu-key'; key: MenuKey };
+
+/**
+ * Keeps a page from acting like one in a browser: it stays at its address, opens no other, and
+ * keys, wheel, menus and dropped things do only what the page makes of them.
+ * Runs inside pages, so it uses nothing from outside.
+ */
+export function guardPage(
+  tell: (message: PageMessage) => void,
+  judge: typeof judgeKey,
+  title: string,
+): void {
+  const onMac = navigator.platform.startsWith('Mac');
+
+  /** Listens behind all of the page's own listeners, by going to their end each time. */
+  const afterPage = <Type extends keyof WindowEventMap>(
+    type: Type,
+    listener: (event: WindowEventMap[Type]) => void,
+  ) => {
+    const last = () => {
+      window.removeEventListener(type, listener);
+      window.addEventListener(type, listener, { passive: false });
+    };
+    window.addEventListener(type, last, { capture: true, passive: true });
+    last();
+  };
+
+  window.open = () => null;
+  navigation.addEventListener('navigate', (event) => event.preventDefault());
+
+  afterPage('keydown', (event) => {
+    const judgement = judge(event, onMac);
+    if (judgement === 'keep') return;
+    if (judgement !== 'refuse' && !event.defaultPrevented) {
+      tell({ what: 'menu-key', key: judgement });
+    }
+    event.preventDefault();
+  });
+  afterPage('wheel', (event) => {
+    if (event.ctrlKey) event.preventDefault();
+  });
+  afterPage('contextmenu', (event) => event.preventDefault());
+
+  const refuseDrop = (event: DragEvent) => {
+    const { target, dataTransfer } = event;
+    const takesText =
+      target instanceof HTMLInputElement ||
+      target instanceof HTMLTextAreaElement ||
+      (target instanceof HTMLElement && target.isContentEditable);
+    if (event.defaultPrevented || (takesText && !dataTransfer?.types.includes('Files'))) return;
+    event.preventDefault();
+    if (dataTransfer) dataTransfer.dropEffect = 'none';
+  };
+  afterPage('dragover', refuseDrop);
+  afterPage('drop', refuseDrop);
+
+  window.addEventListener('resize', () => tell({ what: 'resized' }));
+  for (const type of ['focus', 'pointerdown'] as const) {
+    window.addEventListener(type, () => tell({ what: 'used' }), true);
+  }
+
+  // The first title of a document counts. This one comes before the page's own, and the page's
+  // script changes it.
+  const head = new MutationObserver(() => {
+    if (!document.head) return;
+    head.disconnect();
+    const element = document.createElement('title');
+    element.textContent = title;
+    document.head.prepend(element);
+  });
+  head.observe(document, { childList: true, subtree: true });
+}

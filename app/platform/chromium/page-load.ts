@@ -1,0 +1,53 @@
+import { type Session, unlessGone } from './debugging-pipe';
+
+export interface PageLoads {
+  /** Resolves once a page of the application has finished loading. */
+  readonly loaded: Promise<void>;
+  /** Shows the address. `script` runs before the page's own scripts, in this load alone. */
+  load(address: string, script?: string): Promise<void>;
+}
+
+/** Refuses every address that the page, its operator or the browser asks for. */
+export async function guardLoads(page: Session): Promise<PageLoads> {
+  let admitted: string | undefined;
+  let installed: { identifier: string } | undefined;
+
+  page.on('Fetch.requestPaused', ({ requestId, request }) => {
+    const answer =
+      request.url === admitted
+        ? page.send('Fetch.continueRequest', { requestId })
+        : page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    admitted = undefined;
+    unlessGone(answer);
+  });
+  let ofApplication = false;
+  const loaded = new Promise<void>((resolve) => {
+    page.on('Page.loadEventFired', () => {
+      if (ofApplication) resolve();
+    });
+  });
+
+  page.on('Page.frameNavigated', ({ frame }) => {
+    ofApplication = frame.url.startsWith('file:');
+    if (!installed) return;
+    unlessGone(page.send('Page.removeScriptToEvaluateOnNewDocument', installed));
+    installed = undefined;
+  });
+  page.on('Page.frameStoppedLoading', () => {
+    // There is no way back to what the window showed before.
+    unlessGone(page.send('Page.resetNavigationHistory'));
+  });
+  await page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
+
+  return {
+    loaded,
+    async load(address, script) {
+      if (script) {
+        installed = await page.send('Page.addScriptToEvaluateOnNewDocument', { source: script });
+      }
+      admitted = address;
+      const { errorText } = await page.send('Page.navigate', { url: address });
+      if (errorText) throw new Error(`${address} can't be shown: ${errorText}`);
+    },
+  };
+}

@@ -1,0 +1,26 @@
+import { HELD_FILES, holdFiles } from './file-paths';
+import { guardPage, type PageMessage } from './page-guard';
+import { judgeKey } from './page-keys';
+
+/** The function through which the browser takes a page's messages. Page scripts never see it. */
+export const MESSAGE_BINDING = 'tellDesktop';
+
+/** What runs in a page before its own scripts. `beforePage` is that of `WindowOptions`. */
+export function pageScript(title: string, beforePage: string): string {
+  const texts = { title: JSON.stringify(title), heldFiles: JSON.stringify(HELD_FILES) };
+  return `(() => {
+    if (window !== top) return;
+    const send = ${MESSAGE_BINDING};
+    delete window.${MESSAGE_BINDING};
+    const tell = (message) => send(JSON.stringify(message));
+    // Some builds wrap functions in a call that keeps their names.
+    const __name = (named) => named;
+    (${guardPage})(tell, ${judgeKey}, ${texts.title});
+    const pathOf = (${holdFiles})(tell, ${texts.heldFiles});
+    (${beforePage})({ pathOf });
+  })()`;
+}
+
+export function readPageMessage(payload: string): PageMessage {
+  return JSON.parse(payload);
+}
