@@ -1,4 +1,5 @@
 import type { WindowOptions } from '../platform';
+import type { PageMessage } from './page-guard';
 import { MESSAGE_BINDING } from './page-script';
 
 type Look = Pick<WindowOptions, 'title' | 'background'>;
@@ -13,11 +14,13 @@ export function crashPage(look: Look): string {
   const style = `body { display: grid; place-content: center; justify-items: center; gap: 16px;
       height: 100vh; margin: 0; color: #e8eaed; font: 18px system-ui, sans-serif; }
     button { padding: 12px 24px; font: inherit; }`;
-  const reload = `${MESSAGE_BINDING}('{"what":"reload"}')`;
+  const message: PageMessage = { what: 'reload' };
+  const reload = `${MESSAGE_BINDING}('${JSON.stringify(message)}')`;
   return toAddress(
     look,
     `<style>${style}</style>This window has stopped working.
-    <button autofocus onclick='${reload}'>Load it again</button>`,
+    <button autofocus>Load it again</button>
+    <script>document.querySelector('button').onclick = () => ${reload}</script>`,
   );
 }
 
