@@ -18,6 +18,7 @@ import { mediaHandlers } from './media/requests';
 import { midiHandlers } from './midi/midi-requests';
 import { networkHandlers } from './network-control/requests';
 import { packageHandlers } from './packages/requests';
+import { permissionsOf } from './page-permissions';
 import { settingsHandlers } from './settings/requests';
 import { createSettingsStore } from './settings/settings';
 import { findMorvaneProjectArg } from './show-argument';
@@ -61,17 +62,18 @@ const settings = createSettingsStore(userData);
 const { performance, systemProtection } = await settings.load();
 const watchdogLog = createWatchdogLog({ userData, settings, date: clock.date });
 const sleepProtection = createSleepProtection(keepDisplayAwake);
+const appFolder = path.dirname(import.meta.dirname);
 const desktop = await startChromium({
   profile: path.join(userData, 'Browser'),
   displays: testSupport?.displays,
   debuggingPort: testSupport !== null,
+  permissionsOf: (address) => permissionsOf(address, appFolder, process.platform),
   ...performance.graphics,
 });
 if (!desktop.visible && !testSupport) console.log('There is no screen: the windows stay unseen.');
 
 // The windows, and what their pages can ask for.
 const startupCommand = createPendingStartupCommand(readProjectFile);
-const appFolder = path.dirname(import.meta.dirname);
 const windows = createWindows({
   appFolder,
   clock,

@@ -1,8 +1,8 @@
 import { posix, win32 } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import type { PagePermission } from '../platform/chromium';
 
-/** What the application's own pages may use; every other permission is refused. */
-export const ALLOWED_PERMISSIONS = [
+const ALLOWED_PERMISSIONS: readonly PagePermission[] = [
   'media',
   'microphone',
   'camera',
@@ -10,9 +10,7 @@ export const ALLOWED_PERMISSIONS = [
   'audioCapture',
   'display-capture',
   'midi',
-] as const;
-
-export type PagePermission = (typeof ALLOWED_PERMISSIONS)[number];
+];
 
 /** What the page at this address may use: nothing, unless it is one of the application's own. */
 export function permissionsOf(
