@@ -1,0 +1,73 @@
+import type { Rect } from '../platform';
+
+export interface VirtualDisplay extends Rect {
+  workArea?: Rect;
+}
+
+export interface BrowserOptions {
+  /** The folder where the browser keeps what pages store. */
+  profile: string;
+  /** Where the windows appear: on the machine's screen, or on displays that nobody sees. */
+  displays: 'real' | readonly VirtualDisplay[];
+  /** Lets a test driver connect; the port then stands in the profile's `DevToolsActivePort`. */
+  debuggingPort?: boolean;
+  gpuAcceleration?: boolean;
+  hardwareDecoding?: boolean;
+}
+
+/** For the start of the browser, which opens no window yet. */
+export function browserSwitches(options: BrowserOptions, asRoot: boolean): string[] {
+  const { displays } = options;
+  const switches = [
+    `--user-data-dir=${options.profile}`,
+    '--remote-debugging-pipe',
+    '--no-startup-window',
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--allow-file-access-from-files',
+    '--force-dark-mode',
+    '--autoplay-policy=no-user-gesture-required',
+    '--disable-background-timer-throttling',
+    '--disable-renderer-backgrounding',
+    '--disable-backgrounding-occluded-windows',
+    '--disable-extensions',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-sync',
+    '--disable-quic',
+    '--audio-buffer-size=256',
+    // A key for the next or the last song, pressed by mistake, must not stop a cue.
+    '--disable-features=HardwareMediaKeyHandling',
+    // The name by which a Linux desktop groups the windows.
+    '--class=Tavolen',
+  ];
+  if (displays === 'real') switches.push('--force-app-mode');
+  else switches.push('--headless=new', `--screen-info=${displays.map(screenInfo).join('')}`);
+  if (options.debuggingPort) switches.push('--remote-debugging-port=0');
+  if (options.gpuAcceleration === false) switches.push('--disable-gpu');
+  if (options.hardwareDecoding === false) switches.push('--disable-accelerated-video-decode');
+  return [...switches, ...rootSwitches(asRoot)];
+}
+
+/** For a further start of the browser, which opens a window of the one that runs. */
+export function windowSwitches(
+  { profile }: Pick<BrowserOptions, 'profile'>,
+  asRoot: boolean,
+  address: string,
+): string[] {
+  return [`--user-data-dir=${profile}`, ...rootSwitches(asRoot), `--app=${address}`];
+}
+
+/** Root has no sandbox; the second switch hides the browser's warning about that. */
+const rootSwitches = (asRoot: boolean) => (asRoot ? ['--no-sandbox', '--test-type'] : []);
+
+function screenInfo({ x, y, width, height, workArea }: VirtualDisplay): string {
+  const insets = workArea && {
+    workAreaLeft: workArea.x - x,
+    workAreaTop: workArea.y - y,
+    workAreaRight: x + width - workArea.x - workArea.width,
+    workAreaBottom: y + height - workArea.y - workArea.height,
+  };
+  const texts = Object.entries(insets ?? {}).map(([side, inset]) => ` ${side}=${inset}`);
+  return `{${x},${y} ${width}x${height}${texts.join('')}}`;
+}
