@@ -6,6 +6,8 @@ import type { Desktop, DesktopWindow, WindowOptions } from '../../platform/platf
 /** A window with one of our pages, which reaches the main process through the bridge. */
 export interface PageWindow {
   readonly window: DesktopWindow;
+  /** False after a crash, until the page is loaded again. */
+  hasPage(): boolean;
   /** Sends an event to the page that the window shows now; false when it can't hear it. */
   push<E extends keyof Events>(event: E, payload: Events[E]): boolean;
 }
@@ -48,6 +50,7 @@ export async function openPageWindow(
 
   return {
     window,
+    hasPage: () => admission !== null,
     push: (event, payload) =>
       admission !== null && needs.bridge().push(admission.page, event, payload),
   };

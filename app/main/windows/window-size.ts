@@ -2,8 +2,8 @@ import type { Rect, Size } from '../../platform/platform';
 
 export type ShellWindowKind = 'start' | 'workspace' | 'settings';
 
-/** A side is a share of the work area's side, held within limits. */
-type Side = readonly [share: number, least: number, most: number];
+/** A side takes some percent of the work area's side, within limits. */
+type Side = readonly [percent: number, least: number, most: number];
 
 interface Rule {
   width: Side;
@@ -16,24 +16,24 @@ interface Rule {
 
 const rules: Record<ShellWindowKind, Rule> = {
   start: {
-    width: [0.72, 760, 900],
-    height: [0.7, 500, 560],
-    minWidth: [0.64, 700, 820],
-    minHeight: [0.62, 460, 520],
+    width: [72, 760, 900],
+    height: [70, 500, 560],
+    minWidth: [64, 700, 820],
+    minHeight: [62, 460, 520],
     fallback: { width: 1280, height: 800 },
   },
   workspace: {
-    width: [0.96, 960, 1800],
-    height: [0.94, 680, 1000],
-    minWidth: [0.88, 900, 1180],
-    minHeight: [0.84, 640, 760],
+    width: [96, 960, 1800],
+    height: [94, 680, 1000],
+    minWidth: [88, 900, 1180],
+    minHeight: [84, 640, 760],
     fallback: { width: 1800, height: 1000 },
   },
   settings: {
-    width: [0.8, 820, 980],
-    height: [0.82, 560, 680],
-    minWidth: [0.7, 720, 820],
-    minHeight: [0.68, 500, 560],
+    width: [80, 820, 980],
+    height: [82, 560, 680],
+    minWidth: [70, 720, 820],
+    minHeight: [68, 500, 560],
     fallback: { width: 1280, height: 800 },
   },
 };
@@ -62,6 +62,6 @@ export function placeWindow(
   };
 }
 
-function sideWithin([share, least, most]: Side, available: number): number {
-  return Math.max(least, Math.min(most, Math.floor(share * available)));
+function sideWithin([percent, least, most]: Side, available: number): number {
+  return Math.max(least, Math.min(most, Math.floor((percent * available) / 100)));
 }

@@ -135,7 +135,9 @@ export function createWindows(needs: WindowsNeeds): Windows {
       inTurn(async () => {
         const numbered = startupCommand.set(command);
         if (open.workspace) {
-          open.workspace.push('startup-command', numbered);
+          const { window, push, hasPage } = open.workspace;
+          if (hasPage()) push('startup-command', numbered);
+          else await window.reload();
           await reach(open.workspace);
         } else {
           await openWorkspace();
