@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { constants } from 'node:os';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
@@ -15,11 +15,20 @@ export interface Start {
   quit(): void;
 }
 
+/** None outlives the test file, also when that is ended before its tests are. */
+const running = new Set<ChildProcess>();
+process.on('exit', () => {
+  for (const program of running) program.kill('SIGKILL');
+});
+
 export function startProgram(args: string[], environment: NodeJS.ProcessEnv): Start {
   const program = spawn(process.execPath, [MAIN, ...args], {
     env: environment,
     stdio: ['ignore', 'pipe', 'pipe'],
   });
+  running.add(program);
+  program.once('exit', () => running.delete(program));
+
   const log: string[] = [];
   for (const stream of [program.stdout, program.stderr]) {
     createInterface(stream).on('line', (line) => log.push(line));
