@@ -19,13 +19,13 @@ export function crashPage(look: Look): string {
   return toAddress(
     look,
     `<style>${style}</style>This window has stopped working.
-    <button autofocus>Load it again</button>
+    <button>Load it again</button>
     <script>document.querySelector('button').onclick = () => ${reload}</script>`,
   );
 }
 
 function toAddress({ title, background }: Look, content: string): string {
   const text = title.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
-  const html = `<!doctype html><title>${text}</title><body style="background:${background}">${content}`;
+  const html = `<!doctype html><title>${text}</title><body style="background:${background};color-scheme:dark">${content}`;
   return `data:text/html;charset=utf-8,${encodeURIComponent(html)}`;
 }
