@@ -16,6 +16,9 @@ import type {
  */
 export type Cue = DeepReadonly<CueRecord>;
 
+/** Fields to set on a cue; those that are undefined are removed. */
+export type CueFields = Partial<Omit<Cue, 'id'>>;
+
 export type CueType =
   | 'Group'
   | 'Audio'
@@ -55,6 +58,10 @@ export interface CueRecord {
   // Its place in a group
   parentId?: string;
   parentNumber?: string;
+  /**
+   * The group's row, for older readers. It moves with every row above, so it stands in stored lists
+   * alone, and cues of the open show go without.
+   */
   parentIndex?: number;
   /** 0 at the top, 8 at most. */
   level?: number;

@@ -1,4 +1,4 @@
-import type { Cue } from './cue';
+import type { Cue, CueFields } from './cue';
 import type { ShowFile } from './show-file';
 
 /** The open show: everybody reads it, `edit` alone changes it, `onChange` tells what to draw. */
@@ -48,7 +48,7 @@ export type ShowChange =
 /** Changes the show while its step runs, and reads back at once: `write.cue(cue, { notes })`. */
 export interface ShowWriter {
   /** Sets these fields, and removes those that are undefined. Inner records are replaced whole. */
-  cue(cue: Cue, fields: Partial<Omit<Cue, 'id'>>): void;
+  cue(cue: Cue, fields: CueFields): void;
   /** Gives the list these rows: what is new is added, what is missing removed. */
   rows(list: CueList, cues: readonly Cue[]): void;
   selection(list: CueList, selection: CueSelection): void;
