@@ -1,0 +1,38 @@
+/**
+ * What both audio modules need of the application. They play through a hidden page of the desktop's
+ * browser, which this folder doesn't know. So the main process hands them a way to open it, once,
+ * as soon as the desktop runs:
+ *
+ *     const { connectToApplication } = ...; // of either module: both share one mixer
+ *     connectToApplication({
+ *       args: start.args,
+ *       openOutputPage: (beforePage) =>
+ *         desktop.openHiddenPage({
+ *           page: path.join(appFolder, 'sound-output/sound-output.html'),
+ *           beforePage,
+ *         }),
+ *     });
+ *
+ * Until then there are no devices, and opening a stream fails. Everything else works at any time.
+ */
+export interface AudioHost {
+  /** The application's own command line: `--audio-capture[=FILE]` and `--audio-capture-outputs=N`. */
+  args: readonly string[];
+  /**
+   * Opens the page that plays sound. `beforePage` is a function expression, run before the page's
+   * first script. It is asked for again whenever the page has gone.
+   */
+  openOutputPage(beforePage: string): Promise<OutputPage>;
+}
+
+export interface OutputPage {
+  /** Resolves when the page has closed or crashed. */
+  readonly closed: Promise<void>;
+  close(): Promise<void>;
+}
+
+export interface ConnectToApplication {
+  connectToApplication(host: AudioHost): void;
+  /** Ends the mixer's thread and the page. The application calls it last; nothing plays afterwards. */
+  disconnectFromApplication(): Promise<void>;
+}

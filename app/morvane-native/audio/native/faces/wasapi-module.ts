@@ -1,0 +1,126 @@
+import type { NativeStreamStatus } from '../../../../bridge/requests/audio-devices';
+import type { VoiceEq, VoiceTelemetry } from '../../../../bridge/requests/voices';
+import type { VoicePosition } from '../../../../bridge/requests/wasapi';
+import type { ConnectToApplication } from './host';
+import type { LtcOperations } from './ltc-operations';
+
+/**
+ * What `wasapi-device-manager` exports. All answer at once, from memory that they share with the
+ * mixer's thread; only open and start wait for the device, 2 s at most.
+ *
+ * - Success is `ok` true without `lastError`; a refusal has `ok` false and a `lastError`.
+ * - PCM is interleaved 32-bit float at 48000 Hz with one or two channels; anything else is refused.
+ *   It is copied during the call, except when it lies in a `SharedArrayBuffer`: that is kept as it
+ *   is, so it must not change any more. Decoded files that lie there cost nothing to load.
+ */
+export interface WasapiModule extends ConnectToApplication, LtcOperations {
+  getNativeBuildInfo(): { phase: string; signature: string };
+
+  listPlaybackDevices(): EndpointRecord[];
+  listRecordingDevices(): EndpointRecord[];
+  getDefaultPlaybackDevice(): EndpointRecord | null;
+  getDefaultRecordingDevice(): EndpointRecord | null;
+  /** Also tells when the devices become known after the start. */
+  startNativeAudioDeviceNotifications(callback: (change: DeviceChange) => void): {
+    ok: true;
+    wasapiNotifications: true;
+    asioNotifications: true;
+  };
+  stopNativeAudioDeviceNotifications(): { ok: true };
+
+  nativePlaybackStatus(): NativeStreamStatus;
+  /** An empty id is the default endpoint; the status then names the one that it is. */
+  nativePlaybackOpen(deviceId: string): NativeStreamStatus;
+  nativePlaybackStart(): NativeStreamStatus;
+  /** Voices are held, and go on with the next start. */
+  nativePlaybackStop(): NativeStreamStatus;
+  nativePlaybackClose(): NativeStreamStatus;
+
+  nativePlaybackLoadPcmTestBuffer(
+    pcm: Float32Array,
+    sampleRate: number,
+    channels: number,
+    frameCount: number,
+    gain: number,
+    voiceId: number,
+  ): NativeStreamStatus;
+  nativePlaybackLoadStartupPcmBuffer(
+    pcm: Float32Array,
+    sampleRate: number,
+    channels: number,
+    frameCount: number,
+    gain: number,
+    voiceId: number,
+    armPaused: boolean,
+  ): NativeStreamStatus;
+  nativePlaybackAppendPcmBuffer(
+    pcm: Float32Array,
+    sampleRate: number,
+    channels: number,
+    frameCount: number,
+    gain: number,
+    finalize: boolean,
+    voiceId: number,
+  ): NativeStreamStatus;
+  nativePlaybackClearPcmTestBuffer(): NativeStreamStatus;
+
+  nativePlaybackReleaseVoiceGroup(voiceIds: readonly number[]): NativeStreamStatus;
+  nativePlaybackPauseVoice(voiceId: number): NativeStreamStatus;
+  nativePlaybackResumeVoice(voiceId: number): NativeStreamStatus;
+  nativePlaybackSeekVoice(voiceId: number, seconds: number): NativeStreamStatus;
+  nativePlaybackGetVoicePosition(voiceId: number): VoicePosition;
+  nativePlaybackDestroyVoice(voiceId: number): NativeStreamStatus;
+  nativePlaybackCleanupFinishedVoices(): NativeStreamStatus;
+  nativePlaybackReleaseProjectResources(): NativeStreamStatus;
+
+  nativePlaybackSetVoiceGain(voiceId: number, gain: number): NativeStreamStatus;
+  nativePlaybackSetVoiceStereoGain(
+    voiceId: number,
+    left: number,
+    right: number,
+  ): NativeStreamStatus;
+  /** The levels are reached after `rampMs`, 20 when missing. */
+  nativePlaybackSetVoiceOutputMatrix(
+    voiceId: number,
+    left: ArrayLike<number>,
+    right: ArrayLike<number>,
+    rampMs?: number,
+  ): NativeStreamStatus;
+  nativePlaybackSetVoiceEq(voiceId: number, eq: Partial<VoiceEq>): NativeStreamStatus;
+  nativePlaybackGetVoiceProcessorTelemetry(voiceId: number): VoiceTelemetry;
+}
+
+export interface DeviceChange {
+  engine: string;
+  reason: string;
+}
+
+/** One endpoint as the wrapper reads it. */
+export interface EndpointRecord {
+  id: string;
+  name: string;
+  deviceName: string;
+  endpointName: string;
+  endpointType: string;
+  professionalName: string;
+  isDefault: boolean;
+  channelCount: number;
+  sampleRate: number;
+  bitsPerSample: number;
+  validBitsPerSample: number;
+  blockAlign: number;
+  avgBytesPerSec: number;
+  /** 3 is IEEE float. */
+  formatTag: number;
+  formatType: string;
+  channelMask: number;
+  /** 1 is active. */
+  state: number;
+  stateText: string;
+  canOpenShared: boolean;
+  canOpenExclusive: boolean;
+  sharedSupport: string;
+  exclusiveSupport: string;
+  recommendedBackend: string;
+  warning: string;
+}
