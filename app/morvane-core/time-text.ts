@@ -1,0 +1,56 @@
+/** Lengths and positions as people read and type them. */
+
+/**
+ * Seconds of "90", "2.5", "1:30" or "1:02:03", each part of any size; 0 for what can't be read.
+ * "-1:00" is negative, so whoever can't use that has to look.
+ */
+export function parseDurationToSeconds(value: unknown): number {
+  const text = String(value ?? '').trim();
+  if (!text.includes(':')) return Math.max(0, finite(text));
+  const parts = text.split(':').map(finite);
+  if (parts.length > 3) return 0;
+  return parts.reduce((seconds, part) => seconds * 60 + part, 0);
+}
+
+/** "02:05", and "01:00:05" from one hour on. */
+export function formatDuration(seconds: number): string {
+  return clock(Math.round(atLeast0(seconds)));
+}
+
+/** "02:05.250". */
+export function formatDurationPrecise(seconds: number): string {
+  const milliseconds = Math.round(atLeast0(seconds) * 1000);
+  return `${clock(Math.floor(milliseconds / 1000))}.${String(milliseconds % 1000).padStart(3, '0')}`;
+}
+
+/** What was typed as a Delay In or Delay Out, as it is stored. */
+export function normalizeDelayDurationInput(text: unknown, fallbackSeconds: number): string {
+  return formatDuration(parsedOr(text, fallbackSeconds));
+}
+
+/** What was typed as a loop point, as it is stored. */
+export function normalizeLoopTimeInput(text: unknown, fallbackSeconds: number): string {
+  return formatDurationPrecise(parsedOr(text, fallbackSeconds));
+}
+
+function parsedOr(text: unknown, fallbackSeconds: number): number {
+  const seconds = parseDurationToSeconds(text);
+  return seconds >= 0 ? seconds : fallbackSeconds;
+}
+
+function clock(wholeSeconds: number): string {
+  const hours = Math.floor(wholeSeconds / 3600);
+  const minutes = Math.floor(wholeSeconds / 60) % 60;
+  const parts = [minutes, wholeSeconds % 60];
+  if (hours > 0) parts.unshift(hours);
+  return parts.map((part) => String(part).padStart(2, '0')).join(':');
+}
+
+function atLeast0(seconds: number): number {
+  return Number.isFinite(seconds) ? Math.max(0, seconds) : 0;
+}
+
+function finite(text: string): number {
+  const number = Number(text);
+  return Number.isFinite(number) ? number : 0;
+}
