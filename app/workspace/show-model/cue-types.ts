@@ -1,0 +1,42 @@
+import type { Cue } from './cue';
+
+type Typed = Pick<Cue, 'type'>;
+
+/** Types by the names that they have now. */
+export function normalizeCueType(type: string): string {
+  if (type === 'Devamp') return 'Release';
+  if (type === 'Network') return 'OSC';
+  return type;
+}
+
+/** In lower case, to be compared. */
+export function getCueTypeName(cue: Typed): string {
+  return normalizeCueType(cue.type).trim().toLowerCase();
+}
+
+export function isGroupCue(cue: Typed): boolean {
+  return getCueTypeName(cue) === 'group';
+}
+
+/** A Section is a heading and never plays. */
+export function isNonPlayableCue(cue: Typed): boolean {
+  return getCueTypeName(cue) === 'section';
+}
+
+export function isPlayableCue(cue: Pick<Cue, 'type' | 'armed'>): boolean {
+  return cue.armed !== false && !isNonPlayableCue(cue);
+}
+
+/** Acts on another cue: Play, Pause, Stop, Fade and Release. */
+export function isControlActionCueType(type: string): boolean {
+  return ['Play', 'Pause', 'Stop', 'Fade', 'Release'].includes(normalizeCueType(type));
+}
+
+/** Acts on devices outside. */
+export function isExternalActionCueType(type: string): boolean {
+  return ['OSC', 'MIDI', 'Timecode'].includes(normalizeCueType(type));
+}
+
+export function cueSupportsMediaSource(type: string): boolean {
+  return ['Audio', 'Video', 'TTS'].includes(normalizeCueType(type));
+}
