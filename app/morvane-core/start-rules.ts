@@ -1,3 +1,5 @@
+import type { DeepReadonly } from './deep-readonly';
+import type { MidiProfile } from './settings/profiles';
 import type { MidiAssignment } from './shortcuts';
 
 /** What starts a cue besides GO, and what it does to other sound when it starts. */
@@ -43,4 +45,17 @@ export interface StartRules {
   /** Older forms of `audioAction` and `duckLevelDb`, written for older readers. */
   duckAudioEnabled?: boolean;
   duckAmountDb?: string;
+}
+
+/** The address that starts a cue unless the operator chose another. */
+export function getDefaultAutomationOscMessage(cueNumber: string): string {
+  return `/Tavolen/${cueNumber.trim()}/Play`;
+}
+
+/** The rules with their MIDI trigger as it is stored now; the same record when nothing is old. */
+export function migrateAutomationMidiStartRule(
+  rules: DeepReadonly<StartRules>,
+  _profiles: readonly DeepReadonly<MidiProfile>[],
+): DeepReadonly<StartRules> {
+  return rules;
 }
