@@ -1,0 +1,121 @@
+import type { AudioHost, OutputPage } from '../faces/host';
+import { readCapture } from '../sinks/capture-switches';
+import type { Endpoint } from '../sinks/output-devices';
+import type { Order, Outcome, Report, StreamOrder } from '../worker/messages';
+import type { StreamState } from '../worker/stream-state';
+import { type MixerThread, startMixerThread } from './mixer-thread';
+import { createStream, type Stream } from './stream';
+import { createTimecodeSessions, type TimecodeSessions } from './timecode-sessions';
+import { createVoices, type Voices } from './voices';
+
+/** The machine's sound, as both modules see it. */
+export interface AudioEngine {
+  readonly voices: Voices;
+  readonly stream: Stream;
+  readonly timecode: TimecodeSessions;
+  /** Empty while the devices aren't known yet. */
+  endpoints(): readonly Endpoint[];
+  onEndpointsChanged(listener: () => void): () => void;
+  /** Null before the application has connected. */
+  meters(): StreamState | null;
+  connect(host: AudioHost): void;
+  end(): Promise<void>;
+}
+
+/** A page that dies at once must not be opened without a pause. */
+const REOPEN_MS = 500;
+
+const SHARED = Symbol.for('tavolen.audio-engine');
+type Shared = { [SHARED]?: AudioEngine };
+
+/** The modules are bundled each by itself, but a machine has only one sound. */
+export function audioEngine(): AudioEngine {
+  const shared = globalThis as Shared;
+  shared[SHARED] ??= createAudioEngine();
+  return shared[SHARED];
+}
+
+function createAudioEngine(): AudioEngine {
+  let host: AudioHost | null = null;
+  let thread: MixerThread | null = null;
+  let page: OutputPage | null = null;
+  let endpoints: readonly Endpoint[] = [];
+  const listeners = new Set<() => void>();
+
+  const ask = (order: StreamOrder): Outcome =>
+    thread?.ask(order) ?? { ok: false, error: 'The audio output is not ready yet.' };
+  const send = (order: Order) => thread?.send(order);
+  const voices = createVoices((mixer) => send({ mixer }));
+  const stream = createStream({ ask, onTaken: voices.removeAll });
+  const timecode = createTimecodeSessions({ ask, send });
+
+  function startThread(connected: AudioHost): void {
+    thread = startMixerThread({
+      capture: readCapture(connected.args, process.cwd()),
+      onReport,
+      onDied(error) {
+        voices.forget();
+        stream.lost(error);
+        timecode.lost(error);
+        page?.close();
+        startThread(connected);
+      },
+    });
+  }
+
+  function onReport(report: Exclude<Report, { answer: number }>): void {
+    if ('endpoints' in report) {
+      endpoints = report.endpoints;
+      for (const listener of listeners) listener();
+    } else if ('lost' in report) {
+      stream.lost(report.lost);
+      timecode.lost(report.lost);
+    } else {
+      openPage(report.openPage);
+    }
+  }
+
+  async function openPage(admission: { address: string; protocols: string[] }): Promise<void> {
+    const by = thread;
+    try {
+      page =
+        (await host?.openOutputPage(`() => { window.mixer = ${JSON.stringify(admission)}; }`)) ??
+        null;
+      await page?.closed;
+    } catch (error) {
+      console.warn('The page that plays sound could not be opened:', error);
+    }
+    page = null;
+    setTimeout(() => by === thread && send({ page: 'gone' }), REOPEN_MS).unref();
+  }
+
+  return {
+    voices,
+    stream,
+    timecode,
+    endpoints() {
+      thread?.hear();
+      return endpoints;
+    },
+    onEndpointsChanged(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    meters() {
+      thread?.hear();
+      return thread?.state ?? null;
+    },
+    connect(connecting) {
+      if (host) return;
+      host = connecting;
+      startThread(connecting);
+    },
+    async end() {
+      host = null;
+      const ending = thread;
+      thread = null;
+      await ending?.end();
+      await page?.close();
+    },
+  };
+}

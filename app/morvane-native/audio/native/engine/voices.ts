@@ -1,0 +1,132 @@
+import type { VoiceEq } from '../../../../bridge/requests/voices';
+import type { VoiceId } from '../mixer/mixer';
+import type { Pcm } from '../mixer/pcm-queue';
+import { framesOf, SAMPLE_RATE } from '../mixer/rate';
+import { REPORT_LENGTH, report } from '../mixer/voice-report';
+import type { MixerCall } from '../worker/messages';
+
+/** Why an operation was refused, or null when it is done. */
+export type Refusal = string | null;
+
+const LEVEL_RAMP_MS = 20;
+
+interface HeldVoice {
+  report: Float64Array;
+  frames: number;
+  /** No more sound follows. */
+  complete: boolean;
+  /** The mixer's report holds once it has carried out the last seek. */
+  seek: { number: number; frame: number };
+}
+
+export interface VoicePlace {
+  seconds: number;
+  duration: number;
+}
+
+/** The voices that the mixer holds, as this thread knows them. */
+export interface Voices {
+  load(id: VoiceId, pcm: Pcm, how: { gain: number; armed: boolean; last: boolean }): Refusal;
+  append(id: VoiceId, pcm: Pcm, last: boolean): Refusal;
+  /** Starts those that are held on one frame. */
+  start(ids: readonly VoiceId[]): Refusal;
+  pause(id: VoiceId): Refusal;
+  seek(id: VoiceId, seconds: number): Refusal;
+  place(id: VoiceId): VoicePlace | null;
+  setLevels(
+    id: VoiceId,
+    left: ArrayLike<number>,
+    right: ArrayLike<number>,
+    rampMs?: number,
+  ): Refusal;
+  setEq(id: VoiceId, band: Partial<VoiceEq>): Refusal;
+  remove(id: VoiceId): void;
+  removeAll(): void;
+  removeFinished(): void;
+  /** The mixer has lost them. */
+  forget(): void;
+}
+
+export function createVoices(call: (call: MixerCall) => void): Voices {
+  const held = new Map<VoiceId, HeldVoice>();
+  const unknown = 'This voice is not loaded.';
+
+  /** Only for voices that are held. */
+  const whenHeld = (id: VoiceId, doIt: (voice: HeldVoice) => Refusal): Refusal => {
+    const voice = held.get(id);
+    return voice ? doIt(voice) : unknown;
+  };
+  const done = (...calls: MixerCall[]): null => {
+    for (const one of calls) call(one);
+    return null;
+  };
+  const position = ({ report: numbers, seek }: HeldVoice) =>
+    numbers[report.seek] === seek.number ? (numbers[report.position] ?? 0) : seek.frame;
+
+  const remove = (id: VoiceId) => {
+    if (held.delete(id)) call(['remove', id]);
+  };
+
+  return {
+    load(id, pcm, { gain, armed, last }) {
+      const numbers = new Float64Array(new SharedArrayBuffer(8 * REPORT_LENGTH));
+      const frames = pcm.samples.length / pcm.channels;
+      held.set(id, { report: numbers, frames, complete: last, seek: { number: 0, frame: 0 } });
+      return done(['load', id, { pcm: shared(pcm), gain, armed, report: numbers }]);
+    },
+    append: (id, pcm, last) =>
+      whenHeld(id, (voice) => {
+        voice.frames += pcm.samples.length / pcm.channels;
+        voice.complete = last;
+        return done(['append', id, shared(pcm), last]);
+      }),
+    start(ids) {
+      const there = ids.filter((id) => held.has(id));
+      return there.length > 0 ? done(['start', there]) : unknown;
+    },
+    pause: (id) => whenHeld(id, () => done(['pause', id])),
+    seek: (id, seconds) =>
+      whenHeld(id, (voice) => {
+        const frame = Math.max(0, Math.round(seconds * SAMPLE_RATE));
+        if (frame < (voice.report[report.start] ?? 0)) {
+          return 'This part of the sound is no longer loaded.';
+        }
+        voice.seek = { number: voice.seek.number + 1, frame };
+        return done(['seek', id, frame, voice.seek.number]);
+      }),
+    place(id) {
+      const voice = held.get(id);
+      if (!voice) return null;
+      return { seconds: position(voice) / SAMPLE_RATE, duration: voice.frames / SAMPLE_RATE };
+    },
+    setLevels: (id, left, right, rampMs = LEVEL_RAMP_MS) =>
+      whenHeld(id, () =>
+        done([
+          'setLevels',
+          id,
+          Float32Array.from(left),
+          Float32Array.from(right),
+          framesOf(rampMs),
+        ]),
+      ),
+    setEq: (id, band) => whenHeld(id, () => done(['setEq', id, band])),
+    remove,
+    removeAll() {
+      for (const id of [...held.keys()]) remove(id);
+    },
+    removeFinished() {
+      for (const [id, voice] of [...held]) {
+        if (voice.complete && position(voice) >= voice.frames) remove(id);
+      }
+    },
+    forget: () => held.clear(),
+  };
+}
+
+/** Where the mixer's thread can read it without another copy. */
+function shared({ samples, channels }: Pcm): Pcm {
+  if (samples.buffer instanceof SharedArrayBuffer) return { samples, channels };
+  const copy = new Float32Array(new SharedArrayBuffer(samples.byteLength));
+  copy.set(samples);
+  return { samples: copy, channels };
+}

@@ -1,0 +1,40 @@
+import { SAMPLE_RATE } from '../mixer/rate';
+import type { Endpoint } from '../sinks/output-devices';
+import type { EndpointRecord } from './wasapi-module';
+
+const BYTES = 4;
+
+export function endpointRecord({
+  id,
+  name,
+  direction,
+  isDefault,
+  channels,
+}: Endpoint): EndpointRecord {
+  return {
+    id,
+    name,
+    deviceName: name,
+    endpointName: name,
+    endpointType: direction === 'output' ? 'Output' : 'Input',
+    professionalName: name,
+    isDefault,
+    channelCount: channels,
+    sampleRate: SAMPLE_RATE,
+    bitsPerSample: 8 * BYTES,
+    validBitsPerSample: 8 * BYTES,
+    blockAlign: BYTES * channels,
+    avgBytesPerSec: BYTES * channels * SAMPLE_RATE,
+    formatTag: 3,
+    formatType: 'float',
+    channelMask: 0,
+    state: 1,
+    stateText: 'active',
+    canOpenShared: true,
+    canOpenExclusive: false,
+    sharedSupport: 'supported',
+    exclusiveSupport: 'unsupported',
+    recommendedBackend: 'wasapi-shared',
+    warning: '',
+  };
+}

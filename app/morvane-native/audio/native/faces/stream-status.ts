@@ -1,0 +1,53 @@
+import type { NativeStreamStatus } from '../../../../bridge/requests/audio-devices';
+import type { AudioEngine } from '../engine/audio-engine';
+import type { EngineName, StreamView } from '../engine/stream';
+import { SAMPLE_RATE } from '../mixer/rate';
+import { type StreamState, stream } from '../worker/stream-state';
+
+const statuses: Record<StreamView['state'], string> = {
+  closed: 'stream_closed',
+  lost: 'error',
+  open: 'stream_open',
+  running: 'stream_running',
+};
+
+/** The stream as it is now, as both engines tell it. */
+export function streamStatus(engine: AudioEngine, name: EngineName): NativeStreamStatus {
+  const meters = engine.meters();
+  const view = engine.stream.seenBy(name);
+  return {
+    ...(view.state === 'lost' ? { ok: false, lastError: view.error } : { ok: true }),
+    backend: name,
+    status: statuses[view.state],
+    available: true,
+    playbackEnabled: true,
+    dormant: view.state !== 'running',
+    opened: 'endpoint' in view,
+    started: view.state === 'running',
+    sampleRate: SAMPLE_RATE,
+    ...('endpoint' in view && {
+      deviceId: view.endpoint.id,
+      channelCount: view.endpoint.channels,
+      bitsPerSample: 32,
+      ...(meters && levels(meters, view.endpoint.channels)),
+    }),
+  };
+}
+
+function levels({ numbers, peaks, rms }: StreamState, channels: number) {
+  const [left = 0, right = 0] = peaks;
+  const outputs = Array.from(peaks.subarray(0, channels), (peak) => Math.min(1, peak));
+  const lead = numbers[stream.lead] ?? 0;
+  return {
+    bufferSize: lead,
+    latency: lead / SAMPLE_RATE,
+    nativeMixPeak: Math.max(0, ...outputs),
+    nativeMixPeakL: Math.min(1, left),
+    nativeMixPeakR: Math.min(1, right),
+    nativeMixRms: Math.min(1, Math.max(...rms.subarray(0, channels))),
+    nativeOutputLevels: outputs,
+    nativeMixedVoiceCount: numbers[stream.soundingVoices] ?? 0,
+    /** How often sound came too late for the device. */
+    nativeGapCount: numbers[stream.gaps] ?? 0,
+  };
+}

@@ -1,0 +1,83 @@
+import type { GainMatrix } from './gain-matrix';
+import type { PcmQueue } from './pcm-queue';
+import { type Coefficients, PeakingFilter } from './peaking-filter';
+import { framesOf } from './rate';
+
+/** Pause, resume, seek and removal go over this time, so that none of them clicks. */
+const FADE_FRAMES = framesOf(5);
+
+/**
+ * Sound on its way from a place of a queue to the outputs. A voice plays one. Where it breaks off
+ * or jumps, a copy of it fades out while the voice is already at its new place.
+ */
+export class Strand {
+  eq: Coefficients | null = null;
+  /** The next frame to be heard. */
+  position = 0;
+  #left = new PeakingFilter();
+  #right = new PeakingFilter();
+  #volume = 1;
+  #volumeStep = 0;
+
+  constructor(
+    readonly pcm: PcmQueue,
+    readonly gains: GainMatrix,
+  ) {}
+
+  /** Goes on like this strand, but into silence. */
+  fadingCopy(): Strand {
+    const copy = new Strand(this.pcm, this.gains.copy());
+    copy.eq = this.eq;
+    copy.position = this.position;
+    copy.#left = this.#left.copy();
+    copy.#right = this.#right.copy();
+    copy.#volume = this.#volume;
+    copy.#volumeStep = -this.#volume / FADE_FRAMES;
+    return copy;
+  }
+
+  fadeIn(): void {
+    this.#volume = 0;
+    this.#volumeStep = 1 / FADE_FRAMES;
+  }
+
+  /** The next frame sounds at full level, and nothing of what was heard before rings on. */
+  startAfresh(): void {
+    this.#volume = 1;
+    this.#volumeStep = 0;
+    this.#left = new PeakingFilter();
+    this.#right = new PeakingFilter();
+  }
+
+  get silent(): boolean {
+    return this.#volume === 0 && this.#volumeStep <= 0;
+  }
+
+  /** Adds the next frames to the outputs; answers how many there were. */
+  play(count: number, left: Float64Array, right: Float64Array, outputs: Float64Array[]): number {
+    const frames = this.pcm.read(this.position, count, left, right);
+    if (frames === 0) return 0;
+    this.position += frames;
+    if (this.eq) {
+      this.#left.run(left, frames, this.eq);
+      this.#right.run(right, frames, this.eq);
+    }
+    if (this.#volumeStep !== 0) this.#fade(frames, left, right);
+    this.gains.mix(left, right, frames, outputs);
+    return frames;
+  }
+
+  #fade(frames: number, left: Float64Array, right: Float64Array): void {
+    for (let i = 0; i < frames; i += 1) {
+      left[i] = (left[i] as number) * this.#volume;
+      right[i] = (right[i] as number) * this.#volume;
+      const next = this.#volume + this.#volumeStep;
+      if (next > 1e-9 && next < 1 - 1e-9) {
+        this.#volume = next;
+      } else {
+        this.#volume = Math.round(next);
+        this.#volumeStep = 0;
+      }
+    }
+  }
+}

@@ -1,0 +1,135 @@
+import type { VoiceEq } from '../../../../bridge/requests/voices';
+import { GainMatrix } from './gain-matrix';
+import { type Pcm, PcmQueue } from './pcm-queue';
+import { peakingCoefficients } from './peaking-filter';
+import { framesOf } from './rate';
+import { Strand } from './strand';
+import { report } from './voice-report';
+
+const LONGEST_KEPT_BEHIND = framesOf(30_000);
+
+export interface Load {
+  pcm: Pcm;
+  /** For outputs 1 and 2, until the voice gets its own levels. */
+  gain: number;
+  /** The voice waits until it is released or resumed. */
+  armed: boolean;
+  /** `REPORT_LENGTH` numbers, which others may read. */
+  report: Float64Array;
+}
+
+/** One cue's sound. What breaks off is handed to `leave`, which lets it fade out. */
+export class Voice {
+  running = false;
+  /** Levels were set since the load. Until then it waits at its first frame. */
+  levelled = false;
+  #strand: Strand;
+  #report: Float64Array;
+  /** It has been heard since the load, so it comes back gently. */
+  #heard = false;
+  #sounding = false;
+  /** It is fed piece by piece, so what it has played can go. */
+  #streamed = false;
+
+  constructor(
+    load: Load,
+    readonly leave: (strand: Strand) => void,
+  ) {
+    this.#strand = new Strand(new PcmQueue(), new GainMatrix());
+    this.#report = load.report;
+    this.load(load);
+  }
+
+  /** Takes other sound. It keeps levels and equaliser, but a gain of 0 silences it. */
+  load({ pcm, gain, report }: Load): void {
+    this.breakOff();
+    const { gains, eq } = this.#strand;
+    this.#strand = new Strand(new PcmQueue(), gains);
+    this.#strand.eq = eq;
+    this.#strand.pcm.append(pcm);
+    if (gain === 0) this.levelled = false;
+    if (!this.levelled) gains.set([gain], [0, gain], 0);
+    this.running = false;
+    this.#heard = false;
+    this.#streamed = false;
+    this.#report = report;
+    this.#tell();
+  }
+
+  append(pcm: Pcm, last: boolean): void {
+    this.#strand.pcm.append(pcm);
+    if (!last) this.#streamed = true;
+  }
+
+  start(): void {
+    if (this.running) return;
+    this.running = true;
+    if (this.#heard) this.#strand.fadeIn();
+  }
+
+  pause(): void {
+    this.breakOff();
+    this.running = false;
+  }
+
+  /** A frame that isn't held yet sounds as soon as it is there. */
+  seek(frame: number, number: number): void {
+    const { sounding } = this;
+    this.breakOff();
+    this.#strand.position = frame;
+    if (sounding) this.#strand.fadeIn();
+    else if (this.running) this.#strand.startAfresh();
+    this.#report[report.seek] = number;
+    this.#tell();
+  }
+
+  setLevels(left: ArrayLike<number>, right: ArrayLike<number>, rampFrames: number): void {
+    this.#strand.gains.set(left, right, this.sounding ? rampFrames : 0);
+    this.levelled = true;
+  }
+
+  setEq(band: Partial<VoiceEq>): void {
+    const eq = peakingCoefficients(band);
+    if (this.sounding && (eq || this.#strand.eq)) {
+      this.breakOff();
+      this.#strand.fadeIn();
+      this.#sounding = true;
+    }
+    this.#strand.eq = eq;
+  }
+
+  get sounding(): boolean {
+    return this.#sounding;
+  }
+
+  /** What was heard until now fades out by itself; the voice is at rest. */
+  breakOff(): void {
+    if (this.#sounding) this.leave(this.#strand.fadingCopy());
+    this.#sounding = false;
+  }
+
+  /** Stands still until it is played on. */
+  hold(): void {
+    if (!this.#sounding) return;
+    this.breakOff();
+    this.#strand.fadeIn();
+  }
+
+  /** Nothing is heard any more, and nothing is lost. */
+  halt(): void {
+    this.#sounding = false;
+  }
+
+  play(count: number, left: Float64Array, right: Float64Array, outputs: Float64Array[]): void {
+    this.#sounding = this.#strand.play(count, left, right, outputs) > 0;
+    if (!this.#sounding) return;
+    this.#heard = true;
+    if (this.#streamed) this.#strand.pcm.dropBefore(this.#strand.position - LONGEST_KEPT_BEHIND);
+    this.#tell();
+  }
+
+  #tell(): void {
+    this.#report[report.position] = this.#strand.position;
+    this.#report[report.start] = this.#strand.pcm.start;
+  }
+}

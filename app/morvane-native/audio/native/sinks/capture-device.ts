@@ -1,0 +1,49 @@
+import { framesOf, SAMPLE_RATE } from '../mixer/rate';
+import type { Capture } from './capture-switches';
+import { type Endpoint, endpointId, type OutputDevices } from './output-devices';
+import { createWavFile } from './wav-file';
+
+const PERIOD_MS = 5;
+
+/** One endpoint that plays in real time into a file, or to nobody. */
+export function createCaptureDevice({ file, outputs }: Capture): OutputDevices {
+  const endpoint: Endpoint = {
+    id: endpointId('output', '00000000ca97000000000000'),
+    name: 'Audio capture',
+    direction: 'output',
+    isDefault: true,
+    channels: outputs,
+  };
+  const wav = file === undefined ? undefined : createWavFile(file, outputs, SAMPLE_RATE);
+
+  return {
+    endpoints: async () => [endpoint],
+    async open(_endpoint, source) {
+      let timer: NodeJS.Timeout | undefined;
+
+      function start(): void {
+        const began = performance.now();
+        let played = 0;
+        timer = setInterval(() => {
+          const due = Math.floor(((performance.now() - began) * SAMPLE_RATE) / 1000) - played;
+          const block = new Float32Array(due * outputs);
+          source.render(block, outputs);
+          wav?.append(block);
+          played += due;
+        }, PERIOD_MS);
+      }
+      const stop = () => clearInterval(timer);
+
+      return {
+        lead: framesOf(PERIOD_MS),
+        gaps: 0,
+        async start() {
+          stop();
+          start();
+        },
+        stop,
+        close: stop,
+      };
+    },
+  };
+}

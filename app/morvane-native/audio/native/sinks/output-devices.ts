@@ -1,0 +1,38 @@
+/** What plays the mixer's sound: the devices of this machine, or what stands in for them. */
+export interface OutputDevices {
+  /** Resolves once they are known. */
+  endpoints(): Promise<readonly Endpoint[]>;
+  /** Rejects with a text for the operator. */
+  open(endpoint: Endpoint, source: SoundSource): Promise<Sink>;
+}
+
+export interface Endpoint {
+  id: string;
+  name: string;
+  direction: 'output' | 'input';
+  isDefault: boolean;
+  channels: number;
+}
+
+export interface Sink {
+  /** Asks the source for sound from now on. */
+  start(): Promise<void>;
+  stop(): void;
+  close(): void;
+  /** How far ahead it asks, in frames. */
+  readonly lead: number;
+  /** How often the sound came too late. */
+  readonly gaps: number;
+}
+
+export interface SoundSource {
+  /** Fills the buffer with the next frames, interleaved. */
+  render(target: Float32Array, channels: number): void;
+  /** The device has gone. `error` is a text for the operator. */
+  lost(error: string): void;
+}
+
+/** The form by which pages know an endpoint's id; the second braces hold the device's own. */
+export function endpointId(direction: Endpoint['direction'], deviceId: string): string {
+  return `{0.0.${direction === 'output' ? 0 : 1}.00000000}.{${deviceId}}`;
+}

@@ -1,0 +1,186 @@
+import type { NativeStreamStatus } from '../../../bridge/requests/audio-devices';
+import { audioEngine } from './engine/audio-engine';
+import { readPcm } from './engine/read-pcm';
+import type { Refusal } from './engine/voices';
+import { EXPECTED_NATIVE_PHASE, EXPECTED_NATIVE_SIGNATURE } from './faces/build-info';
+import { endpointRecord } from './faces/endpoint-record';
+import { streamStatus } from './faces/stream-status';
+import { voiceTelemetry } from './faces/voice-telemetry';
+import type { WasapiModule } from './faces/wasapi-module';
+import type { Endpoint } from './sinks/output-devices';
+
+const engine = audioEngine();
+const { stream, voices } = engine;
+const keyOf = (voiceId: number) => `wasapi ${voiceId}`;
+/** The voices of the full-buffer path. */
+const testVoices = new Set<number>();
+let endNotifications = () => {};
+
+const status = () => streamStatus(engine, 'wasapi');
+
+/** What an operation answers: the stream's state, and whether the operation itself was done. */
+function answer(refusal: Refusal, done: Partial<NativeStreamStatus> = {}): NativeStreamStatus {
+  const { lastError: _, ...now } = status();
+  return refusal === null
+    ? { ...now, ok: true, ...done }
+    : { ...now, ok: false, status: 'error', lastError: refusal, message: refusal };
+}
+
+const levelsSet = (refusal: Refusal, what: string) =>
+  answer(refusal, { nativeVoiceContainerStatus: `native-voice-${what}-updated` });
+
+function list(direction: Endpoint['direction']) {
+  return engine.endpoints().filter((endpoint) => endpoint.direction === direction);
+}
+
+function defaultOf(direction: Endpoint['direction']) {
+  const endpoint = list(direction).find(({ isDefault }) => isDefault);
+  return endpoint ? endpointRecord(endpoint) : null;
+}
+
+const wasapi: WasapiModule = {
+  ...engine.timecode,
+  connectToApplication: engine.connect,
+  disconnectFromApplication: engine.end,
+
+  getNativeBuildInfo: () => ({
+    phase: EXPECTED_NATIVE_PHASE,
+    signature: EXPECTED_NATIVE_SIGNATURE,
+  }),
+
+  listPlaybackDevices: () => list('output').map(endpointRecord),
+  listRecordingDevices: () => list('input').map(endpointRecord),
+  getDefaultPlaybackDevice: () => defaultOf('output'),
+  getDefaultRecordingDevice: () => defaultOf('input'),
+  startNativeAudioDeviceNotifications(callback) {
+    endNotifications();
+    endNotifications = engine.onEndpointsChanged(() =>
+      callback({ engine: 'wasapi', reason: 'devices-changed' }),
+    );
+    return { ok: true, wasapiNotifications: true, asioNotifications: true };
+  },
+  stopNativeAudioDeviceNotifications() {
+    endNotifications();
+    return { ok: true };
+  },
+
+  nativePlaybackStatus: status,
+  nativePlaybackOpen: (deviceId) => answer(stream.open('wasapi', deviceId)),
+  nativePlaybackStart: () => answer(stream.start('wasapi')),
+  nativePlaybackStop() {
+    stream.stop('wasapi');
+    return answer(null);
+  },
+  nativePlaybackClose() {
+    voices.removeAll();
+    stream.close('wasapi');
+    return answer(null);
+  },
+
+  nativePlaybackLoadPcmTestBuffer(samples, sampleRate, channels, frameCount, gain, voiceId) {
+    const pcm = readPcm(samples, channels, frameCount, sampleRate);
+    const refusal =
+      typeof pcm === 'string'
+        ? pcm
+        : voices.load(keyOf(voiceId), pcm, { gain, armed: false, last: true });
+    if (refusal === null) testVoices.add(voiceId);
+    return answer(refusal, { pcmTestBufferLoaded: true, pcmWriterStatus: 'pcm-loaded' });
+  },
+  nativePlaybackLoadStartupPcmBuffer(
+    samples,
+    sampleRate,
+    channels,
+    frameCount,
+    gain,
+    voiceId,
+    armed,
+  ) {
+    const pcm = readPcm(samples, channels, frameCount, sampleRate);
+    if (typeof pcm === 'string') return answer(pcm);
+    return answer(voices.load(keyOf(voiceId), pcm, { gain, armed, last: false }));
+  },
+  // The gain of an append would apply the level twice.
+  nativePlaybackAppendPcmBuffer(samples, sampleRate, channels, frameCount, _gain, last, voiceId) {
+    const pcm = readPcm(samples, channels, frameCount, sampleRate);
+    return answer(typeof pcm === 'string' ? pcm : voices.append(keyOf(voiceId), pcm, last));
+  },
+  nativePlaybackClearPcmTestBuffer() {
+    for (const voiceId of testVoices) voices.remove(keyOf(voiceId));
+    testVoices.clear();
+    return answer(null);
+  },
+
+  nativePlaybackReleaseVoiceGroup: (voiceIds) => answer(voices.start(voiceIds.map(keyOf))),
+  nativePlaybackPauseVoice: (voiceId) => answer(voices.pause(keyOf(voiceId))),
+  nativePlaybackResumeVoice: (voiceId) => answer(voices.start([keyOf(voiceId)])),
+  nativePlaybackSeekVoice: (voiceId, seconds) => answer(voices.seek(keyOf(voiceId), seconds)),
+  nativePlaybackGetVoicePosition(voiceId) {
+    const place = voices.place(keyOf(voiceId));
+    if (!place) return { ...answer('This voice is not loaded.'), found: false, voiceId };
+    const { seconds, duration } = place;
+    return { ...answer(null), found: true, voiceId, currentTime: seconds, duration };
+  },
+  nativePlaybackDestroyVoice(voiceId) {
+    voices.remove(keyOf(voiceId));
+    return answer(null);
+  },
+  nativePlaybackCleanupFinishedVoices() {
+    voices.removeFinished();
+    return answer(null);
+  },
+  nativePlaybackReleaseProjectResources() {
+    voices.removeAll();
+    engine.timecode.stopAll();
+    return answer(null);
+  },
+
+  nativePlaybackSetVoiceGain: (voiceId, gain) =>
+    levelsSet(voices.setLevels(keyOf(voiceId), [gain], [0, gain]), 'gain'),
+  nativePlaybackSetVoiceStereoGain: (voiceId, left, right) =>
+    levelsSet(voices.setLevels(keyOf(voiceId), [left], [0, right]), 'stereo-gain'),
+  nativePlaybackSetVoiceOutputMatrix: (voiceId, left, right, rampMs) =>
+    levelsSet(voices.setLevels(keyOf(voiceId), left, right, rampMs), 'output-matrix'),
+  nativePlaybackSetVoiceEq: (voiceId, eq) => answer(voices.setEq(keyOf(voiceId), eq)),
+  nativePlaybackGetVoiceProcessorTelemetry: (voiceId) =>
+    voiceTelemetry(voices, keyOf(voiceId), 'wasapi'),
+};
+
+export const {
+  connectToApplication,
+  disconnectFromApplication,
+  getNativeBuildInfo,
+  listPlaybackDevices,
+  listRecordingDevices,
+  getDefaultPlaybackDevice,
+  getDefaultRecordingDevice,
+  startNativeAudioDeviceNotifications,
+  stopNativeAudioDeviceNotifications,
+  nativePlaybackStatus,
+  nativePlaybackOpen,
+  nativePlaybackStart,
+  nativePlaybackStop,
+  nativePlaybackClose,
+  nativePlaybackLoadPcmTestBuffer,
+  nativePlaybackLoadStartupPcmBuffer,
+  nativePlaybackAppendPcmBuffer,
+  nativePlaybackClearPcmTestBuffer,
+  nativePlaybackReleaseVoiceGroup,
+  nativePlaybackPauseVoice,
+  nativePlaybackResumeVoice,
+  nativePlaybackSeekVoice,
+  nativePlaybackGetVoicePosition,
+  nativePlaybackDestroyVoice,
+  nativePlaybackCleanupFinishedVoices,
+  nativePlaybackReleaseProjectResources,
+  nativePlaybackSetVoiceGain,
+  nativePlaybackSetVoiceStereoGain,
+  nativePlaybackSetVoiceOutputMatrix,
+  nativePlaybackSetVoiceEq,
+  nativePlaybackGetVoiceProcessorTelemetry,
+  startLtcOutput,
+  pauseLtcOutput,
+  resumeLtcOutput,
+  seekLtcOutput,
+  stopLtcOutput,
+  getLtcOutputState,
+} = wasapi;

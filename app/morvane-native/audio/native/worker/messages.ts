@@ -1,0 +1,50 @@
+import type { MessagePort } from 'node:worker_threads';
+import type { LtcSettings } from '../mixer/ltc-signal';
+import type { Mixer } from '../mixer/mixer';
+import type { Capture } from '../sinks/capture-switches';
+import type { Endpoint } from '../sinks/output-devices';
+
+/** Between the modules in the main thread and the mixer's worker. */
+
+type MixerOperation =
+  'load' | 'append' | 'start' | 'pause' | 'seek' | 'setLevels' | 'setEq' | 'remove';
+
+export type MixerCall = {
+  [Name in MixerOperation]: [Name, ...Parameters<Mixer[Name]>];
+}[MixerOperation];
+
+export type StreamOrder =
+  /** An empty id is the default endpoint. */
+  | { stream: 'open'; endpointId: string }
+  | { stream: 'start' }
+  | { stream: 'stop' }
+  | { stream: 'close' }
+  /** Opens the default endpoint when no stream is open. */
+  | { stream: 'start-ltc'; session: number; settings: LtcSettings };
+
+export type LtcOrder =
+  | { ltc: 'pause'; session: number }
+  | { ltc: 'resume'; session: number }
+  | { ltc: 'seek'; session: number; frame: number; number: number }
+  | { ltc: 'stop'; session: number };
+
+export type Order =
+  { mixer: MixerCall } | LtcOrder | (StreamOrder & { number: number }) | { page: 'gone' };
+
+export type Outcome = { ok: true; endpoint: Endpoint | null } | { ok: false; error: string };
+
+export type Report =
+  | { answer: number; outcome: Outcome }
+  | { endpoints: readonly Endpoint[] }
+  /** The stream has ended by itself. */
+  | { lost: string }
+  /** A page is needed that connects with this. */
+  | { openPage: { address: string; protocols: string[] } };
+
+/** What the worker gets at its start. */
+export interface WorkerStart {
+  capture: Capture | null;
+  /** That of `viewStreamState`. */
+  memory: SharedArrayBuffer;
+  port: MessagePort;
+}

@@ -1,0 +1,166 @@
+import { LtcSignal } from '../mixer/ltc-signal';
+import type { Mixer } from '../mixer/mixer';
+import type { Endpoint, OutputDevices, Sink } from '../sinks/output-devices';
+import type { LtcOrder, Outcome, StreamOrder } from './messages';
+import { type StreamState, stream } from './stream-state';
+
+export interface Output {
+  /** Carries out one order after the other. */
+  order(order: StreamOrder): Promise<Outcome>;
+  timecode(order: LtcOrder): void;
+}
+
+interface OutputNeeds {
+  devices: OutputDevices;
+  mixer: Mixer;
+  state: StreamState;
+  /** The device has gone. */
+  lost(error: string): void;
+}
+
+/**
+ * The one stream. Callers open it for their voices; timecode keeps its device playing also while
+ * the voices are held or the stream is closed.
+ */
+export function createOutput({ devices, mixer, state, lost }: OutputNeeds): Output {
+  let open: { endpoint: Endpoint; sink: Sink } | null = null;
+  let running = false;
+  /** Whether the callers have opened the stream. */
+  let forVoices = false;
+  let last: Promise<unknown> = Promise.resolve();
+  mixer.voicesHeld = true;
+
+  function render(target: Float32Array, channels: number): void {
+    mixer.render(target, channels);
+    state.numbers[stream.soundingVoices] = mixer.sounding;
+    state.numbers[stream.lead] = open?.sink.lead ?? 0;
+    state.numbers[stream.gaps] = open?.sink.gaps ?? 0;
+    state.numbers[stream.blocks] = (state.numbers[stream.blocks] ?? 0) + 1;
+    let peak = 0;
+    for (let channel = 0; channel < channels; channel += 1) {
+      const meter = mixer.meters[channel];
+      state.peaks[channel] = meter?.peak ?? 0;
+      state.rms[channel] = meter?.rms ?? 0;
+      peak = Math.max(peak, meter?.peak ?? 0);
+    }
+    if (peak > 0) {
+      state.numbers[stream.blocksWithSound] = (state.numbers[stream.blocksWithSound] ?? 0) + 1;
+    }
+  }
+
+  async function openDevice(endpointId: string): Promise<Endpoint> {
+    const endpoint = findEndpoint(await devices.endpoints(), endpointId);
+    if (open?.endpoint.id === endpoint.id) return open.endpoint;
+    const wasRunning = running;
+    closeDevice();
+    const sink: Sink = await devices.open(endpoint, {
+      render,
+      lost(error) {
+        if (open?.sink !== sink) return;
+        closeDevice();
+        forVoices = false;
+        mixer.ltc.clear();
+        lost(error);
+      },
+    });
+    open = { endpoint, sink };
+    if (wasRunning) await startDevice();
+    return endpoint;
+  }
+
+  async function startDevice(): Promise<void> {
+    if (!open) throw new Error('No audio output is open.');
+    if (running) return;
+    await open.sink.start();
+    running = true;
+  }
+
+  function stopDevice(): void {
+    open?.sink.stop();
+    running = false;
+    mixer.halt();
+    state.peaks.fill(0);
+    state.rms.fill(0);
+    state.numbers[stream.soundingVoices] = 0;
+  }
+
+  function closeDevice(): void {
+    stopDevice();
+    open?.sink.close();
+    open = null;
+  }
+
+  /** What nobody needs any more ends. */
+  function settle(): void {
+    if (mixer.ltc.size > 0) return;
+    if (!forVoices) closeDevice();
+    else if (mixer.voicesHeld) stopDevice();
+  }
+
+  async function carryOut(order: StreamOrder): Promise<void> {
+    switch (order.stream) {
+      case 'open':
+        await openDevice(order.endpointId);
+        forVoices = true;
+        return;
+      case 'start':
+        await startDevice();
+        mixer.voicesHeld = false;
+        return;
+      case 'stop':
+        mixer.holdVoices();
+        return settle();
+      case 'close':
+        mixer.holdVoices();
+        forVoices = false;
+        return settle();
+      case 'start-ltc': {
+        const endpoint = open?.endpoint ?? (await openDevice(''));
+        const { output } = order.settings;
+        if (output >= endpoint.channels) {
+          settle();
+          throw new Error(
+            `Output ${output + 1} doesn't exist: ${endpoint.name} has ${endpoint.channels}.`,
+          );
+        }
+        await startDevice();
+        mixer.ltc.set(order.session, new LtcSignal(order.settings));
+      }
+    }
+  }
+
+  return {
+    order(order) {
+      const done = last.then(() => carryOut(order));
+      last = done.catch(() => undefined);
+      return done.then(
+        () => ({ ok: true, endpoint: open?.endpoint ?? null }),
+        (error) => ({ ok: false, error: error instanceof Error ? error.message : String(error) }),
+      );
+    },
+
+    timecode(order) {
+      const signal = mixer.ltc.get(order.session);
+      if (!signal) return;
+      if (order.ltc === 'seek') signal.seek(order.frame, order.number);
+      else if (order.ltc !== 'stop') signal.paused = order.ltc === 'pause';
+      else {
+        mixer.ltc.delete(order.session);
+        settle();
+      }
+    },
+  };
+}
+
+function findEndpoint(endpoints: readonly Endpoint[], id: string): Endpoint {
+  const outputs = endpoints.filter(({ direction }) => direction === 'output');
+  const endpoint = id
+    ? outputs.find((output) => output.id === id)
+    : (outputs.find(({ isDefault }) => isDefault) ?? outputs[0]);
+  if (endpoint) return endpoint;
+  throw new Error(
+    outputs.length === 0
+      ? 'No audio output device found.'
+      : 'The selected audio output is not connected.',
+  );
+}
