@@ -2,6 +2,7 @@ import type { Needs } from '../services';
 import type { Cue, CueType } from './cue';
 import { createShowModel } from './open-show';
 import type { ShowModel } from './show';
+import { keepStoredCopy } from './stored-copy';
 
 export type { Cue, CueType, VideoPlaybackMode } from './cue';
 export type * from './cue-media';
@@ -36,7 +37,9 @@ export function createShow(
 ): Show {
   const nothing = () => {};
   const refused = async () => false;
-  return Object.assign(createShowModel(services), {
+  const model = createShowModel(services);
+  if (globalThis.document) keepStoredCopy(model, services.clock, document);
+  return Object.assign(model, {
     // Not built yet.
     addCue: nothing,
     deleteSelectedCue: refused,

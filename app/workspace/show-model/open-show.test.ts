@@ -23,14 +23,13 @@ test('one step is announced once, whatever it does', () => {
   show.onChange((changes) => heard.push(changes));
 
   const answer = show.edit({}, (write) => {
-    write.cue(b, { notes: 'late', color: undefined });
+    write.cue(b, { notes: 'late' });
     show.edit({}, () => write.rows(show.active, [c, a, b]));
     return b.notes;
   });
 
   assert.equal(answer, 'late');
   assert.equal(names(), 'cab');
-  assert.equal('color' in b, false);
   assert.deepEqual(heard, [
     [
       { what: 'rows', list: show.active },

@@ -1,7 +1,9 @@
 import { errorText } from '../../morvane-core/error-text';
 import type { Needs } from '../services';
 import type { Cue, CueFields } from './cue';
+import { normalizeCueDefaults } from './cue-defaults';
 import { updateAllGroupDurations } from './durations';
+import { normalizeGroupBehaviorPersistence } from './group-mode';
 import { normalizeAndCompactGroupOrder } from './group-order';
 import {
   type Direction,
@@ -12,7 +14,8 @@ import {
 } from './history';
 import { keepSelection, NOTHING_SELECTED } from './selection';
 import type { CueList, CueSelection, ShowChange, ShowModel, ShowWriter } from './show';
-import type { ShowFile } from './show-file';
+import { getProjectNameFromPath, type ShowFile } from './show-file';
+import { forgetStoredText } from './stored-cue';
 
 /** A list as the model itself writes it. */
 interface OwnList extends CueList {
@@ -105,6 +108,7 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
         step().fields.set(cue, before);
         if (value === undefined) delete record[name];
         else record[name] = value;
+        forgetStoredText(cue);
         changed();
       }
     },
@@ -153,7 +157,9 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
 
     file(fields) {
       step();
-      file = { ...file, ...fields, changes: file.changes + (fields.saved === false ? 1 : 0) };
+      const next = { ...file, ...fields };
+      const changes = file.changes + (fields.saved === false ? 1 : 0);
+      file = { ...next, name: getProjectNameFromPath(next.path), changes };
     },
   };
 
@@ -163,7 +169,10 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
     const touched = new Set<OwnList>();
     for (const cue of step.fields.keys()) {
       const home = homes.get(cue);
-      if (home) touched.add(home);
+      if (!home) continue;
+      touched.add(home);
+      write.cue(cue, normalizeCueDefaults(cue));
+      write.cue(cue, normalizeGroupBehaviorPersistence(cue));
     }
     if (lists.some((list) => step.lists.get(list)?.rows !== rowsOf(list))) {
       for (const list of lists) {

@@ -11,3 +11,8 @@ export interface ShowFile {
   /** The show is being closed or replaced, and no cue may start. */
   readonly replacing: boolean;
 }
+
+export function getProjectNameFromPath(path: string | null): string {
+  const file = path?.split(/[\\/]/).at(-1) ?? '';
+  return file.replace(/\.(tavl|mvane)$/i, '') || 'Untitled';
+}

@@ -62,5 +62,6 @@ export interface ShowWriter {
   name(list: CueList, name: string): void;
   /** Shows a list to the operator. */
   active(list: CueList): void;
-  file(fields: Partial<Omit<ShowFile, 'changes'>>): void;
+  /** A new path brings its name along. */
+  file(fields: Partial<Omit<ShowFile, 'changes' | 'name'>>): void;
 }
