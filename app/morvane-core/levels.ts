@@ -1,8 +1,60 @@
-/** A cue's source level as it is written anywhere, from -100 (silence) to +10 dB. */
+/**
+ * Levels in dB, read however they are written: "-6", "−6 dB", "-∞". Mixer levels are silent at -60,
+ * source levels go on to -100.
+ */
+
+export function normalizeDbValue(value: unknown, fallback = -6): number {
+  return clamp(readDb(value, -60) ?? fallback, -60, 10);
+}
+
+export function formatDbValue(value: unknown): string {
+  const db = normalizeDbValue(value, -60);
+  return db === -60 ? '-∞' : oneDecimal(db);
+}
+
+export function dbToLinear(db: unknown): number {
+  const level = normalizeDbValue(db, 0);
+  return level === -60 ? 0 : 10 ** (level / 20);
+}
+
+/** Nothing in the mixer is made louder than this. */
+export const MAX_LINEAR_GAIN = dbToLinear(10);
+
+export function clampSharedMixerLinearGain(value: unknown, fallback = 1): number {
+  const gain = typeof value === 'number' && Number.isFinite(value) ? value : fallback;
+  return clamp(gain, 0, MAX_LINEAR_GAIN);
+}
+
 export function clampCueSourceMixerDb(value: unknown, fallback = 0): number {
-  const text = String(value ?? '')
-    .replace('−', '-')
-    .replace('∞', '-100');
-  const db = Number.parseFloat(text.replace('--', '-'));
-  return Math.min(10, Math.max(-100, Number.isNaN(db) ? fallback : db));
+  return clamp(readDb(value, -100) ?? fallback, -100, 10);
+}
+
+export function formatCueSourceMixerDb(value: unknown): string {
+  const db = clampCueSourceMixerDb(value);
+  return db === -100 ? '−∞' : oneDecimal(db);
+}
+
+export function clampMasterDb(value: unknown): number {
+  return clamp(readDb(value, -60) ?? 0, -60, 6);
+}
+
+export function formatMasterDb(value: unknown): string {
+  const db = clampMasterDb(value);
+  return db <= -59.95 ? '-∞' : `${oneDecimal(db)} dB`;
+}
+
+function readDb(value: unknown, silence: number): number | undefined {
+  if (typeof value === 'number') return Number.isFinite(value) ? value : undefined;
+  const text = String(value ?? '').replaceAll('−', '-');
+  if (text.includes('∞')) return silence;
+  const number = text.match(/-?(\d+(\.\d*)?|\.\d+)/);
+  return number ? Number(number[0]) : undefined;
+}
+
+function oneDecimal(db: number): string {
+  return db.toFixed(1).replace(/^-0\.0$/, '0.0');
+}
+
+function clamp(value: number, least: number, most: number): number {
+  return Math.min(most, Math.max(least, value));
 }
