@@ -90,15 +90,8 @@ const bridge: BridgeServer = await startBridgeServer(
       cores: cpus().length,
       readProcesses: createProcessTable().read,
     }),
-    createWindowRequests({ windows, startupCommand }),
+    createWindowRequests({ windows, startupCommand, quit: () => quit('before-quit') }),
     createStartWindowRequests({ windows, quit: () => quit('before-quit') }),
-    {
-      'quit-app'() {
-        console.log('[MAIN][CONFIRM] quit-app requested');
-        quit('before-quit');
-        return { ok: true };
-      },
-    },
     localeHandlers,
     settingsHandlers,
     showHandlers,

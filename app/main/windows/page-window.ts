@@ -21,11 +21,14 @@ export interface PageWindowNeeds {
   onPageGone(page: PageLoad): void;
 }
 
-/** Each load of the page gets its own way through the bridge, which ends with that load. */
+/**
+ * Opens a window with the page that `options` name, counted from the application's folder. Each
+ * load of it gets its own way through the bridge, which ends with that load.
+ */
 export async function openPageWindow(
   needs: PageWindowNeeds,
   kind: PageKind,
-  options: Omit<WindowOptions, 'page' | 'beforePage'> & { page: string },
+  options: Omit<WindowOptions, 'beforePage'>,
 ): Promise<PageWindow> {
   let admission: Admission | null = null;
 

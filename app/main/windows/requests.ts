@@ -6,6 +6,7 @@ import { UNTITLED, type Windows } from './windows';
 interface WindowRequestsNeeds {
   windows: Windows;
   startupCommand: PendingStartupCommand;
+  quit(): void;
 }
 
 type WindowChannel =
@@ -16,12 +17,14 @@ type WindowChannel =
   | 'ack-window-close-request'
   | 'cancel-window-close'
   | 'confirm-window-close'
-  | 'close-project';
+  | 'close-project'
+  | 'quit-app';
 
 /** What pages ask of the windows. */
 export function createWindowRequests({
   windows,
   startupCommand,
+  quit,
 }: WindowRequestsNeeds): Pick<Handlers, WindowChannel> {
   return {
     'get-startup-command': async () => startupCommand.answer(),
@@ -64,6 +67,12 @@ export function createWindowRequests({
       console.log('[MAIN] close-project requested');
       windows.workspace?.handshake.settle();
       await windows.goHome();
+      return { ok: true };
+    },
+
+    'quit-app'() {
+      console.log('[MAIN][CONFIRM] quit-app requested');
+      quit();
       return { ok: true };
     },
   };
