@@ -44,13 +44,8 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
         origin: address,
         permissions: toBrowserPermissions(options.permissionsOf(address)),
       });
-      return furnishWindow(
-        pipe,
-        await openEmptyWindow(windowOptions),
-        windowOptions,
-        lastUsed,
-        onScreen,
-      );
+      const window = await openEmptyWindow(windowOptions);
+      return furnishWindow(pipe, window, windowOptions, { lastUsed, visible: onScreen });
     },
 
     onLost(listener) {

@@ -8,7 +8,7 @@ export interface PageLoads {
 }
 
 /** Refuses every address that the page, its operator or the browser asks for. */
-export async function guardLoads(page: Session): Promise<PageLoads> {
+export function guardLoads(page: Session): PageLoads {
   let admitted: string | undefined;
   let installed: { identifier: string } | undefined;
 
@@ -37,11 +37,11 @@ export async function guardLoads(page: Session): Promise<PageLoads> {
     // There is no way back to what the window showed before.
     unlessGone(page.send('Page.resetNavigationHistory'));
   });
-  await page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
 
   return {
     loaded,
     async load(address, script) {
+      await page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
       if (script) {
         installed = await page.send('Page.addScriptToEvaluateOnNewDocument', { source: script });
       }

@@ -1,6 +1,7 @@
 import type { Protocol } from 'devtools-protocol';
-import type { Size, WindowOptions } from '../platform';
-import type { DebuggingPipe } from './debugging-pipe';
+import type { Rect, Size } from '../platform';
+import { type DebuggingPipe, unlessGone } from './debugging-pipe';
+import type { EmptyWindow } from './empty-window';
 
 /** While the operator drags a border, the window is left alone. */
 const SETTLED_MS = 200;
@@ -9,33 +10,32 @@ const UNSEEN_MS = 250;
 
 /** A window as the desktop's window manager knows it. */
 export interface WindowFrame {
+  place(bounds: Rect): Promise<void>;
   /** The window may have another size: a smaller one than its least springs back. */
   resized(): void;
   /** Brings the window back when it is minimised. */
   restore(): Promise<void>;
   toggleFullScreen(): Promise<void>;
-  end(): void;
 }
 
-/** Places the window. `onSize` hears its first size and each one that it settles on. */
-export async function frameWindow(
+/** `onSize` hears the first size and each one that the window settles on. */
+export function createWindowFrame(
   browser: DebuggingPipe,
-  targetId: string,
-  { bounds, minSize }: Pick<WindowOptions, 'bounds' | 'minSize'>,
-  visible: boolean,
+  { targetId, page }: EmptyWindow,
+  { minSize, visible }: { minSize: Size; visible: boolean },
   onSize: (size: Size) => Promise<void>,
-): Promise<WindowFrame> {
-  const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId });
-  const setBounds = (next: Protocol.Browser.Bounds) =>
-    browser.send('Browser.setWindowBounds', { windowId, bounds: next });
-  const getBounds = async () =>
-    (await browser.send('Browser.getWindowBounds', { windowId })).bounds;
-
+): WindowFrame {
   let windowed: Protocol.Browser.WindowState = 'normal';
   let settled: NodeJS.Timeout | undefined;
 
+  const getWindow = () => browser.send('Browser.getWindowForTarget', { targetId });
+  const setBounds = async (bounds: Protocol.Browser.Bounds) => {
+    const { windowId } = await getWindow();
+    await browser.send('Browser.setWindowBounds', { windowId, bounds });
+  };
+
   async function settle(): Promise<void> {
-    const { windowState, width = 0, height = 0 } = await getBounds();
+    const { windowState, width = 0, height = 0 } = (await getWindow()).bounds;
     const size = { width, height };
     if (windowState === 'normal') {
       size.width = Math.max(width, minSize.width);
@@ -45,30 +45,29 @@ export async function frameWindow(
     await onSize(size);
   }
 
-  const { x, y, width, height } = bounds;
-  await setBounds({ left: x, top: y, width, height });
-  await onSize({ width, height });
-  // The window may have closed when its turn comes.
-  const trySettling = () => settle().catch(() => undefined);
-  const asking = visible ? undefined : setInterval(trySettling, UNSEEN_MS);
+  const asking = visible ? undefined : setInterval(() => unlessGone(settle()), UNSEEN_MS);
+  page.ended.then(() => {
+    clearTimeout(settled);
+    clearInterval(asking);
+  });
 
   return {
+    async place({ x, y, width, height }) {
+      await setBounds({ left: x, top: y, width, height });
+      await onSize({ width, height });
+    },
     resized() {
       clearTimeout(settled);
-      settled = setTimeout(trySettling, SETTLED_MS);
+      settled = setTimeout(() => unlessGone(settle()), SETTLED_MS);
     },
     async restore() {
-      const { windowState } = await getBounds();
+      const { windowState } = (await getWindow()).bounds;
       if (windowState === 'minimized') await setBounds({ windowState: 'normal' });
     },
     async toggleFullScreen() {
-      const { windowState = 'normal' } = await getBounds();
+      const { windowState = 'normal' } = (await getWindow()).bounds;
       if (windowState !== 'fullscreen') windowed = windowState;
       await setBounds({ windowState: windowState === 'fullscreen' ? windowed : 'fullscreen' });
-    },
-    end() {
-      clearTimeout(settled);
-      clearInterval(asking);
     },
   };
 }

@@ -9,7 +9,7 @@ import { guardLoads } from './page-load';
 import { MESSAGE_BINDING, pageScript, readPageMessage } from './page-script';
 import { createPageZoom } from './page-zoom';
 import { createSignal } from './signal';
-import { frameWindow } from './window-frame';
+import { createWindowFrame } from './window-frame';
 
 /** The window that the operator used last. */
 export interface LastUsed {
@@ -19,22 +19,28 @@ export interface LastUsed {
 /** Turns an empty window into the asked one and loads its page. */
 export async function furnishWindow(
   browser: DebuggingPipe,
-  { targetId, page }: EmptyWindow,
+  window: EmptyWindow,
   options: WindowOptions,
-  lastUsed: LastUsed,
-  visible: boolean,
+  { lastUsed, visible }: { lastUsed: LastUsed; visible: boolean },
 ): Promise<DesktopWindow> {
+  const { targetId, page } = window;
   const pageGone = createSignal<['closed' | 'crashed']>();
   const consoleLine = createSignal<[text: string]>();
   const menuKey = createSignal<[MenuKey]>();
+  const onCloseRequested = watchCloseRequests(page);
+  const zoom = createPageZoom(page, visible, options.zoomFactor);
+  const { minSize } = options;
+  const frame = createWindowFrame(browser, window, { minSize, visible }, zoom.fit);
+  const { load, loaded } = guardLoads(page);
   let { title } = options;
 
-  const zoom = createPageZoom(page, visible, options.zoomFactor);
-  const frame = await frameWindow(browser, targetId, options, visible, zoom.fit);
+  const loadPage = () =>
+    load(pathToFileURL(options.page).href, pageScript(title, options.beforePage()));
 
-  page.ended.then(() => {
-    frame.end();
-    pageGone.emit('closed');
+  page.ended.then(() => pageGone.emit('closed'));
+  page.on('Inspector.targetCrashed', () => {
+    pageGone.emit('crashed');
+    unlessGone(load(crashPage({ ...options, title })));
   });
   page.on('Runtime.consoleAPICalled', ({ args }) => {
     consoleLine.emit(args.map((arg) => String(arg.value ?? arg.description ?? '')).join(' '));
@@ -48,23 +54,23 @@ export async function furnishWindow(
     if (message.what === 'menu-key') menuKey.emit(message.key);
   });
 
-  await Promise.all([
-    page.send('Page.enable'),
-    page.send('Runtime.enable'),
-    page.send('Runtime.addBinding', { name: MESSAGE_BINDING }),
-    page.send('Emulation.setDefaultBackgroundColorOverride', { color: toRgb(options.background) }),
-  ]);
-  const onCloseRequested = watchCloseRequests(page);
-  const { load, loaded } = await guardLoads(page);
-  const loadPage = () =>
-    load(pathToFileURL(options.page).href, pageScript(title, options.beforePage()));
-  page.on('Inspector.targetCrashed', () => {
-    pageGone.emit('crashed');
-    unlessGone(load(crashPage({ ...options, title })));
-  });
-  await loadPage();
-
   lastUsed.targetId = targetId;
+  const color = toRgb(options.background);
+  const shown = unlessGone(
+    Promise.all([
+      frame.place(options.bounds),
+      page.send('Page.enable'),
+      page.send('Runtime.enable'),
+      page.send('Runtime.addBinding', { name: MESSAGE_BINDING }),
+      page.send('Emulation.setDefaultBackgroundColorOverride', { color }),
+    ]).then(loadPage),
+  );
+  const close = () => unlessGone(browser.send('Target.closeTarget', { targetId }));
+  await shown.catch(async (error) => {
+    await close();
+    throw error;
+  });
+
   return {
     loaded,
     closed: page.ended,
@@ -79,7 +85,7 @@ export async function furnishWindow(
     },
     isFocused: () => lastUsed.targetId === targetId,
     async close() {
-      await unlessGone(browser.send('Target.closeTarget', { targetId }));
+      await close();
       await page.ended;
     },
     async reload() {

@@ -1,0 +1,32 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { type BrowserOptions, browserSwitches } from './browser-switches';
+
+test('the browser starts with what was asked for', () => {
+  const screen = { x: 0, y: 0, width: 1920, height: 1080 };
+  const workArea = { x: 50, y: 30, width: 1870, height: 1010 };
+  const projector = { x: 1920, y: 0, width: 1280, height: 720 };
+  const cases: [Partial<BrowserOptions>, wanted: string[], unwanted: string[]][] = [
+    [
+      { displays: 'real' },
+      ['--force-app-mode'],
+      ['--headless=new', '--remote-debugging-port=0', '--disable-gpu', '--no-sandbox'],
+    ],
+    [
+      { displays: [{ ...screen, workArea }, projector], debuggingPort: true },
+      [
+        '--headless=new',
+        '--screen-info={0,0 1920x1080 workAreaLeft=50 workAreaTop=30 workAreaRight=0 workAreaBottom=40}{1920,0 1280x720}',
+        '--remote-debugging-port=0',
+      ],
+      ['--force-app-mode'],
+    ],
+    [{ gpuAcceleration: false }, ['--disable-gpu'], ['--disable-accelerated-video-decode']],
+    [{ hardwareDecoding: false }, ['--disable-accelerated-video-decode'], ['--disable-gpu']],
+  ];
+  for (const [options, wanted, unwanted] of cases) {
+    const switches = browserSwitches({ profile: '/profile', displays: 'real', ...options }, false);
+    for (const one of wanted) assert.ok(switches.includes(one), one);
+    for (const one of unwanted) assert.ok(!switches.includes(one), one);
+  }
+});

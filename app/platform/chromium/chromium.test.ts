@@ -1,0 +1,96 @@
+import assert from 'node:assert/strict';
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { type TestContext, test } from 'node:test';
+import type { Page } from 'playwright-core';
+import { linkToBrowser } from '../../../test/support/browser-link';
+import { temporaryFolder } from '../../../test/support/temporary-folder';
+import { until } from '../../../test/support/until';
+import type { Desktop, DesktopWindow } from '../platform';
+import { startChromium } from '.';
+
+test('a page has its desktop before its first script, and keeps what it stores', async (t) => {
+  const profile = temporaryFolder();
+  for (const runs of ['1', '11']) {
+    const { desktop, page } = await openPage(t, {
+      profile,
+      script: 'early = typeof desktop.pathOf; localStorage.runs = (localStorage.runs ?? "") + 1',
+    });
+    assert.deepEqual(await page.evaluate('[early, localStorage.runs]'), ['function', runs]);
+    await desktop.end();
+  }
+});
+
+test('a page knows where files lie as soon as it hears of them', async (t) => {
+  const { page, profile } = await openPage(t, {
+    content: '<input type="file" multiple>',
+    script: `
+      paths = [];
+      const note = (files) => paths.push(...[...files].map(desktop.pathOf));
+      addEventListener('dragover', (event) => event.preventDefault());
+      addEventListener('drop', (event) => note(event.dataTransfer.files));
+      addEventListener('change', (event) => note(event.target.files));`,
+  });
+  const files = ['Türklingel.wav', 'a b.png'].map((name) => path.join(profile, name));
+  for (const file of files) writeFileSync(file, '');
+
+  const browser = await page.context().newCDPSession(page);
+  const data = { items: [], files, dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await browser.send('Input.dispatchDragEvent', { type, x: 100, y: 100, data });
+  }
+  await until('the dropped files', () => page.evaluate('paths.length === 2'));
+  await page.setInputFiles('input', files);
+  await until('the chosen files', () => page.evaluate('paths.length === 4'));
+  assert.deepEqual(await page.evaluate('paths'), [...files, ...files]);
+});
+
+test('a key of the View menu is reported unless the page took it', async (t) => {
+  const { page, window } = await openPage(t, {
+    script: `addEventListener('keydown', (event) => {
+      if (event.key === 'F11') event.preventDefault();
+    })`,
+  });
+  const keys: string[] = [];
+  window.onMenuKey((key) => keys.push(key));
+  for (const key of ['F11', 'Control+c', 'Control+0']) await page.keyboard.press(key);
+  await until('the key', () => keys.length > 0);
+  assert.deepEqual(keys, ['Ctrl+0']);
+});
+
+interface OpenPage {
+  desktop: Desktop;
+  window: DesktopWindow;
+  page: Page;
+  profile: string;
+}
+
+/** Opens a window on a desktop of its own. `script` runs before the page, with its `desktop`. */
+async function openPage(
+  t: TestContext,
+  { profile = temporaryFolder(), content = '', script }: Partial<Record<string, string>>,
+): Promise<OpenPage> {
+  const file = path.join(profile, 'page.html');
+  writeFileSync(file, `<!doctype html>${content}`);
+  const desktop = await startChromium({
+    profile,
+    displays: [{ x: 0, y: 0, width: 1920, height: 1080 }],
+    debuggingPort: true,
+    permissionsOf: () => [],
+  });
+  t.after(desktop.end);
+  const window = await desktop.createWindow({
+    title: 'Show',
+    bounds: { x: 100, y: 100, width: 900, height: 560 },
+    minSize: { width: 820, height: 520 },
+    background: '#0d0f12',
+    page: file,
+    zoomFactor: 0.9,
+    beforePage: () => `(desktop) => { ${script} }`,
+  });
+  await window.loaded;
+  const link = linkToBrowser(path.join(profile, 'DevToolsActivePort'));
+  t.after(link.end);
+  const page = await until('the page', async () => (await link.pages())[0]);
+  return { desktop, window, page, profile };
+}
