@@ -97,18 +97,19 @@ export function createWindows(needs: WindowsNeeds): Windows {
       askPage: (requestId) =>
         workspace.push('app-close-request', { source: 'window-close', requestId }),
       focusWindow: () => window.focus(),
-      goHome: () => inTurn(goHome),
+      goHome: () => inTurn(async () => open.workspace?.window === window && goHome()),
     });
     window.onCloseRequested(handshake.closeRequested);
     window.onConsole((text) => {
       if (text.includes('[CONFIRM')) console.log(`[RENDERER LOG] ${text}`);
     });
-    window.loaded.then(() =>
-      clock.after(COMMAND_DELAY_MS, () => {
+    window.loaded.then(() => {
+      const stopWaiting = clock.after(COMMAND_DELAY_MS, () => {
         const command = startupCommand.get();
         if (command) workspace.push('startup-command', command);
-      }),
-    );
+      });
+      window.closed.then(stopWaiting);
+    });
     window.closed.then(handshake.end);
     keep('workspace', { ...workspace, handshake });
   }
