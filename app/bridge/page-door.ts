@@ -1,0 +1,73 @@
+import { randomBytes } from 'node:crypto';
+import { createServer, type IncomingMessage } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { Duplex } from 'node:stream';
+import { type WebSocket, WebSocketServer } from 'ws';
+
+/** Where pages of the application connect, on the loopback interface. It opens to nobody else. */
+export interface PageDoor {
+  /** Lets one connection in, and hands its socket over. */
+  admit(enter: (socket: WebSocket) => void): Ticket;
+  end(): Promise<void>;
+}
+
+/** Holds a secret, so it may reach its page through the desktop alone. */
+export interface Ticket {
+  /** With this the page opens its `WebSocket`. */
+  readonly admission: { address: string; protocols: string[] };
+  revoke(): void;
+}
+
+const HOST = '127.0.0.1';
+/** The protocol that is agreed on; the secret is offered beside it, where no address or log shows it. */
+const PROTOCOL = 'tavolen';
+
+export async function openPageDoor(largestMessage: number): Promise<PageDoor> {
+  const admitted = new Map<string, (socket: WebSocket) => void>();
+
+  const sockets = new WebSocketServer({
+    noServer: true,
+    maxPayload: largestMessage,
+    handleProtocols: () => PROTOCOL,
+  });
+  const server = createServer({ requireHostHeader: false });
+  server.on('upgrade', (request, socket, head) => {
+    const enter = takeAdmission(request);
+    if (enter) sockets.handleUpgrade(request, socket, head, enter);
+    else socket.destroy();
+  });
+  // Whoever else knocks learns nothing, not even that somebody listens.
+  for (const event of ['request', 'checkContinue', 'checkExpectation']) {
+    server.on(event, (request: IncomingMessage) => request.socket.destroy());
+  }
+  server.on('clientError', (_error, socket: Duplex) => socket.destroy());
+
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(0, HOST, resolve);
+  });
+  const host = `${HOST}:${(server.address() as AddressInfo).port}`;
+
+  function takeAdmission({ headers }: IncomingMessage) {
+    if (headers.origin !== 'file://' || headers.host !== host) return undefined;
+    const secret = headers['sec-websocket-protocol']?.split(',')[1]?.trim() ?? '';
+    const enter = admitted.get(secret);
+    admitted.delete(secret);
+    return enter;
+  }
+
+  return {
+    admit(enter) {
+      const secret = randomBytes(32).toString('hex');
+      admitted.set(secret, enter);
+      return {
+        admission: { address: `ws://${host}`, protocols: [PROTOCOL, secret] },
+        revoke: () => admitted.delete(secret),
+      };
+    },
+    async end() {
+      server.closeAllConnections();
+      await new Promise((resolve) => server.close(resolve));
+    },
+  };
+}
