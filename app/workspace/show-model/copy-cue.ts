@@ -1,0 +1,30 @@
+import { getDefaultAutomationOscMessage } from '../../morvane-core/start-rules';
+import type { Cue } from './cue';
+import { withFields } from './cue-defaults';
+import { parentLink } from './group-tree';
+import { newCueId } from './new-cue';
+import { serializeCueForStorage } from './stored-cue';
+
+/**
+ * Cues like these, with ids of their own and numbered from `firstNumber` on. Those whose group was
+ * copied stand in its copy, the others in none.
+ */
+export function copyCues(cues: readonly Cue[], firstNumber: string): Cue[] {
+  const copies = new Map<string, Cue>();
+  for (const [at, cue] of cues.entries()) {
+    const number = String(BigInt(firstNumber) + BigInt(at));
+    const group = copies.get(cue.parentId ?? '') ?? null;
+    const { startRules } = cue;
+    const copy = withFields(serializeCueForStorage(cue), {
+      number,
+      ...parentLink(group),
+      level: undefined,
+      // With the address of the first, one message would start both.
+      ...(startRules?.oscAddressAuto && {
+        startRules: { ...startRules, oscAddress: getDefaultAutomationOscMessage(number) },
+      }),
+    });
+    copies.set(cue.id, { ...copy, id: newCueId() });
+  }
+  return [...copies.values()];
+}
