@@ -43,7 +43,8 @@ function builderOf(file, pages) {
   if (pages.has(file)) {
     return async () => new Map([[file, await assemblePage(path.join(source, dir), name + ext)]]);
   }
-  if (file === 'bridge/before-page.ts' || pages.has(`${dir}/${name}.html`)) {
+  const ownScript = file === 'bridge/before-page.ts' || /^[^/]+\/[^/]+-worklet\.ts$/.test(file);
+  if (ownScript || pages.has(`${dir}/${name}.html`)) {
     return () => bundle(file, `${dir}/${name}${ext === '.ts' ? '.js' : ext}`, forPages);
   }
   return undefined;

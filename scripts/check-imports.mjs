@@ -17,6 +17,7 @@ const mayImport = {
   settings: ['bridge', 'morvane-core', 'page', 'locales'],
   'start-window': ['bridge', 'morvane-core', 'page', 'locales'],
   'video-output': ['bridge', 'morvane-core', 'page', 'locales'],
+  'sound-output': ['morvane-core'],
   page: ['morvane-core', 'type bridge'],
   locales: [],
 };

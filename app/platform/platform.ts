@@ -6,6 +6,8 @@ export interface Desktop {
   displays(): Promise<readonly Display[]>;
   /** Opens a window and shows it at once; its page is loaded when `onLoaded` tells so. */
   createWindow(options: WindowOptions): Promise<DesktopWindow>;
+  /** Opens a page that works without being seen, as soon as there is a window. */
+  openHiddenPage(options: HiddenPageOptions): Promise<HiddenPage>;
   /** The desktop is gone though nobody asked it to end: the application can only end, too. */
   onLost(listener: () => void): () => void;
   /** Closes every window without asking, keeps what their pages have stored, and ends the desktop's processes. */
@@ -50,6 +52,19 @@ export interface WindowOptions {
    * Asked for anew with each load.
    */
   beforePage(): string;
+}
+
+export interface HiddenPageOptions {
+  /** The file of the page. */
+  page: string;
+  /** A function expression, run before the page's first script. */
+  beforePage: string;
+}
+
+export interface HiddenPage {
+  /** Resolves when the page is gone, also when it has crashed. */
+  readonly closed: Promise<void>;
+  close(): Promise<void>;
 }
 
 /** What the desktop offers inside a page. */

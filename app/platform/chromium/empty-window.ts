@@ -18,7 +18,8 @@ export async function openEmptyWindows(
 ) {
   const awaited: { address: string; resolve(window: EmptyWindow): void }[] = [];
 
-  browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, url } }) => {
+  browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type, url } }) => {
+    if (type !== 'page') return;
     const page = browser.page(sessionId);
     // Closed while it waits, a window would hang the page that opened it.
     unlessGone(page.send('Runtime.runIfWaitingForDebugger'));

@@ -5,6 +5,7 @@ import type { BrowserOptions, VirtualDisplay } from './browser-switches';
 import { hasScreen, toDisplay } from './displays';
 import { openEmptyWindows } from './empty-window';
 import { findBrowsers } from './find-browser';
+import { openHiddenPage } from './hidden-page';
 import { type PagePermission, toBrowserPermissions } from './page-permissions';
 import { furnishWindow, type LastUsed } from './window';
 
@@ -28,6 +29,10 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
   const { pipe } = browser;
   const openEmptyWindow = await openEmptyWindows(pipe, browser.open);
   const lastUsed: LastUsed = {};
+  let windowShown = () => {};
+  const firstWindow = new Promise<void>((resolve) => {
+    windowShown = resolve;
+  });
   let ending = false;
 
   return {
@@ -45,7 +50,13 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
         permissions: toBrowserPermissions(options.permissionsOf(address)),
       });
       const window = await openEmptyWindow(windowOptions);
+      windowShown();
       return furnishWindow(pipe, window, windowOptions, { lastUsed, visible: onScreen });
+    },
+
+    async openHiddenPage(pageOptions) {
+      await firstWindow;
+      return openHiddenPage(pipe, pageOptions);
     },
 
     onLost(listener) {

@@ -1,31 +1,55 @@
 /** The thread in which all sound is mixed, so that nothing the main thread does can disturb it. */
 import { workerData } from 'node:worker_threads';
+import { openPageDoor } from '../../../bridge/page-door';
 import { Mixer } from './mixer/mixer';
 import { createCaptureDevice } from './sinks/capture-device';
+import type { Endpoint, OutputDevices } from './sinks/output-devices';
+import { createPageDevices } from './sinks/page-devices';
 import type { Order, Report, WorkerStart } from './worker/messages';
 import { createOutput } from './worker/output';
 import { viewStreamState } from './worker/stream-state';
 
+/** The page says little; only the mixer's own messages are large. */
+const LARGEST_MESSAGE = 1024 * 1024;
+
 const { capture, memory, port } = workerData as WorkerStart;
 const tell = (report: Report) => port.postMessage(report);
+const tellEndpoints = (endpoints: readonly Endpoint[]) => tell({ endpoints });
 const state = viewStreamState(memory);
 const mixer = new Mixer();
-const devices = createCaptureDevice(capture ?? { outputs: 2 });
-const output = createOutput({ devices, mixer, state, lost: (lost) => tell({ lost }) });
+let expectPage = () => {};
 
-async function carryOut(order: Order): Promise<void> {
-  if ('mixer' in order) {
-    const [name, ...args] = order.mixer;
-    (mixer[name] as (...args: unknown[]) => void)(...args);
-  } else if ('ltc' in order) {
-    output.timecode(order);
-  } else if ('stream' in order) {
-    const outcome = await output.order(order);
-    tell({ answer: order.number, outcome });
-    Atomics.store(state.answered, 0, order.number);
-    Atomics.notify(state.answered, 0);
+async function findDevices(): Promise<OutputDevices> {
+  if (capture) {
+    const device = createCaptureDevice(capture);
+    tellEndpoints(await device.endpoints());
+    return device;
   }
+  const devices = createPageDevices(await openPageDoor(LARGEST_MESSAGE), tellEndpoints);
+  expectPage = () => tell({ openPage: devices.expectPage() });
+  expectPage();
+  return devices;
 }
 
-port.on('message', carryOut);
-devices.endpoints().then((endpoints) => tell({ endpoints }));
+async function work(): Promise<void> {
+  const devices = await findDevices();
+  const output = createOutput({ devices, mixer, state, lost: (lost) => tell({ lost }) });
+
+  port.on('message', async (order: Order) => {
+    if ('mixer' in order) {
+      const [name, ...args] = order.mixer;
+      (mixer[name] as (...args: unknown[]) => void)(...args);
+    } else if ('ltc' in order) {
+      output.timecode(order);
+    } else if ('page' in order) {
+      expectPage();
+    } else {
+      const outcome = await output.order(order);
+      tell({ answer: order.number, outcome });
+      Atomics.store(state.answered, 0, order.number);
+      Atomics.notify(state.answered, 0);
+    }
+  });
+}
+
+work();

@@ -12,8 +12,9 @@ const OUTPUTS = /^--audio-capture-outputs=(\d+)$/;
 
 /** Null when the machine's own devices play. */
 export function readCapture(args: readonly string[], folder: string): Capture | null {
-  const [, file] = args.map((arg) => arg.match(SWITCH)).find((match) => match) ?? [null];
-  if (file === null) return null;
+  const capture = args.map((arg) => arg.match(SWITCH)).find((match) => match);
+  if (!capture) return null;
+  const [, file] = capture;
   const outputs = args.map((arg) => arg.match(OUTPUTS)?.[1]).find((count) => count);
   return {
     file: file && path.resolve(folder, file),

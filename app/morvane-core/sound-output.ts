@@ -1,0 +1,35 @@
+/**
+ * What the mixer's thread and the hidden page that plays its sound say to each other. Beside these
+ * messages, which are JSON, the page asks for sound with two numbers, a `Uint32Array` with the
+ * number of the start and that of frames, and gets these interleaved as a `Float32Array`.
+ */
+export type ToSoundOutput =
+  /** Answered with `opened` or `failed`. An output that was open before is closed. */
+  | { do: 'open'; deviceId: string }
+  /** Answered with `started` or `failed`. */
+  | { do: 'start'; number: number }
+  | { do: 'stop' }
+  | { do: 'close' };
+
+export type FromSoundOutput =
+  /** At first, and whenever they change. */
+  | { devices: SoundDevice[] }
+  | { opened: true }
+  | { started: true }
+  | { failed: string }
+  /** Sound came too late; from now on it is asked for earlier, by so many frames. */
+  | { late: true; lead: number };
+
+export interface SoundDevice {
+  /** The browser's own id, in hexadecimal digits. */
+  id: string;
+  label: string;
+  kind: 'audiooutput' | 'audioinput';
+  isDefault: boolean;
+  channels: number;
+}
+
+/** How the page finds the mixer: set before its first script runs. */
+export interface SoundOutputWindow {
+  mixer: { address: string; protocols: string[] };
+}

@@ -1,0 +1,51 @@
+/** One device that plays what it is given. */
+export interface Output {
+  /** `ask` is called whenever the device needs more frames. */
+  start(ask: (frames: number) => void): Promise<void>;
+  stop(): Promise<void>;
+  /** The frames that were asked for, interleaved. */
+  play(samples: Float32Array<ArrayBuffer>): void;
+  close(): void;
+}
+
+const SAMPLE_RATE = 48_000;
+
+/** `late` is called when sound came too late; from then on it is asked for earlier. */
+export async function openOutput(deviceId: string, late: (lead: number) => void): Promise<Output> {
+  const context = new AudioContext({
+    sampleRate: SAMPLE_RATE,
+    latencyHint: 0,
+    sinkId: deviceId,
+  } as AudioContextOptions);
+  const channels = context.destination.maxChannelCount;
+  context.destination.channelCount = channels;
+  context.destination.channelInterpretation = 'discrete';
+  await Promise.all([context.suspend(), context.audioWorklet.addModule('pull-worklet.js')]);
+  let node: AudioWorkletNode | undefined;
+
+  async function stop(): Promise<void> {
+    node?.disconnect();
+    node?.port.close();
+    node = undefined;
+    await context.suspend();
+  }
+
+  return {
+    async start(ask) {
+      node = new AudioWorkletNode(context, 'pull', {
+        numberOfInputs: 0,
+        outputChannelCount: [channels],
+        channelInterpretation: 'discrete',
+      });
+      node.port.onmessage = ({ data }: MessageEvent<number | { lead: number }>) => {
+        if (typeof data === 'number') ask(data);
+        else late(data.lead);
+      };
+      node.connect(context.destination);
+      await context.resume();
+    },
+    stop,
+    play: (samples) => node?.port.postMessage(samples, [samples.buffer]),
+    close: () => context.close(),
+  };
+}

@@ -1,0 +1,79 @@
+/**
+ * Plays what the mixer sends, and asks for more each time the device has taken a block. So the
+ * device's own clock drives the mixer.
+ */
+declare class AudioWorkletProcessor {
+  readonly port: MessagePort;
+}
+declare function registerProcessor(
+  name: string,
+  processor: new () => AudioWorkletProcessor & {
+    process(inputs: unknown, outputs: Float32Array[][]): boolean;
+  },
+): void;
+
+/** At 48000 Hz: 10 ms, 5 ms and 60 ms. */
+const FIRST_LEAD = 480;
+const LEAD_STEP = 240;
+const LONGEST_LEAD = 2880;
+
+class PullProcessor extends AudioWorkletProcessor {
+  #blocks: Float32Array[] = [];
+  /** Samples of the first block that are played already. */
+  #played = 0;
+  #channels = 1;
+  #heldFrames = 0;
+  #askedFrames = 0;
+  #lead = FIRST_LEAD;
+  /** Before the first sound has come, nothing can be late. */
+  #flowing = false;
+
+  constructor() {
+    super();
+    this.port.onmessage = ({ data }: MessageEvent<Float32Array>) => {
+      this.#blocks.push(data);
+      const frames = data.length / this.#channels;
+      this.#heldFrames += frames;
+      this.#askedFrames -= frames;
+    };
+  }
+
+  process(_inputs: unknown, [output = []]: Float32Array[][]): boolean {
+    this.#channels = output.length;
+    const frames = output[0]?.length ?? 0;
+    const missing = frames - this.#take(output, frames);
+    if (missing === 0) {
+      this.#flowing = true;
+    } else if (this.#flowing) {
+      this.#flowing = false;
+      this.#lead = Math.min(LONGEST_LEAD, this.#lead + LEAD_STEP);
+      this.port.postMessage({ late: true, lead: this.#lead });
+    }
+    const wanted = this.#lead + frames - this.#heldFrames - this.#askedFrames;
+    if (wanted >= frames) {
+      this.#askedFrames += wanted;
+      this.port.postMessage(wanted);
+    }
+    return true;
+  }
+
+  /** Answers how many frames there were. */
+  #take(output: Float32Array[], frames: number): number {
+    let done = 0;
+    for (let block = this.#blocks[0]; block && done < frames; block = this.#blocks[0]) {
+      for (; done < frames && this.#played < block.length; done += 1) {
+        for (const channel of output) {
+          channel[done] = block[this.#played] as number;
+          this.#played += 1;
+        }
+      }
+      if (this.#played < block.length) break;
+      this.#blocks.shift();
+      this.#played = 0;
+    }
+    this.#heldFrames -= done;
+    return done;
+  }
+}
+
+registerProcessor('pull', PullProcessor);

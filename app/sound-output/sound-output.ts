@@ -1,0 +1,51 @@
+import type {
+  FromSoundOutput,
+  SoundOutputWindow,
+  ToSoundOutput,
+} from '../morvane-core/sound-output';
+import { listDevices } from './devices';
+import { type Output, openOutput } from './output';
+
+const { address, protocols } = (window as unknown as SoundOutputWindow).mixer;
+const socket = new WebSocket(address, protocols);
+socket.binaryType = 'arraybuffer';
+const tell = (message: FromSoundOutput) => socket.send(JSON.stringify(message));
+
+let output: Output | null = null;
+let last = Promise.resolve();
+
+async function carryOut(order: ToSoundOutput): Promise<void> {
+  try {
+    switch (order.do) {
+      case 'open':
+        output?.close();
+        output = null;
+        output = await openOutput(order.deviceId, (lead) => tell({ late: true, lead }));
+        return tell({ opened: true });
+      case 'start':
+        await output?.start((frames) => socket.send(Uint32Array.of(order.number, frames)));
+        return tell({ started: true });
+      case 'stop':
+        return output?.stop();
+      case 'close':
+        output?.close();
+        output = null;
+    }
+  } catch (error) {
+    tell({ failed: error instanceof Error ? error.message : String(error) });
+  }
+}
+
+async function tellDevices(): Promise<void> {
+  tell({ devices: await listDevices() });
+}
+
+socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
+  if (typeof data === 'string') last = last.then(() => carryOut(JSON.parse(data)));
+  else output?.play(new Float32Array(data));
+};
+socket.onopen = () => {
+  tellDevices();
+  navigator.mediaDevices.addEventListener('devicechange', tellDevices);
+};
+socket.onclose = () => output?.close();
