@@ -5,11 +5,21 @@
  * "-1:00" is negative, so whoever can't use that has to look.
  */
 export function parseDurationToSeconds(value: unknown): number {
+  // Each edit reads thousands of texts. Most are this one, and none is split into a list.
+  if (value === '00:00') return 0;
   const text = String(value ?? '').trim();
-  if (!text.includes(':')) return Math.max(0, finite(text));
-  const parts = text.split(':').map(finite);
-  if (parts.length > 3) return 0;
-  return parts.reduce((seconds, part) => seconds * 60 + part, 0);
+  let seconds = 0;
+  let from = 0;
+  for (let parts = 1; parts <= 3; parts += 1) {
+    const colon = text.indexOf(':', from);
+    if (colon < 0) {
+      const last = finite(text.slice(from));
+      return parts === 1 ? Math.max(0, last) : seconds * 60 + last;
+    }
+    seconds = seconds * 60 + finite(text.slice(from, colon));
+    from = colon + 1;
+  }
+  return 0;
 }
 
 /** "02:05", and "01:00:05" from one hour on. */

@@ -6,7 +6,7 @@ import { getCueLoopRange, type LoopRange } from './cue-loop';
 import {
   getDurationDisplay,
   getDurationSeconds,
-  getRunLengths,
+  getGroupLengths,
   getTotalSeconds,
   mediaLengthFields,
   updateAllGroupDurations,
@@ -70,7 +70,7 @@ test('groups are as long as what they play', () => {
         ['G', `00:${outer}`],
       ],
     );
-    assert.equal(getRunLengths(cues).get(cues[0] as Cue)?.total, outer);
+    assert.equal(getGroupLengths(cues).get(cues[0] as Cue)?.total, outer);
     const right = cues.map((cue) => ({ ...cue, ...changes.get(cue) }));
     assert.equal(updateAllGroupDurations(right).size, 0, 'nothing more to change');
   }

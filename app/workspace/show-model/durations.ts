@@ -68,34 +68,39 @@ export function mediaLengthFields(cue: Cue, seconds: number): CueFields | null {
   };
 }
 
-export interface RunLength {
-  /** Without delays; of a group, one pass over its children. */
+export interface GroupLength {
+  /** One pass over its playable children. */
   once: number;
-  /** Until what waits for it goes on: with delays, and with every pass of a counted group. */
+  /** Until what waits for it goes on: with its delays, and with every pass when they are counted. */
   total: number;
 }
 
-/** How long each row runs, groups measured by their playable children. One pass over the list. */
-export function getRunLengths(cues: readonly Cue[]): ReadonlyMap<Cue, RunLength> {
-  const lengths = new Map<Cue, RunLength>();
-  const groups = new Map<string, { longest: number; sum: number }>();
-  for (const cue of cues.toReversed()) {
-    const { longest, sum } = groups.get(cue.id) ?? { longest: 0, sum: 0 };
-    const isGroup = isGroupCue(cue);
-    const once = !isGroup
-      ? getDurationSeconds(cue)
-      : getGroupPlaybackMode(cue) === 'All'
-        ? longest
-        : sum;
-    const passes = isGroup ? Math.max(1, getGroupLoopCount(cue)) : 1;
-    const total = Math.max(0, delays(cue) + once * passes);
-    lengths.set(cue, { once, total });
-    if (!cue.parentId || !isPlayableCue(cue)) continue;
-    const group = groups.get(cue.parentId) ?? { longest: 0, sum: 0 };
-    groups.set(cue.parentId, {
-      longest: Math.max(group.longest, total),
-      sum: group.sum + total,
-    });
+/** How long the groups of a list run, innermost first. */
+export function getGroupLengths(cues: readonly Cue[]): ReadonlyMap<Cue, GroupLength> {
+  const lengths = new Map<Cue, GroupLength>();
+  const children = new Map<string, { longest: number; sum: number }>();
+  for (let row = cues.length - 1; row >= 0; row -= 1) {
+    const cue = cues[row];
+    if (!cue) continue;
+    let total: number;
+    if (isGroupCue(cue)) {
+      const { longest, sum } = children.get(cue.id) ?? { longest: 0, sum: 0 };
+      const once = getGroupPlaybackMode(cue) === 'All' ? longest : sum;
+      total = Math.max(0, delays(cue) + once * Math.max(1, getGroupLoopCount(cue)));
+      lengths.set(cue, { once, total });
+    } else if (cue.parentId === undefined) {
+      continue;
+    } else {
+      total = getTotalSeconds(cue);
+    }
+    if (cue.parentId === undefined || !isPlayableCue(cue)) continue;
+    const siblings = children.get(cue.parentId);
+    if (siblings) {
+      siblings.longest = Math.max(siblings.longest, total);
+      siblings.sum += total;
+    } else {
+      children.set(cue.parentId, { longest: total, sum: total });
+    }
   }
   return lengths;
 }
@@ -106,14 +111,11 @@ export function getRunLengths(cues: readonly Cue[]): ReadonlyMap<Cue, RunLength>
  */
 export function updateAllGroupDurations(cues: readonly Cue[]): ReadonlyMap<Cue, CueFields> {
   const changes = new Map<Cue, CueFields>();
-  for (const [cue, { once }] of getRunLengths(cues)) {
-    if (!isGroupCue(cue)) continue;
+  for (const [cue, { once }] of getGroupLengths(cues)) {
     // A Random group is as long as the child that it plays, so at rest it has no length.
     const durationSeconds = getGroupPlaybackMode(cue) === 'Random' ? 0 : once;
-    const duration = formatDuration(durationSeconds);
-    if (cue.durationSeconds !== durationSeconds || cue.duration !== duration) {
-      changes.set(cue, { durationSeconds, duration });
-    }
+    if (cue.durationSeconds === durationSeconds && cue.duration) continue;
+    changes.set(cue, { durationSeconds, duration: formatDuration(durationSeconds) });
   }
   return changes;
 }

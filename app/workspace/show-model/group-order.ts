@@ -14,121 +14,118 @@ export interface ArrangedRows {
  * answers only fields that really change.
  */
 export function normalizeAndCompactGroupOrder(cues: readonly Cue[]): ArrangedRows {
-  const groups = cutCycles(cues, linkedGroups(cues));
-  return { cues: arrange(cues, groups), fields: changedLinks(cues, groups) };
+  return arrange(cues, linkedGroups(cues));
 }
 
 /** What a list just loaded lacks of its links and levels, from the top down; moves no row. */
 export function linkLoadedRows(cues: readonly Cue[]): ReadonlyMap<Cue, CueFields> {
   const groups = linkedGroups(cues);
   // The oldest shows have levels alone: a row belongs to the group above it that is one level less.
-  const open: { cue: Cue; level: number }[] = [];
-  for (const cue of cues) {
+  const open: { row: number; level: number }[] = [];
+  for (const [row, cue] of cues.entries()) {
     const level = getCueLevel(cue);
     while (open.length > 0 && (open.at(-1)?.level ?? 0) >= level) open.pop();
     const above = open.at(-1);
-    if (above?.level === level - 1 && !hasAnyGroupParent(cue)) groups.set(cue, above.cue);
-    if (isGroupCue(cue)) open.push({ cue, level });
+    if (above?.level === level - 1 && !hasAnyGroupParent(cue)) groups[row] = above.row;
+    if (isGroupCue(cue)) open.push({ row, level });
   }
-  return changedLinks(cues, cutCycles(cues, groups));
+  return arrange(cues, groups).fields;
 }
 
-/** The group of each cue that names one, by its id, else its number, else its row. */
-function linkedGroups(cues: readonly Cue[]): Map<Cue, Cue> {
-  const byId = new Map<string, Cue[]>();
-  const byNumber = new Map<string, Cue[]>();
-  for (const cue of cues) {
-    if (!isGroupCue(cue)) continue;
-    push(byId, text(cue.id), cue);
-    push(byNumber, text(cue.number), cue);
+/** For each row the row of its group; NONE at the top. Numbers, since each edit passes here. */
+type GroupRows = number[];
+
+const NONE = -1;
+
+/** Each cue names its group by its id, else its number, else its row. */
+function linkedGroups(cues: readonly Cue[]): GroupRows {
+  const byId = new Map<string, number>();
+  for (const [row, cue] of cues.entries()) {
+    if (isGroupCue(cue) && !byId.has(cue.id)) byId.set(cue.id, row);
   }
-  const groups = new Map<Cue, Cue>();
-  for (const cue of cues) {
-    if (!hasAnyGroupParent(cue)) continue;
-    const other = (group: Cue) => group !== cue;
-    const id = text(cue.parentId);
-    const row = cue.parentIndex === undefined ? undefined : cues[cue.parentIndex];
-    const group =
-      (id === '' ? undefined : byId.get(id)?.find(other)) ??
-      (cue.parentNumber == null ? undefined : byNumber.get(text(cue.parentNumber))?.find(other)) ??
-      (row && row !== cue && isGroupCue(row) ? row : undefined);
-    if (group) groups.set(cue, group);
-  }
-  return groups;
+  return cues.map((cue, row) => {
+    if (!hasAnyGroupParent(cue)) return NONE;
+    const named = byId.get(cue.parentId?.trim() ?? '');
+    if (named !== undefined && named !== row) return named;
+    const number = cue.parentNumber?.trim();
+    const numbered = cues.findIndex(
+      (group) => isGroupCue(group) && group !== cue && group.number.trim() === number,
+    );
+    if (numbered !== NONE) return numbered;
+    const { parentIndex = NONE } = cue;
+    const placed = cues[parentIndex];
+    return placed && placed !== cue && isGroupCue(placed) ? parentIndex : NONE;
+  });
 }
 
 /** Groups that hold each other: the first of them in the list comes out. */
-function cutCycles(cues: readonly Cue[], groups: Map<Cue, Cue>): Map<Cue, Cue> {
-  const seenFrom = new Map<Cue, Cue>();
-  for (const start of cues) {
-    let cue: Cue | undefined = start;
-    while (cue && !seenFrom.has(cue)) {
-      seenFrom.set(cue, start);
-      cue = groups.get(cue);
+function cutCycles(groups: GroupRows): void {
+  const seenFrom: number[] = groups.map(() => NONE);
+  for (let start = 0; start < groups.length; start += 1) {
+    let row = start;
+    while (row !== NONE && seenFrom[row] === NONE) {
+      seenFrom[row] = start;
+      row = groups[row] ?? NONE;
     }
-    if (!cue || seenFrom.get(cue) !== start) continue;
-    const cycle = new Set<Cue>();
-    for (; cue && !cycle.has(cue); cue = groups.get(cue)) cycle.add(cue);
-    const first = cues.find((row) => cycle.has(row));
-    if (first) groups.delete(first);
+    if (row === NONE || seenFrom[row] !== start) continue;
+    let first = row;
+    for (let next = groups[row]; next !== undefined && next !== row; next = groups[next]) {
+      first = Math.min(first, next);
+    }
+    groups[first] = NONE;
   }
-  return groups;
 }
 
-function arrange(cues: readonly Cue[], groups: ReadonlyMap<Cue, Cue>): Cue[] {
-  const plain = new Map<Cue | undefined, Cue[]>();
-  const nested = new Map<Cue | undefined, Cue[]>();
-  for (const cue of cues) {
-    const group = groups.get(cue);
-    push(group && isGroupCue(cue) ? nested : plain, group, cue);
+function arrange(cues: readonly Cue[], groups: GroupRows): ArrangedRows {
+  cutCycles(groups);
+  // Each row leads to its first plain child, its first group, and the next of its own kind.
+  const plain: number[] = cues.map(() => NONE);
+  const nested = [...plain];
+  const next = [...plain];
+  let top = NONE;
+  for (let row = cues.length - 1; row >= 0; row -= 1) {
+    const group = groups[row] ?? NONE;
+    const cue = cues[row];
+    if (group === NONE) {
+      next[row] = top;
+      top = row;
+    } else {
+      const siblings = cue && isGroupCue(cue) ? nested : plain;
+      next[row] = siblings[group] ?? NONE;
+      siblings[group] = row;
+    }
   }
+
   const arranged: Cue[] = [];
-  const waiting = (plain.get(undefined) ?? []).reverse();
-  for (let cue = waiting.pop(); cue; cue = waiting.pop()) {
+  const fields = new Map<Cue, CueFields>();
+  const levels = [...plain];
+  const waiting = [top];
+  for (let row = waiting.pop(); row !== undefined; row = waiting.pop()) {
+    const cue = cues[row];
+    if (!cue) continue;
+    const group = groups[row] ?? NONE;
+    const level = Math.min(MAX_GROUP_NESTING_LEVEL, (levels[group] ?? NONE) + 1);
+    levels[row] = level;
     arranged.push(cue);
-    waiting.push(...(nested.get(cue) ?? []).reverse(), ...(plain.get(cue) ?? []).reverse());
+    waiting.push(next[row] ?? NONE, nested[row] ?? NONE, plain[row] ?? NONE);
+    const changes = changedLink(cue, cues[group], level);
+    if (changes) fields.set(cue, changes);
   }
-  return arranged;
+  return { cues: arranged, fields };
 }
 
-function changedLinks(
-  cues: readonly Cue[],
-  groups: ReadonlyMap<Cue, Cue>,
-): ReadonlyMap<Cue, CueFields> {
-  const changes = new Map<Cue, CueFields>();
-  for (const cue of cues) {
-    const group = groups.get(cue);
-    let level = 0;
-    for (let up = group; up && level < MAX_GROUP_NESTING_LEVEL; up = groups.get(up)) level += 1;
-    const isRight =
-      cue.parentId === group?.id &&
-      cue.parentNumber === group?.number &&
-      cue.parentIndex === undefined &&
-      (cue.level ?? 0) === level;
-    if (isRight) continue;
-    changes.set(cue, {
-      parentId: group?.id,
-      parentNumber: group?.number,
-      parentIndex: undefined,
-      level,
-    });
-  }
-  return changes;
+function changedLink(cue: Cue, group: Cue | undefined, level: number): CueFields | null {
+  const isRight =
+    cue.parentId === group?.id &&
+    cue.parentNumber === group?.number &&
+    cue.parentIndex === undefined &&
+    (cue.level ?? 0) === level;
+  if (isRight) return null;
+  return { parentId: group?.id, parentNumber: group?.number, parentIndex: undefined, level };
 }
 
 function hasAnyGroupParent(cue: Cue): boolean {
   return (
     cue.parentId !== undefined || cue.parentNumber !== undefined || cue.parentIndex !== undefined
   );
-}
-
-/** Ids and numbers of older shows may be no texts. */
-function text(value: unknown): string {
-  return String(value ?? '').trim();
-}
-
-function push<Key>(lists: Map<Key, Cue[]>, key: Key, cue: Cue): void {
-  const list = lists.get(key);
-  if (list) list.push(cue);
-  else lists.set(key, [cue]);
 }
