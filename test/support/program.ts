@@ -20,6 +20,8 @@ const running = new Set<ChildProcess>();
 process.on('exit', () => {
   for (const program of running) program.kill('SIGKILL');
 });
+// The runner ends a file that takes too long with this signal, which would skip the above.
+process.once('SIGTERM', () => process.exit(143));
 
 export function startProgram(args: string[], environment: NodeJS.ProcessEnv): Start {
   const program = spawn(process.execPath, [MAIN, ...args], {
