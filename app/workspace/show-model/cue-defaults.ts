@@ -82,11 +82,11 @@ function normalizeSectionCue(cue: Cue): CueFields {
   };
 }
 
-/** The cue with these fields, for one that no list holds yet; undefined ones are removed. */
+/** The cue with these fields, for one that no list holds yet. Undefined is the same as missing. */
 export function withFields(cue: Cue, fields: CueFields): Cue {
-  return Object.fromEntries(
-    Object.entries({ ...cue, ...fields }).filter(([, value]) => value !== undefined),
-  ) as Cue;
+  const record = { ...cue, ...fields };
+  // A plain copy shares its hidden class with the others, which makes big lists far quicker to read.
+  return { ...record };
 }
 
 /** The audio output as cues store it: a profile's id, also of one that isn't there, or "default". */

@@ -9,9 +9,15 @@ export function normalizeCueType(type: string): string {
   return type;
 }
 
+const names = new Map<string, string>();
+
 /** In lower case, to be compared. */
-export function getCueTypeName(cue: Typed): string {
-  return normalizeCueType(cue.type).trim().toLowerCase();
+export function getCueTypeName({ type }: Typed): string {
+  const known = names.get(type);
+  if (known !== undefined) return known;
+  const name = normalizeCueType(type).trim().toLowerCase();
+  names.set(type, name);
+  return name;
 }
 
 export function isGroupCue(cue: Typed): boolean {

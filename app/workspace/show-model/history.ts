@@ -60,7 +60,8 @@ export class History {
 export function restoreRows(
   { before, after }: Pick<RowsChange, 'before' | 'after'>,
   now: readonly Cue[],
-): { rows: Cue[]; since: Cue[] } {
+): { rows: readonly Cue[]; since: readonly Cue[] } {
+  if (now === after) return { rows: before, since: [] };
   const [wanted, left, present] = [new Set(before), new Set(after), new Set(now)];
   return {
     rows: before.filter((cue) => present.has(cue) || !left.has(cue)),

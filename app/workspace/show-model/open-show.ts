@@ -90,7 +90,7 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
   function restore({ shown, lists, fields }: HistoryEntry): void {
     for (const [list, change] of lists) {
       if (!change) continue;
-      const { rows, since } = restoreRows(change, list.cues);
+      const { rows, since } = restoreRows(change, state.rowsOf(list));
       const rest = normalizeAndCompactGroupOrder(since);
       write.rows(list, [...rows, ...rest.cues]);
       writeFields(write, rest.fields);

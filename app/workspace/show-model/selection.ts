@@ -17,7 +17,7 @@ export function keepSelection(
   before: readonly Cue[],
   after: readonly Cue[],
 ): CueSelection {
-  if (!selection.current) return selection;
+  if (!selection.current || before === after) return selection;
   const rows = new Set(after);
   if (!rows.has(selection.current)) {
     return selectOnly(after[before.indexOf(selection.current)] ?? after.at(-1));

@@ -5,6 +5,9 @@ import { linkLoadedRows, normalizeAndCompactGroupOrder } from './group-order';
 import { keepSelection } from './selection';
 import { type OwnList, type ShowState, type Step, writeFields } from './show-state';
 
+/** Where a cue stands in its group, and what others call it by. */
+const LINK_FIELDS = ['type', 'number', 'parentId', 'parentNumber', 'parentIndex', 'level'];
+
 /**
  * Brings the show into order after the last write of a step: fields, rows, group durations and
  * selection. With `keepOrder`, rows stay where the step put them.
@@ -13,27 +16,20 @@ export function settle(state: ShowState, step: Step, { keepOrder }: { keepOrder:
   const { write } = state;
   step.counts = false;
   const touched = new Set<OwnList>();
-  for (const cue of step.fields.keys()) {
+  const regrouped = new Set<OwnList>();
+  for (const [cue, before] of step.fields) {
     const home = state.homeOf(cue);
     if (!home) continue;
     touched.add(home);
     write.cue(cue, normalizeCueDefaults(cue));
     write.cue(cue, normalizeGroupBehaviorPersistence(cue));
+    if (LINK_FIELDS.some((field) => field in before)) regrouped.add(home);
+  }
+  for (const list of state.lists) {
+    if (step.lists.get(list)?.rows !== state.rowsOf(list)) regrouped.add(list);
   }
 
-  const hasOtherRows = (list: OwnList) => step.lists.get(list)?.rows !== state.rowsOf(list);
-  if (state.lists.some(hasOtherRows)) {
-    for (const list of state.lists) {
-      // A cue stands in one list alone: the one that it was given to last.
-      write.rows(
-        list,
-        list.cues.filter((cue) => state.homeOf(cue) === list),
-      );
-      if (hasOtherRows(list)) touched.add(list);
-    }
-  }
-
-  for (const list of touched) {
+  for (const list of regrouped) {
     // A list that just came keeps its order, too.
     if (keepOrder || !step.lists.has(list)) {
       writeFields(write, linkLoadedRows(list.cues));
@@ -42,11 +38,13 @@ export function settle(state: ShowState, step: Step, { keepOrder }: { keepOrder:
       write.rows(list, cues);
       writeFields(write, fields);
     }
+  }
+  for (const list of new Set([...touched, ...regrouped])) {
     writeFields(write, updateAllGroupDurations(list.cues));
   }
   for (const list of state.lists) {
-    const before = step.lists.get(list)?.rows ?? list.cues;
-    list.selection = keepSelection(list.selection, before, list.cues);
+    const rows = state.rowsOf(list);
+    list.selection = keepSelection(list.selection, step.lists.get(list)?.rows ?? rows, rows);
   }
   if (step.unsaved) {
     state.file = { ...state.file, saved: false, changes: state.file.changes + 1 };

@@ -18,7 +18,7 @@ export interface ShowState {
   /** The list that the cue stands in. */
   homeOf(cue: Cue): OwnList | undefined;
   /** The rows as they are now, in an array that never changes. */
-  rowsOf(list: OwnList): readonly Cue[];
+  rowsOf(list: CueList): readonly Cue[];
 }
 
 export interface OwnList extends CueList {
@@ -52,7 +52,7 @@ export function createShowState(): ShowState {
     selection: NOTHING_SELECTED,
   };
   const homes = new WeakMap<Cue, OwnList>();
-  const snapshots = new WeakMap<OwnList, Rows>();
+  const snapshots = new WeakMap<CueList, Rows>();
   let running: Step | null = null;
 
   function step(): Step {
@@ -64,6 +64,12 @@ export function createShowState(): ShowState {
     if (step().counts) step().unsaved = true;
   }
 
+  function setContent(list: OwnList, rows: Rows): void {
+    snapshots.set(list, rows);
+    list.cues.length = 0;
+    for (const cue of rows) list.cues.push(cue);
+  }
+
   const write: ShowWriter = {
     cue(cue, fields) {
       const record = cue as Record<string, unknown>;
@@ -72,8 +78,8 @@ export function createShowState(): ShowState {
         const before = step().fields.get(cue) ?? {};
         if (!(name in before)) before[name] = record[name];
         step().fields.set(cue, before);
-        if (value === undefined) delete record[name];
-        else record[name] = value;
+        // Removing it for good would make the record slow to read.
+        record[name] = value;
         forgetStoredText(cue);
         changed();
       }
@@ -81,16 +87,32 @@ export function createShowState(): ShowState {
 
     rows(list, cues) {
       const own = list as OwnList;
-      const before = state.rowsOf(own);
-      const rows = [...new Set(cues)];
-      if (rows.length === before.length && rows.every((cue, row) => cue === before[row])) return;
+      const before = state.rowsOf(list);
+      // Most edits touch a few rows of a long list.
+      let start = 0;
+      while (start < cues.length && cues[start] === before[start]) start += 1;
+      let end = 0;
+      const most = Math.min(cues.length, before.length) - start;
+      while (end < most && cues.at(-1 - end) === before.at(-1 - end)) end += 1;
+      if (start + end === cues.length && cues.length === before.length) return;
+
       changed();
-      snapshots.set(own, rows);
-      own.cues.length = 0;
-      for (const cue of before) if (homes.get(cue) === own) homes.delete(cue);
-      for (const cue of rows) {
+      for (const cue of before.slice(start, before.length - end)) homes.delete(cue);
+      const came = new Set<Cue>();
+      const robbed = new Set<OwnList>();
+      for (const cue of cues.slice(start, cues.length - end)) {
+        const home = homes.get(cue);
+        if (home === own) continue;
+        if (home) robbed.add(home);
         homes.set(cue, own);
-        own.cues.push(cue);
+        came.add(cue);
+      }
+      setContent(own, [...cues.slice(0, start), ...came, ...cues.slice(cues.length - end)]);
+      for (const other of robbed) {
+        setContent(
+          other,
+          other.cues.filter((cue) => !came.has(cue)),
+        );
       }
     },
 

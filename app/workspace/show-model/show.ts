@@ -53,7 +53,10 @@ export type ShowChange =
 export interface ShowWriter {
   /** Sets these fields, and removes those that are undefined. Inner records are replaced whole. */
   cue(cue: Cue, fields: CueFields): void;
-  /** Gives the list these rows: what is new is added, what is missing removed. */
+  /**
+   * Gives the list these rows: what is new is added, what is missing removed. A cue that stood in
+   * another list leaves it.
+   */
   rows(list: CueList, cues: readonly Cue[]): void;
   selection(list: CueList, selection: CueSelection): void;
   /** Sets the tabs and their order. */
