@@ -1,7 +1,7 @@
-import type { NativeStreamStatus } from '../../../bridge/requests/audio-devices';
 import { audioEngine } from './engine/audio-engine';
 import { readPcm } from './engine/read-pcm';
 import type { Refusal } from './engine/voices';
+import { createAnswers } from './faces/answers';
 import { EXPECTED_NATIVE_PHASE, EXPECTED_NATIVE_SIGNATURE } from './faces/build-info';
 import { endpointRecord } from './faces/endpoint-record';
 import { streamStatus } from './faces/stream-status';
@@ -16,15 +16,7 @@ const keyOf = (voiceId: number) => `wasapi ${voiceId}`;
 const testVoices = new Set<number>();
 let endNotifications = () => {};
 
-const status = () => streamStatus(engine, 'wasapi');
-
-/** What an operation answers: the stream's state, and whether the operation itself was done. */
-function answer(refusal: Refusal, done: Partial<NativeStreamStatus> = {}): NativeStreamStatus {
-  const { lastError: _, ...now } = status();
-  return refusal === null
-    ? { ...now, ok: true, ...done }
-    : { ...now, ok: false, status: 'error', lastError: refusal, message: refusal };
-}
+const answer = createAnswers(engine, 'wasapi');
 
 const levelsSet = (refusal: Refusal, what: string) =>
   answer(refusal, { nativeVoiceContainerStatus: `native-voice-${what}-updated` });
@@ -64,7 +56,7 @@ const wasapi: WasapiModule = {
     return { ok: true };
   },
 
-  nativePlaybackStatus: status,
+  nativePlaybackStatus: () => streamStatus(engine, 'wasapi'),
   nativePlaybackOpen: (deviceId) => answer(stream.open('wasapi', deviceId)),
   nativePlaybackStart: () => answer(stream.start('wasapi')),
   nativePlaybackStop() {
@@ -141,8 +133,7 @@ const wasapi: WasapiModule = {
   nativePlaybackSetVoiceOutputMatrix: (voiceId, left, right, rampMs) =>
     levelsSet(voices.setLevels(keyOf(voiceId), left, right, rampMs), 'output-matrix'),
   nativePlaybackSetVoiceEq: (voiceId, eq) => answer(voices.setEq(keyOf(voiceId), eq)),
-  nativePlaybackGetVoiceProcessorTelemetry: (voiceId) =>
-    voiceTelemetry(voices, keyOf(voiceId), 'wasapi'),
+  nativePlaybackGetVoiceProcessorTelemetry: (voiceId) => voiceTelemetry(voices, keyOf(voiceId)),
 };
 
 export const {

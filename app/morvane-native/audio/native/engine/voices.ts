@@ -2,6 +2,7 @@ import type { VoiceEq } from '../../../../bridge/requests/voices';
 import type { VoiceId } from '../mixer/mixer';
 import type { Pcm } from '../mixer/pcm-queue';
 import { framesOf, SAMPLE_RATE } from '../mixer/rate';
+import { newScope, type Scope } from '../mixer/scope';
 import { REPORT_LENGTH, report } from '../mixer/voice-report';
 import type { MixerCall } from '../worker/messages';
 
@@ -17,6 +18,7 @@ interface HeldVoice {
   complete: boolean;
   /** The mixer's report holds once it has carried out the last seek. */
   seek: { number: number; frame: number };
+  scope?: Scope;
 }
 
 export interface VoicePlace {
@@ -40,6 +42,8 @@ export interface Voices {
     rampMs?: number,
   ): Refusal;
   setEq(id: VoiceId, band: Partial<VoiceEq>): Refusal;
+  /** What the voice sounds like, from now on. */
+  watch(id: VoiceId): Scope | null;
   remove(id: VoiceId): void;
   removeAll(): void;
   removeFinished(): void;
@@ -60,8 +64,11 @@ export function createVoices(call: (call: MixerCall) => void): Voices {
     for (const one of calls) call(one);
     return null;
   };
-  const position = ({ report: numbers, seek }: HeldVoice) =>
-    numbers[report.seek] === seek.number ? (numbers[report.position] ?? 0) : seek.frame;
+  const position = ({ report: numbers, seek, complete, frames }: HeldVoice) => {
+    const done = numbers[report.seek] === seek.number;
+    const frame = done ? (numbers[report.position] ?? 0) : seek.frame;
+    return complete ? Math.min(frame, frames) : frame;
+  };
 
   const remove = (id: VoiceId) => {
     if (held.delete(id)) call(['remove', id]);
@@ -70,8 +77,13 @@ export function createVoices(call: (call: MixerCall) => void): Voices {
   return {
     load(id, pcm, { gain, armed, last }) {
       const numbers = new Float64Array(new SharedArrayBuffer(8 * REPORT_LENGTH));
-      const frames = pcm.samples.length / pcm.channels;
-      held.set(id, { report: numbers, frames, complete: last, seek: { number: 0, frame: 0 } });
+      held.set(id, {
+        report: numbers,
+        frames: pcm.samples.length / pcm.channels,
+        complete: last,
+        seek: { number: 0, frame: 0 },
+        scope: held.get(id)?.scope,
+      });
       return done(['load', id, { pcm: shared(pcm), gain, armed, report: numbers }]);
     },
     append: (id, pcm, last) =>
@@ -98,6 +110,15 @@ export function createVoices(call: (call: MixerCall) => void): Voices {
       const voice = held.get(id);
       if (!voice) return null;
       return { seconds: position(voice) / SAMPLE_RATE, duration: voice.frames / SAMPLE_RATE };
+    },
+    watch(id) {
+      const voice = held.get(id);
+      if (!voice) return null;
+      if (!voice.scope) {
+        voice.scope = newScope();
+        call(['watch', id, voice.scope]);
+      }
+      return voice.scope;
     },
     setLevels: (id, left, right, rampMs = LEVEL_RAMP_MS) =>
       whenHeld(id, () =>

@@ -1,7 +1,35 @@
 import type { VoiceTelemetry } from '../../../../bridge/requests/voices';
-import type { EngineName } from '../engine/stream';
 import type { Voices } from '../engine/voices';
+import type { VoiceId } from '../mixer/mixer';
+import { SCOPE_LENGTH } from '../mixer/scope';
+import { bandFrequencies, spectrumOf } from './spectrum';
 
-export function voiceTelemetry(_voices: Voices, _id: string, backend: EngineName): VoiceTelemetry {
-  return { ok: false, backend, status: 'processor_telemetry_unavailable', bins: [] };
+/** The spectrum and the levels of a voice. It is watched from the first request on. */
+export function voiceTelemetry(voices: Voices, id: VoiceId): VoiceTelemetry {
+  const scope = voices.watch(id);
+  if (!scope) return { ok: false, status: 'voice_not_found', bins: [] };
+  const [sampleCount = 0, inputPeak = 0, outputPeak = 0] = scope.numbers;
+  const bins = spectrumOf(inOrder(scope.left, sampleCount), inOrder(scope.right, sampleCount));
+  return {
+    ok: true,
+    status: 'ok',
+    fftReady: sampleCount >= SCOPE_LENGTH,
+    sampleCount,
+    fftSize: SCOPE_LENGTH,
+    bins,
+    binFrequencies: bandFrequencies,
+    rtaFormat: 'dbfs-48-native-fft-r2-stereo-power',
+    inputPeak: Math.min(1, inputPeak),
+    outputPeak: Math.min(1, outputPeak),
+    peakBandDbfs: Math.max(...bins),
+  };
+}
+
+/** The oldest sample first. */
+function inOrder(ring: Float32Array, written: number): Float32Array {
+  const oldest = written % SCOPE_LENGTH;
+  const samples = new Float32Array(SCOPE_LENGTH);
+  samples.set(ring.subarray(oldest));
+  samples.set(ring.subarray(0, oldest), SCOPE_LENGTH - oldest);
+  return samples;
 }

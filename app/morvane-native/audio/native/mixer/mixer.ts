@@ -3,6 +3,7 @@ import { LevelMeter } from './level-meter';
 import type { LtcSignal } from './ltc-signal';
 import type { Pcm } from './pcm-queue';
 import { framesOf, MOST_OUTPUTS } from './rate';
+import { type Scope, ScopeWriter } from './scope';
 import type { Strand } from './strand';
 import { type Load, Voice } from './voice';
 
@@ -80,6 +81,10 @@ export class Mixer {
 
   setEq(id: VoiceId, band: Partial<VoiceEq>): void {
     this.#voices.get(id)?.setEq(band);
+  }
+
+  watch(id: VoiceId, scope: Scope): void {
+    this.#voices.get(id)?.watch(new ScopeWriter(scope));
   }
 
   remove(id: VoiceId): void {

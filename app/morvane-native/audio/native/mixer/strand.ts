@@ -2,6 +2,7 @@ import type { GainMatrix } from './gain-matrix';
 import type { PcmQueue } from './pcm-queue';
 import { type Coefficients, PeakingFilter } from './peaking-filter';
 import { framesOf } from './rate';
+import type { ScopeWriter } from './scope';
 
 /** Pause, resume, seek and removal go over this time, so that none of them clicks. */
 const FADE_FRAMES = framesOf(5);
@@ -12,6 +13,7 @@ const FADE_FRAMES = framesOf(5);
  */
 export class Strand {
   eq: Coefficients | null = null;
+  scope: ScopeWriter | null = null;
   /** The next frame to be heard. */
   position = 0;
   #left = new PeakingFilter();
@@ -58,11 +60,13 @@ export class Strand {
     const frames = this.pcm.read(this.position, count, left, right);
     if (frames === 0) return 0;
     this.position += frames;
+    this.scope?.hearBefore(frames, left, right);
     if (this.eq) {
       this.#left.run(left, frames, this.eq);
       this.#right.run(right, frames, this.eq);
     }
     if (this.#volumeStep !== 0) this.#fade(frames, left, right);
+    this.scope?.hearBehind(frames, left, right);
     this.gains.mix(left, right, frames, outputs);
     return frames;
   }

@@ -3,6 +3,7 @@ import { GainMatrix } from './gain-matrix';
 import { type Pcm, PcmQueue } from './pcm-queue';
 import { peakingCoefficients } from './peaking-filter';
 import { framesOf } from './rate';
+import type { ScopeWriter } from './scope';
 import { Strand } from './strand';
 import { report } from './voice-report';
 
@@ -43,9 +44,10 @@ export class Voice {
   /** Takes other sound. It keeps levels and equaliser, but a gain of 0 silences it. */
   load({ pcm, gain, report }: Load): void {
     this.breakOff();
-    const { gains, eq } = this.#strand;
+    const { gains, eq, scope } = this.#strand;
     this.#strand = new Strand(new PcmQueue(), gains);
     this.#strand.eq = eq;
+    this.#strand.scope = scope;
     this.#strand.pcm.append(pcm);
     if (gain === 0) this.levelled = false;
     if (!this.levelled) gains.set([gain], [0, gain], 0);
@@ -96,6 +98,10 @@ export class Voice {
       this.#sounding = true;
     }
     this.#strand.eq = eq;
+  }
+
+  watch(scope: ScopeWriter): void {
+    this.#strand.scope = scope;
   }
 
   get sounding(): boolean {

@@ -1,0 +1,55 @@
+import { LevelMeter } from './level-meter';
+
+export const SCOPE_LENGTH = 4096;
+
+/** The newest sound of one voice behind its equaliser, for others to look at while it plays. */
+export interface Scope {
+  /** Frames heard so far, the peak before the equaliser, and the one behind it. */
+  numbers: Float64Array;
+  /** The last `SCOPE_LENGTH` frames; each overwrites the oldest one. */
+  left: Float32Array;
+  right: Float32Array;
+}
+
+export function newScope(): Scope {
+  const memory = (bytes: number) => new SharedArrayBuffer(bytes);
+  return {
+    numbers: new Float64Array(memory(8 * 3)),
+    left: new Float32Array(memory(4 * SCOPE_LENGTH)),
+    right: new Float32Array(memory(4 * SCOPE_LENGTH)),
+  };
+}
+
+/** Fills a scope. */
+export class ScopeWriter {
+  #before = [new LevelMeter(), new LevelMeter()];
+  #behind = [new LevelMeter(), new LevelMeter()];
+
+  constructor(readonly scope: Scope) {}
+
+  hearBefore(count: number, left: Float64Array, right: Float64Array): void {
+    this.scope.numbers[1] = hear(this.#before, count, left, right);
+  }
+
+  hearBehind(count: number, left: Float64Array, right: Float64Array): void {
+    const { numbers } = this.scope;
+    const heard = numbers[0] ?? 0;
+    for (let i = 0; i < count; i += 1) {
+      const place = (heard + i) % SCOPE_LENGTH;
+      this.scope.left[place] = left[i] as number;
+      this.scope.right[place] = right[i] as number;
+    }
+    numbers[0] = heard + count;
+    numbers[2] = hear(this.#behind, count, left, right);
+  }
+}
+
+/** Answers the louder side's peak. */
+function hear(meters: LevelMeter[], count: number, ...sides: Float64Array[]): number {
+  return Math.max(
+    ...meters.map((meter, i) => {
+      meter.hear(sides[i] as Float64Array, count);
+      return meter.peak;
+    }),
+  );
+}
