@@ -42,6 +42,7 @@ export function settle(state: ShowState, step: Step, { keepOrder }: { keepOrder:
   for (const list of new Set([...touched, ...regrouped])) {
     writeFields(write, updateAllGroupDurations(list.cues));
   }
+  state.dropUnchanged(step);
   for (const list of state.lists) {
     const rows = state.rowsOf(list);
     list.selection = keepSelection(list.selection, step.lists.get(list)?.rows ?? rows, rows);

@@ -15,6 +15,8 @@ export interface ShowState {
   end(): void;
   /** Puts everything back to where the step began. */
   takeBack(step: Step): void;
+  /** Forgets the fields that are back to what they were. */
+  dropUnchanged(step: Step): void;
   /** The list that the cue stands in. */
   homeOf(cue: Cue): OwnList | undefined;
   /** The rows as they are now, in an array that never changes. */
@@ -65,7 +67,10 @@ export function createShowState(): ShowState {
   }
 
   function setContent(list: OwnList, rows: Rows): void {
-    snapshots.set(list, rows);
+    // Rows that are back where they were count as unchanged.
+    const before = step().lists.get(list)?.rows;
+    const isBack = before?.length === rows.length && before.every((cue, row) => cue === rows[row]);
+    snapshots.set(list, isBack ? before : rows);
     list.cues.length = 0;
     for (const cue of rows) list.cues.push(cue);
   }
@@ -187,6 +192,16 @@ export function createShowState(): ShowState {
         Object.assign(list, { name, selection });
       }
       Object.assign(state, { active, file });
+    },
+
+    dropUnchanged({ fields }) {
+      for (const [cue, before] of fields) {
+        const record = cue as Record<string, unknown>;
+        for (const [name, value] of Object.entries(before)) {
+          if (Object.is(value, record[name])) delete before[name];
+        }
+        if (Object.keys(before).length === 0) fields.delete(cue);
+      }
     },
 
     homeOf(cue) {
