@@ -9,7 +9,7 @@ import { createDesktopDialogs, createScriptedDialogs } from '../platform/dialogs
 import { lockInstance } from '../platform/instance-lock';
 import { keepDisplayAwake } from '../platform/keep-awake';
 import { createProcessTable } from '../platform/process-table';
-import { audioHandlers } from './audio/requests';
+import { createAudio } from './audio/requests';
 import { createCpuUsage } from './cpu-usage';
 import { diagnosticsHandlers } from './diagnostics/requests';
 import { createLaterStarts } from './later-start';
@@ -72,6 +72,23 @@ const desktop = await startChromium({
 });
 if (!desktop.visible && !testSupport) console.log('There is no screen: the windows stay unseen.');
 
+// Sound, which plays through a page that nobody sees.
+const audio = createAudio({
+  appFolder,
+  clock,
+  leasedPcm: () => null,
+  watchdogLog,
+  broadcast: (catalog) => windows.broadcast('morvane-audio:native-device-catalog-changed', catalog),
+});
+audio.connectToApplication({
+  args: start.args,
+  openOutputPage: (beforePage) =>
+    desktop.openHiddenPage({
+      page: path.join(appFolder, 'sound-output/sound-output.html'),
+      beforePage,
+    }),
+});
+
 // The windows, and what their pages can ask for.
 const startupCommand = createPendingStartupCommand(readProjectFile);
 const windows = createWindows({
@@ -97,7 +114,7 @@ const bridge: BridgeServer = await startBridgeServer(
     showHandlers,
     packageHandlers,
     diagnosticsHandlers,
-    audioHandlers,
+    audio.handlers,
     mediaHandlers,
     midiHandlers,
     networkHandlers,
@@ -105,9 +122,11 @@ const bridge: BridgeServer = await startBridgeServer(
   ),
   await readFile(path.join(appFolder, 'bridge/before-page.js'), 'utf8'),
 );
+windows.onPageGone(audio.pageGone);
 
 // The end, whoever asks for it.
 const releaseResources = createResourceRelease({
+  ...audio.held,
   disableSleepProtection: () => sleepProtection.applySystemSleepProtection(false),
 });
 let quitting = false;
@@ -119,6 +138,7 @@ quit = async (reason) => {
   // Whatever hangs on the way, the next start waits for the end of this process.
   clock.after(10_000, () => process.exit(1));
   await releaseResources(reason);
+  await audio.disconnectFromApplication();
   await desktop.end();
   await bridge.end();
   await watchdogLog.settled();
@@ -127,6 +147,8 @@ quit = async (reason) => {
 };
 windows.onAllClosed(() => quit('before-quit'));
 desktop.onLost(() => quit('before-quit'));
+
+audio.initializeNativeAudioCatalogNotifications();
 
 // The first window: the show that was asked for, or the start window.
 sleepProtection.applySystemSleepProtection(systemProtection.preventSystemSleep);

@@ -8,7 +8,7 @@ import {
   type EngineMissing,
   engineMissing,
 } from './audio-devices';
-import type { VoiceEq, VoiceTelemetry } from './voices';
+import { LEVEL_RAMP_MS, type Pcm, type VoiceEq, type VoiceTelemetry } from './voices';
 
 /** Names a driver and says how to open it; the driver gets the whole record. */
 export interface AsioDriverRequest extends AnyRecord {
@@ -97,17 +97,17 @@ export const asioRequests = {
   startAsioActualCuePlayback: stream('morvane-audio:start-asio-actual-cue-playback', driver),
   enqueueAsioCueAudio: status(
     'morvane-audio:enqueue-asio-cue-audio',
-    (
-      pcm: Float32Array,
-      channels?: number,
-      voiceId?: string,
-      armPaused?: boolean,
-      finalized?: boolean,
-    ) => [pcm, finite(channels, 2), ...voice(voiceId), Boolean(armPaused), finalized !== false],
+    (pcm: Pcm, channels?: number, voiceId?: string, armPaused?: boolean, finalized?: boolean) => [
+      pcm,
+      finite(channels, 2),
+      ...voice(voiceId),
+      Boolean(armPaused),
+      finalized !== false,
+    ],
   ),
   appendAsioCueAudio: status(
     'morvane-audio:append-asio-cue-audio',
-    (pcm: Float32Array, channels?: number, voiceId?: string, finalize?: boolean) => [
+    (pcm: Pcm, channels?: number, voiceId?: string, finalize?: boolean) => [
       pcm,
       finite(channels, 2),
       ...voice(voiceId),
@@ -118,13 +118,19 @@ export const asioRequests = {
     'morvane-audio:release-asio-voice-group',
     (voiceIds?: readonly string[]) => [Array.from(voiceIds ?? [], String)],
   ),
-  /** Each row has the gains of one side into the outputs, from the first on. */
+  /** As `nativePlaybackSetVoiceOutputMatrix`. */
   setAsioVoiceOutputMatrix: status(
     'morvane-audio:set-asio-voice-output-matrix',
-    (voiceId?: string, leftGains?: ArrayLike<number>, rightGains?: ArrayLike<number>) => [
+    (
+      voiceId?: string,
+      leftGains?: ArrayLike<number>,
+      rightGains?: ArrayLike<number>,
+      rampMs?: number,
+    ) => [
       ...voice(voiceId),
       numbers(leftGains),
       numbers(rightGains),
+      finite(rampMs, LEVEL_RAMP_MS),
     ],
   ),
   setAsioVoiceEq: status(

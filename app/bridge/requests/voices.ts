@@ -1,4 +1,14 @@
 /** What both native engines know of their voices. */
+import type { Handle } from './media';
+
+/**
+ * Samples, interleaved frame by frame; or those that a page holds by a lease, from the `first` frame
+ * on. They stay in the main process, so that nothing waits behind them.
+ */
+export type Pcm = Float32Array | { leaseHandle: Handle; first: number };
+
+/** How long a change of levels takes when the page doesn't say. */
+export const LEVEL_RAMP_MS = 20;
 
 /** The one band that a voice's equaliser has. */
 export interface VoiceEq {

@@ -9,7 +9,7 @@ import {
   type WasapiDevices,
   type WasapiStatus,
 } from './audio-devices';
-import type { VoiceEq, VoiceTelemetry } from './voices';
+import { LEVEL_RAMP_MS, type Pcm, type VoiceEq, type VoiceTelemetry } from './voices';
 
 export interface VoicePosition extends NativeStreamStatus {
   /** False when the engine holds no such voice. */
@@ -82,7 +82,7 @@ export const wasapiRequests = {
   nativePlaybackLoadStartupPcmBuffer: stream(
     'morvane-audio:native-playback-load-startup-pcm-buffer',
     (
-      pcm: Float32Array,
+      pcm: Pcm,
       sampleRate: number,
       channels: number,
       frameCount: number,
@@ -106,7 +106,7 @@ export const wasapiRequests = {
   nativePlaybackAppendPcmBuffer: stream(
     'morvane-audio:native-playback-append-pcm-buffer',
     (
-      pcm: Float32Array,
+      pcm: Pcm,
       sampleRate: number,
       channels: number,
       frameCount: number,
@@ -145,13 +145,22 @@ export const wasapiRequests = {
       finite(rightGain, 1),
     ],
   ),
-  /** Each row has the gains of one side into the outputs, from the first on. */
+  /**
+   * Each row has the gains of one side into the outputs, from the first on. They are reached after
+   * `rampMs`.
+   */
   nativePlaybackSetVoiceOutputMatrix: stream(
     'morvane-audio:native-playback-set-voice-output-matrix',
-    (nativeVoiceId?: number, leftGains?: ArrayLike<number>, rightGains?: ArrayLike<number>) => [
+    (
+      nativeVoiceId?: number,
+      leftGains?: ArrayLike<number>,
+      rightGains?: ArrayLike<number>,
+      rampMs?: number,
+    ) => [
       ...voice(nativeVoiceId),
       numbers(leftGains),
       numbers(rightGains),
+      finite(rampMs, LEVEL_RAMP_MS),
     ],
   ),
   nativePlaybackSetVoiceEq: stream(

@@ -1,13 +1,57 @@
+import path from 'node:path';
+import { joinHandlers } from '../../bridge/handlers';
+import type { Events, PageLoad } from '../../bridge/operations';
 import { asioRequests } from '../../bridge/requests/asio';
-import { audioAuthorityRequests } from '../../bridge/requests/audio-authority';
-import { ltcRequests } from '../../bridge/requests/ltc';
-import { audioDeviceRequests, wasapiRequests } from '../../bridge/requests/wasapi';
+import { createAudioPlaybackAuthority } from '../../morvane-core/audio-playback-authority';
+import type { Clock } from '../../morvane-core/clock';
+import { type LeasedPcm, loadNativeAudio } from '../../morvane-native/audio';
 import { notAvailableYet } from '../not-available-yet';
+import type { WatchdogLog } from '../watchdog-log';
+import { audioAuthorityHandlers } from './authority-requests';
+import { createDeviceCatalogue } from './device-catalogue';
+import { createLtcRequests } from './ltc-requests';
+import { createWasapiRequests } from './wasapi-requests';
 
-export const audioHandlers = {
-  ...notAvailableYet(asioRequests, 'The ASIO engine is unavailable.'),
-  ...notAvailableYet(audioDeviceRequests, 'The native audio module is unavailable.'),
-  ...notAvailableYet(wasapiRequests, 'The native audio module is unavailable.'),
-  ...notAvailableYet(ltcRequests, 'Native LTC output unavailable.'),
-  ...notAvailableYet(audioAuthorityRequests),
-};
+export interface AudioNeeds {
+  appFolder: string;
+  clock: Clock;
+  leasedPcm: LeasedPcm;
+  watchdogLog: Pick<WatchdogLog, 'appendWatchdogLogEntry'>;
+  broadcast(catalog: Events['morvane-audio:native-device-catalog-changed']): void;
+}
+
+/** The machine's sound, for pages and for the application's end. */
+export function createAudio({ appFolder, clock, leasedPcm, watchdogLog, broadcast }: AudioNeeds) {
+  const native = loadNativeAudio(path.join(appFolder, 'morvane-native/audio'), leasedPcm);
+  const wasapi = native.wasapiDeviceManager;
+  const asio = { listDrivers: () => [], ltc: wasapi.ltc };
+  const authority = createAudioPlaybackAuthority({
+    date: clock.date,
+    watchdog: (entry) => watchdogLog.appendWatchdogLogEntry(entry, 'audio-authority'),
+  });
+
+  const catalogue = createDeviceCatalogue({ clock, wasapi, asio, broadcast });
+  const wasapiRequests = createWasapiRequests(wasapi);
+  const ltcRequests = createLtcRequests({ wasapi, asio });
+  return {
+    handlers: joinHandlers(
+      catalogue.handlers,
+      wasapiRequests.handlers,
+      ltcRequests.handlers,
+      audioAuthorityHandlers(authority),
+      (({ 'morvane-audio:get-asio-drivers': _, ...rest }) => rest)(notAvailableYet(asioRequests)),
+    ),
+    pageGone(page: PageLoad) {
+      wasapiRequests.pageGone(page);
+      ltcRequests.pageGone(page);
+    },
+    connectToApplication: native.connectToApplication,
+    disconnectFromApplication: native.disconnectFromApplication,
+    initializeNativeAudioCatalogNotifications: catalogue.initializeNativeAudioCatalogNotifications,
+    held: {
+      stopNativeAudioCatalogNotifications: catalogue.stopNativeAudioCatalogNotifications,
+      releaseNativePlaybackProject: wasapi.playback.nativePlaybackReleaseProjectResources,
+      closeNativePlayback: wasapi.playback.nativePlaybackClose,
+    },
+  };
+}

@@ -1,4 +1,4 @@
-import type { PageLoad } from '../../bridge/operations';
+import type { Events, PageLoad } from '../../bridge/operations';
 import type { Clock } from '../../morvane-core/clock';
 import type { Dialogs } from '../../platform/dialogs';
 import type { DesktopWindow } from '../../platform/platform';
@@ -25,6 +25,8 @@ export interface Windows {
   createSettingsWindow(target?: unknown): Promise<void>;
   /** Brings the workspace to the front, else the start window, which opens when there is none. */
   bringToFront(): Promise<void>;
+  /** Sends an event to the page of every window. */
+  broadcast<E extends keyof Events>(event: E, payload: Events[E]): void;
   /** A page is gone: its window closed, it crashed or loads anew. What was held for it can go. */
   onPageGone(listener: (page: PageLoad) => void): () => void;
   onAllClosed(listener: () => void): () => void;
@@ -160,6 +162,10 @@ export function createWindows(needs: WindowsNeeds): Windows {
       }),
 
     bringToFront: () => inTurn(() => (open.workspace ? reach(open.workspace) : showStart())),
+
+    broadcast(event, payload) {
+      for (const { push } of Object.values(open)) push(event, payload);
+    },
 
     onPageGone: (listener) => subscribe(pageGone, listener),
     onAllClosed: (listener) => subscribe(allClosed, listener),

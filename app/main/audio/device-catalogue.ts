@@ -1,0 +1,126 @@
+import type { Events, Handlers } from '../../bridge/operations';
+import type {
+  AsioDriver,
+  NativeAudioCatalog,
+  WasapiDevices,
+} from '../../bridge/requests/audio-devices';
+import type { Clock } from '../../morvane-core/clock';
+import { errorText } from '../../morvane-core/error-text';
+import type { DeviceChange } from '../../morvane-native/audio';
+
+/** Several changes come at once when a device is plugged in. */
+const SETTLE_MS = 150;
+
+interface CatalogueNeeds {
+  clock: Clock;
+  wasapi: {
+    getSnapshot(): WasapiDevices;
+    startNativeAudioDeviceNotifications(callback: (change: DeviceChange) => void): unknown;
+    stopNativeAudioDeviceNotifications(): unknown;
+  };
+  asio: { listDrivers(): AsioDriver[] };
+  /** Tells every open window. */
+  broadcast(catalog: Events['morvane-audio:native-device-catalog-changed']): void;
+}
+
+/** The machine's audio devices, looked up at the start, when they change, and when a page asks. */
+export function createDeviceCatalogue({ clock, wasapi, asio, broadcast }: CatalogueNeeds) {
+  let cached: NativeAudioCatalog | null = null;
+  let signature = '';
+  let pending: Partial<DeviceChange>[] = [];
+  let stopWaiting = () => {};
+
+  function scanNativeAudioCatalog(reason: string, options: { broadcast?: false } = {}) {
+    const catalog: NativeAudioCatalog = {
+      wasapi: wasapi.getSnapshot(),
+      asioDrivers: asio.listDrivers(),
+      reason: reason || 'native-notification',
+      generatedAt: clock.date().toISOString(),
+    };
+    const found = nativeAudioCatalogSignatureFor(catalog);
+    const changed = found !== signature;
+    cached = catalog;
+    signature = found;
+    if (changed && options.broadcast !== false) broadcast({ changed, ...catalog });
+    return { ok: true, changed, signature, ...catalog } as const;
+  }
+
+  function scheduleNativeAudioCatalogNotification(change: Partial<DeviceChange> = {}): void {
+    pending.push(change);
+    stopWaiting();
+    stopWaiting = clock.after(SETTLE_MS, () => {
+      const changes = pending.map(
+        ({ engine, reason }) => `${engine || 'native'}:${reason || 'changed'}`,
+      );
+      pending = [];
+      try {
+        scanNativeAudioCatalog(changes.join(','));
+      } catch (error) {
+        console.warn('Native audio notification rescan failed', error);
+      }
+    });
+  }
+
+  const current = (reason: string) =>
+    cached ?? scanNativeAudioCatalog(reason, { broadcast: false });
+
+  return {
+    /** Never fails: without a list the application starts all the same. */
+    initializeNativeAudioCatalogNotifications(): void {
+      try {
+        scanNativeAudioCatalog('startup', { broadcast: false });
+        wasapi.startNativeAudioDeviceNotifications(scheduleNativeAudioCatalogNotification);
+      } catch (error) {
+        console.warn('Native audio device notifications unavailable', error);
+      }
+    },
+    stopNativeAudioCatalogNotifications(): void {
+      stopWaiting();
+      pending = [];
+      wasapi.stopNativeAudioDeviceNotifications();
+    },
+    handlers: {
+      'morvane-audio:get-wasapi-devices': () => current('ipc-initial-fallback').wasapi,
+      'morvane-audio:get-asio-drivers': () => current('ipc-asio-initial-fallback').asioDrivers,
+      'morvane-audio:refresh-native-device-catalog'() {
+        try {
+          return scanNativeAudioCatalog('manual-refresh');
+        } catch (error) {
+          return { ok: false, error: errorText(error) };
+        }
+      },
+    } satisfies Partial<Handlers>,
+  };
+}
+
+/** Equal as long as no device came, went or changed what operators choose it by. */
+export function nativeAudioCatalogSignatureFor({
+  wasapi,
+  asioDrivers,
+}: Pick<NativeAudioCatalog, 'asioDrivers'> & {
+  wasapi: Pick<WasapiDevices, 'playbackDevices' | 'recordingDevices'>;
+}): string {
+  const endpoints = (direction: string, devices: WasapiDevices['playbackDevices']) =>
+    devices.map((device) => ({
+      engine: 'wasapi',
+      direction,
+      id: device.id,
+      name: device.professionalName || device.name || device.deviceName,
+      availability: String(device.state),
+      isDefault: device.isDefault,
+    }));
+  const drivers = asioDrivers.map((driver) => ({
+    engine: 'asio',
+    direction: 'output',
+    id: driver.id || driver.clsid || driver.name,
+    name: driver.name,
+    availability: driver.status || 'available',
+  }));
+  const rows = [
+    ...endpoints('output', wasapi.playbackDevices),
+    ...endpoints('input', wasapi.recordingDevices),
+    ...drivers,
+  ];
+  const key = (row: (typeof rows)[number]) => `${row.engine}:${row.direction}:${row.id}`;
+  return JSON.stringify(rows.sort((a, b) => key(a).localeCompare(key(b))));
+}

@@ -1,0 +1,31 @@
+/** The machine's sound as the main process uses it: whatever happens, an operation answers. */
+import { loadModule } from '../load-module';
+import type { LeasedPcm } from './leased-pcm';
+import type { AudioHost, ConnectToApplication } from './native/faces/host';
+import type { WasapiModule } from './native/faces/wasapi-module';
+import { WasapiDeviceManager } from './wasapi-device-manager';
+
+export { normalizeAudioDevice } from './audio-device-normalizer';
+export type { LeasedPcm } from './leased-pcm';
+export type { LtcOutput } from './ltc-output';
+export type { AudioHost } from './native/faces/host';
+export type { DeviceChange } from './native/faces/wasapi-module';
+export { WasapiDeviceManager } from './wasapi-device-manager';
+export type { WasapiPlayback } from './wasapi-playback';
+
+/** `folder` is this one in the built application. */
+export function loadNativeAudio(folder: string, leasedPcm: LeasedPcm) {
+  const wasapi = loadModule<WasapiModule>(folder, 'wasapi-device-manager');
+  const modules: Partial<ConnectToApplication>[] = [wasapi.module ?? {}];
+  return {
+    wasapiDeviceManager: new WasapiDeviceManager(wasapi, leasedPcm),
+    /** Both modules share one mixer, so either of them is enough. */
+    connectToApplication(host: AudioHost) {
+      for (const module of modules) module.connectToApplication?.(host);
+    },
+    /** Nothing plays afterwards. */
+    async disconnectFromApplication() {
+      for (const module of modules) await module.disconnectFromApplication?.();
+    },
+  };
+}
