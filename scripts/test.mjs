@@ -44,10 +44,9 @@ async function check() {
   return built && imports.length === 0 && programs.every(({ ok }) => ok);
 }
 
-/** The slow ones first, so that none of them starts when everything else is done. */
 async function findTests() {
   const files = await Promise.all(
-    ['test', 'app'].map(async (folder) => {
+    ['app', 'test'].map(async (folder) => {
       const names = await readdir(folder, { recursive: true });
       return names.filter((name) => name.endsWith('.test.ts')).map((name) => `${folder}/${name}`);
     }),
