@@ -1,0 +1,69 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { isDeepStrictEqual } from 'node:util';
+import { createHandClock } from '../../../test/support/clock';
+import { cuesOf } from '../../../test/support/cue-outline';
+import type { PageBridge } from '../../bridge/page-bridge';
+import { createServices } from '../services';
+import type { CueType } from './cue';
+import { normalizeAndCompactGroupOrder } from './group-order';
+import { loadCues } from './load-cue';
+import type { DropPlace } from './move-rows';
+import { selectOnly } from './selection';
+import { getSerializableCues } from './stored-cue';
+
+test('whatever is edited, the rows stay in order and every step can be taken back', async () => {
+  const services = createServices({ bridge: {} as PageBridge, clock: createHandClock() });
+  services.cueList.confirm = async () => true;
+  services.log = () => {};
+  const { show } = services;
+  const { cues } = show.active;
+  const stored = (): unknown => JSON.parse(JSON.stringify(getSerializableCues(cues)));
+  const pick = randomFrom(20260314);
+
+  show.edit({ unsaved: false }, (write) => {
+    const stored = cuesOf('a G -b -H --c --I ---d e K -k');
+    write.rows(show.active, loadCues(stored, { audioOutputs: [], midi: [] }).cues);
+  });
+  const before = stored();
+  let steps = 0;
+  let last = before;
+  while (steps < 100) {
+    const cue = pick(cues);
+    show.edit({ unsaved: false }, (write) => {
+      write.selection(show.active, selectOnly(cue));
+    });
+    const edits = [
+      () => show.addCue(pick<CueType>(['Hold', 'Audio', 'Group', 'Section'])),
+      () => show.moveCueByDrag(cue, pick(cues), pick(places)),
+      () => cues.length > 8 && show.deleteSelectedCue(),
+      () => {
+        show.copySelectedCue();
+        show.pasteCueClipboard();
+      },
+    ];
+    await pick(edits)();
+    const { cues: arranged, fields } = normalizeAndCompactGroupOrder(cues);
+    assert.deepEqual(arranged, cues, `after step ${steps}`);
+    assert.equal(fields.size, 0, `after step ${steps}`);
+    assert.equal(new Set(cues).size, cues.length);
+    const now = stored();
+    if (!isDeepStrictEqual(now, last)) steps += 1;
+    last = now;
+  }
+  for (let step = 0; step < steps; step += 1) show.undoCueEdit();
+  assert.deepEqual(stored(), before);
+  for (let step = 0; step < steps; step += 1) show.redoCueEdit();
+  assert.deepEqual(stored(), last);
+});
+
+const places: DropPlace[] = ['before', 'after', 'inside'];
+
+/** Picks the same entries in each run. */
+function randomFrom(seed: number) {
+  let state = seed;
+  return <T>(list: readonly T[]): T => {
+    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
+    return list[Math.floor((state / 2 ** 32) * list.length)] as T;
+  };
+}
