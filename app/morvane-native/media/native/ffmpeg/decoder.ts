@@ -1,0 +1,108 @@
+import { type ChildProcessByStdio, spawn } from 'node:child_process';
+import { createInterface } from 'node:readline';
+import type { Readable } from 'node:stream';
+import { PLAYLISTS, readLogLine } from './log';
+import { readWavHeader, type WavFormat } from './wav-header';
+
+export interface DecoderOptions {
+  ffmpeg: string;
+  /** By its absolute path, which can't be taken for an option or an address. */
+  file: string;
+  startSeconds?: number;
+  /** Else that of the file. A single channel stays one, or it would lose 3 dB. */
+  format?: { sampleRate: number; channels: number };
+}
+
+/** A running `ffmpeg` that turns a file's first sound into 32-bit floats. It rests while nobody reads. */
+export class Decoder {
+  /** The length of the file; 0 until it is known, and when the file doesn't say. */
+  seconds = 0;
+  readonly #program: ChildProcessByStdio<null, Readable, Readable>;
+  readonly #output: AsyncIterator<Buffer>;
+  /** Why the program failed, once it has ended; null when it didn't. */
+  readonly #failure: Promise<string | null>;
+  #format: WavFormat | null = null;
+  #unread: Buffer | null = null;
+  #container = '';
+  #lastError = '';
+
+  constructor(options: DecoderOptions) {
+    const { ffmpeg, file } = options;
+    this.#program = spawn(ffmpeg, argumentsFor(options), {
+      stdio: ['ignore', 'pipe', 'pipe'],
+      windowsHide: true,
+    });
+    this.#output = this.#program.stdout[Symbol.asyncIterator]();
+    this.#failure = new Promise((resolve) => {
+      this.#program.once('error', () =>
+        resolve(`${ffmpeg} can't be started. Without it no sound can be read.`),
+      );
+      this.#program.once('close', (code) =>
+        resolve(code === 0 ? null : `${file} can't be read: ${this.#lastError || 'unknown error'}`),
+      );
+    });
+    createInterface(this.#program.stderr).on('line', (line) => {
+      const told = readLogLine(line, file);
+      this.#container = told.container ?? this.#container;
+      this.seconds = told.seconds ?? this.seconds;
+      this.#lastError = told.error ?? this.#lastError;
+    });
+  }
+
+  get processId(): number | undefined {
+    return this.#program.pid;
+  }
+
+  /** Fails when the file holds no sound that can be decoded. */
+  async format(): Promise<WavFormat> {
+    while (!this.#format) {
+      const more = await this.#next();
+      if (!more) throw new Error((await this.#failure) ?? 'The decoder was closed.');
+      const begin: Buffer = this.#unread ? Buffer.concat([this.#unread, more]) : more;
+      const header = readWavHeader(begin);
+      this.#format = header;
+      this.#unread = header ? begin.subarray(header.length) : begin;
+    }
+    if (PLAYLISTS.has(this.#container)) throw new Error('A playlist holds no sound of its own.');
+    return this.#format;
+  }
+
+  /** The next samples as they lie in memory, at most so many bytes; null at the end. */
+  async read(atMost: number): Promise<Buffer | null> {
+    await this.format();
+    const piece = this.#unread?.length ? this.#unread : await this.#next();
+    this.#unread = piece && piece.length > atMost ? piece.subarray(atMost) : null;
+    return piece?.subarray(0, atMost) ?? null;
+  }
+
+  close(): void {
+    this.#program.kill('SIGKILL');
+    this.#program.stdout.destroy();
+  }
+
+  async #next(): Promise<Buffer | null> {
+    try {
+      const { done, value } = await this.#output.next();
+      return done ? null : value;
+    } catch {
+      // Closed while it was read from.
+      return null;
+    }
+  }
+}
+
+function argumentsFor({ file, startSeconds = 0, format }: DecoderOptions): string[] {
+  // Named here, the resampler works behind the cut at the start, not before it.
+  const filter = format && [
+    `aresample=${format.sampleRate}`,
+    `aformat=channel_layouts=${format.channels === 1 ? 'mono' : 'stereo|mono'}`,
+  ];
+  return [
+    ...['-nostdin', '-hide_banner', '-nostats', '-v', 'level+info'],
+    ...['-protocol_whitelist', 'file'],
+    ...(startSeconds > 0 ? ['-ss', String(startSeconds)] : []),
+    ...['-i', file, '-map', '0:a:0', '-map_metadata', '-1', '-bitexact'],
+    ...(filter ? ['-af', filter.join()] : []),
+    ...['-c:a', 'pcm_f32le', '-f', 'wav', 'pipe:1'],
+  ];
+}

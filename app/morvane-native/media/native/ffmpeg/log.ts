@@ -1,0 +1,21 @@
+/** Containers that only name other files. */
+export const PLAYLISTS = new Set(['concat', 'hls', 'dash', 'imf']);
+
+/** What a line of `ffmpeg -v level+info` tells about the file that it reads. */
+export function readLogLine(
+  line: string,
+  file: string,
+): { container?: string; seconds?: number; error?: string } {
+  const container = /^\[info\] Input #0, ([^,]+)/.exec(line)?.[1];
+  if (container !== undefined) return { container };
+
+  // The file's own tags stand further to the right.
+  const length = /^\[info\] {3}Duration: (\d+):(\d+):([\d.]+)/.exec(line);
+  if (length)
+    return { seconds: Number(length[1]) * 3600 + Number(length[2]) * 60 + Number(length[3]) };
+
+  const error = /\[(?:error|fatal)\] (.*)/.exec(line)?.[1];
+  if (error === undefined) return {};
+  if (error.includes('matches no streams')) return { error: 'it holds no sound' };
+  return { error: error.replace(`${file}: `, '') };
+}

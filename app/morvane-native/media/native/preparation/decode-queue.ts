@@ -1,0 +1,114 @@
+import { availableParallelism } from 'node:os';
+import { isDeepStrictEqual } from 'node:util';
+import { errorText } from '../../../../morvane-core/error-text';
+import type { Decoding, WantedSound } from '../worker/messages';
+import type { PcmMemory } from './memory';
+import { SoundReader } from './sound-reader';
+
+/** The show itself needs the other cores. */
+const AT_ONCE = Math.max(2, Math.floor(availableParallelism() / 2));
+
+interface Job {
+  id: number;
+  sound: WantedSound;
+  reader?: SoundReader;
+  /** Nobody wants it any more. */
+  stopped: boolean;
+}
+
+/** Decodes what is wanted, ranges before whole files: somebody is about to hear them. */
+export class DecodeQueue {
+  readonly #waiting: Job[] = [];
+  readonly #running = new Set<Job>();
+  readonly #streams = new Map<string, SoundReader>();
+
+  constructor(
+    private readonly ffmpeg: string,
+    private readonly memory: PcmMemory,
+    private readonly report: (id: number, now: Decoding) => void,
+  ) {}
+
+  add(id: number, sound: WantedSound): void {
+    this.#waiting.push({ id, sound, stopped: false });
+    this.#startNext();
+  }
+
+  stop(id: number): void {
+    const waiting = this.#waiting.findIndex((job) => job.id === id);
+    if (waiting >= 0) this.#waiting.splice(waiting, 1);
+    for (const job of this.#running) {
+      if (job.id !== id) continue;
+      job.stopped = true;
+      job.reader?.close();
+    }
+  }
+
+  /** A range that is being read from it is still finished: others may wait for it, too. */
+  endStream(name: string): void {
+    const reader = this.#streams.get(name);
+    this.#streams.delete(name);
+    if (![...this.#running].some((job) => job.reader === reader)) reader?.close();
+  }
+
+  #startNext(): void {
+    const wholeFiles = [...this.#running].filter(({ sound }) => isWhole(sound)).length;
+    const next =
+      this.#waiting.find(({ sound }) => !isWhole(sound) && !this.#isBusy(sound.stream)) ??
+      // One place is always left for the next range.
+      (wholeFiles < AT_ONCE - 1 ? this.#waiting.find(({ sound }) => isWhole(sound)) : undefined);
+    if (!next || this.#running.size >= AT_ONCE) return;
+
+    this.#waiting.splice(this.#waiting.indexOf(next), 1);
+    this.#running.add(next);
+    this.#run(next).finally(() => {
+      this.#running.delete(next);
+      this.#startNext();
+    });
+    this.#startNext();
+  }
+
+  #isBusy(stream: string | undefined): boolean {
+    return stream !== undefined && [...this.#running].some(({ sound }) => sound.stream === stream);
+  }
+
+  async #run(job: Job): Promise<void> {
+    const { id, sound } = job;
+    this.report(id, { state: 'preparing' });
+    let held = 0;
+    const hold = (bytes: number) => {
+      this.memory.take(bytes);
+      held += bytes;
+    };
+    try {
+      job.reader = this.#readerFor(sound);
+      const pcm = await job.reader.read(sound.to - sound.from, hold);
+      if (job.stopped) throw new Error('Nobody wants it any more.');
+      if (pcm.length === 0 && sound.from === 0) throw new Error(`${sound.file} holds no sound.`);
+      this.report(id, { state: 'ready', pcm });
+    } catch (error) {
+      this.memory.giveBack(held);
+      if (this.#isKept(job)) this.#streams.delete(sound.stream ?? '');
+      if (!job.stopped) this.report(id, { state: 'failed', error: errorText(error) });
+    }
+    if (!this.#isKept(job)) job.reader?.close();
+  }
+
+  /** Whether its decoder waits for the stream's next range. */
+  #isKept({ sound, reader }: Job): boolean {
+    return sound.stream !== undefined && this.#streams.get(sound.stream) === reader;
+  }
+
+  /** The stream's own when the sound goes on where that has stopped. */
+  #readerFor({ stream, from, to: _, ...format }: WantedSound): SoundReader {
+    const open = stream === undefined ? undefined : this.#streams.get(stream);
+    if (open?.position === from && isDeepStrictEqual(open.format, format)) return open;
+    const reader = new SoundReader(this.ffmpeg, format, from);
+    if (stream !== undefined) {
+      this.endStream(stream);
+      this.#streams.set(stream, reader);
+    }
+    return reader;
+  }
+}
+
+const isWhole = ({ to }: WantedSound) => to === Number.POSITIVE_INFINITY;

@@ -1,0 +1,197 @@
+import type {
+  Handle,
+  PreparationState,
+  PreparationStats,
+  PreparedAudio,
+} from '../../../../bridge/requests/media';
+import { errorText } from '../../../../morvane-core/error-text';
+import { freeSoonAfterUse } from '../../../shared-samples';
+import type { Decoding, Order, WantedSound } from '../worker/messages';
+import { identify } from './file-identity';
+import { MEMORY_LIMIT, type PcmMemory } from './memory';
+
+/** A sound that is decoded and held once for everybody who wants it. */
+interface Sound {
+  id: number;
+  key: string;
+  /** The preparations and leases that hold it. */
+  users: number;
+  now: Decoding;
+}
+
+interface Preparation {
+  sampleRate: number;
+  channels: number;
+  /** None until the file is identified. */
+  sound: Sound | null;
+  /** An end of its own, whatever becomes of the sound. */
+  ended: { state: 'cancelled' } | { state: 'failed'; error: string } | null;
+}
+
+type Wanted = Omit<WantedSound, 'identity'>;
+
+export class Preparations {
+  readonly #preparations = new Map<Handle, Preparation>();
+  readonly #leases = new Map<Handle, { sound: Sound; audio: PreparedAudio }>();
+  readonly #shared = new Map<string, Sound>();
+  readonly #sounds = new Map<number, Sound>();
+  #lastId = 0;
+
+  constructor(
+    private readonly memory: PcmMemory,
+    private readonly send: (order: Order) => void,
+  ) {}
+
+  prepare(wanted: Wanted): Handle {
+    const { sampleRate, channels } = wanted;
+    const preparation: Preparation = { sampleRate, channels, sound: null, ended: null };
+    identify(wanted.file).then(
+      (identity) => {
+        if (!preparation.ended) preparation.sound = this.#use({ ...wanted, identity });
+      },
+      (error) => {
+        preparation.ended ??= { state: 'failed', error: errorText(error) };
+      },
+    );
+    const handle = this.#nextId();
+    this.#preparations.set(handle, preparation);
+    return handle;
+  }
+
+  /** Null for an unknown handle, here and below. */
+  state(handle: Handle): { state: PreparationState; error?: string } | null {
+    const preparation = this.#preparations.get(handle);
+    if (!preparation) return null;
+    const now = stateOf(preparation);
+    return now.state === 'failed' ? now : { state: now.state };
+  }
+
+  cancel(handle: Handle): boolean {
+    const preparation = this.#preparations.get(handle);
+    if (!preparation) return false;
+    const { state } = stateOf(preparation);
+    if (state === 'queued' || state === 'preparing') this.#end(preparation);
+    return true;
+  }
+
+  release(handle: Handle): boolean {
+    const preparation = this.#preparations.get(handle);
+    if (!preparation) return false;
+    this.#preparations.delete(handle);
+    this.#end(preparation);
+    return true;
+  }
+
+  /** Null also when the sound isn't ready. */
+  acquire(handle: Handle): PreparedAudio | null {
+    const { sound, sampleRate = 0, channels = 0 } = this.#preparations.get(handle) ?? {};
+    if (sound?.now.state !== 'ready') return null;
+    const { pcm } = sound.now;
+    const audio = {
+      pcm,
+      channels,
+      sampleRate,
+      frameCount: pcm.length / channels,
+      leaseHandle: this.#nextId(),
+      preparationHandle: handle,
+    };
+    sound.users += 1;
+    this.#leases.set(audio.leaseHandle, { sound, audio });
+    return audio;
+  }
+
+  leased(lease: Handle): PreparedAudio | null {
+    return this.#leases.get(lease)?.audio ?? null;
+  }
+
+  releaseLease(lease: Handle): boolean {
+    const leased = this.#leases.get(lease);
+    if (!leased) return false;
+    this.#leases.delete(lease);
+    this.#leave(leased.sound);
+    return true;
+  }
+
+  releaseAll(): void {
+    for (const handle of this.#preparations.keys()) this.release(handle);
+    for (const lease of this.#leases.keys()) this.releaseLease(lease);
+  }
+
+  stats(): PreparationStats {
+    const states = [...this.#preparations.values()].map((one) => stateOf(one).state);
+    return {
+      entryCount: this.#preparations.size,
+      queueLength: states.filter((state) => state === 'queued').length,
+      preparingCount: states.filter((state) => state === 'preparing').length,
+      preparedBytes: this.memory.held,
+      memoryLimitBytes: MEMORY_LIMIT,
+    };
+  }
+
+  /** The decoding thread tells of a sound. */
+  update(id: number, now: Decoding): void {
+    const sound = this.#sounds.get(id);
+    if (now.state === 'ready') freeSoonAfterUse(now.pcm);
+    if (sound) {
+      sound.now = now;
+      if (now.state === 'failed') this.#forget(sound);
+    } else if (now.state === 'ready') {
+      // It was released while this was on its way.
+      this.memory.giveBack(now.pcm.byteLength);
+    }
+  }
+
+  /** The decoding thread has ended; what is ready stays. */
+  decodersLost(): void {
+    let held = 0;
+    for (const { id, now } of [...this.#sounds.values()]) {
+      if (now.state === 'ready') held += now.pcm.byteLength;
+      else
+        this.update(id, { state: 'failed', error: 'The decoder ended unexpectedly. Try again.' });
+    }
+    this.memory.held = held;
+  }
+
+  #nextId(): number {
+    this.#lastId += 1;
+    return this.#lastId;
+  }
+
+  #use(wanted: WantedSound): Sound {
+    const { identity, sampleRate, channels, from, to } = wanted;
+    const key = [identity, sampleRate, channels, from, to].join('|');
+    let sound = this.#shared.get(key);
+    if (!sound) {
+      sound = { id: this.#nextId(), key, users: 0, now: { state: 'queued' } };
+      this.#shared.set(key, sound);
+      this.#sounds.set(sound.id, sound);
+      this.send({ decode: sound.id, sound: wanted });
+    }
+    sound.users += 1;
+    return sound;
+  }
+
+  #end(preparation: Preparation): void {
+    if (preparation.sound) this.#leave(preparation.sound);
+    preparation.sound = null;
+    preparation.ended ??= { state: 'cancelled' };
+  }
+
+  #leave(sound: Sound): void {
+    sound.users -= 1;
+    if (sound.users > 0) return;
+    this.#forget(sound);
+    if (sound.now.state === 'ready') this.memory.giveBack(sound.now.pcm.byteLength);
+    else if (sound.now.state !== 'failed') this.send({ stopDecoding: sound.id });
+  }
+
+  /** Whoever asks from now on gets another one. */
+  #forget(sound: Sound): void {
+    this.#sounds.delete(sound.id);
+    if (this.#shared.get(sound.key) === sound) this.#shared.delete(sound.key);
+  }
+}
+
+function stateOf({ ended, sound }: Preparation): Decoding | NonNullable<Preparation['ended']> {
+  return ended ?? sound?.now ?? { state: 'queued' };
+}

@@ -1,0 +1,85 @@
+import { Decoder } from '../ffmpeg/decoder';
+
+export interface SoundFormat {
+  file: string;
+  /** Another one when the file was written again. */
+  identity: string;
+  sampleRate: number;
+  channels: number;
+}
+
+/** Long enough for every decoder to forget where it began. */
+const LEAD_SECONDS = 2;
+
+/**
+ * Reads a file's sound from a frame on: the very samples that stand there when it is read from its
+ * beginning. A decoder sent right to that place gives others at first, and the resampler is in step
+ * only at whole seconds.
+ */
+export class SoundReader {
+  readonly #decoder: Decoder;
+  #surplus: number;
+
+  constructor(
+    ffmpeg: string,
+    readonly format: SoundFormat,
+    /** The next frame. */
+    public position: number,
+  ) {
+    const { file, sampleRate } = format;
+    const startSeconds = Math.max(0, Math.floor(position / sampleRate) - LEAD_SECONDS);
+    this.#surplus = position - startSeconds * sampleRate;
+    this.#decoder = new Decoder({ ffmpeg, file, startSeconds, format });
+  }
+
+  /** Up to so many frames, fewer at the file's end. `hold` is told of their bytes as they come. */
+  async read(frames: number, hold: (bytes: number) => void): Promise<Float32Array> {
+    const { channels } = await this.#decoder.format();
+    const each = channels * Float32Array.BYTES_PER_ELEMENT;
+    for await (const piece of this.#pieces(this.#surplus * each)) {
+      this.#surplus -= piece.length / each;
+    }
+
+    const pieces: Buffer[] = [];
+    for await (const piece of this.#pieces(frames * each)) {
+      hold((piece.length / channels) * this.format.channels);
+      pieces.push(piece);
+    }
+    const samples = joined(pieces);
+    this.position += samples.length / channels;
+    return channels < this.format.channels ? onBothSides(samples) : samples;
+  }
+
+  close(): void {
+    this.#decoder.close();
+  }
+
+  async *#pieces(bytes: number): AsyncGenerator<Buffer> {
+    for (let missing = bytes; missing > 0; ) {
+      const piece = await this.#decoder.read(missing);
+      if (!piece) return;
+      missing -= piece.length;
+      yield piece;
+    }
+  }
+}
+
+function joined(pieces: readonly Buffer[]): Float32Array {
+  const bytes = new Uint8Array(
+    new SharedArrayBuffer(pieces.reduce((sum, piece) => sum + piece.length, 0)),
+  );
+  let end = 0;
+  for (const piece of pieces) {
+    bytes.set(piece, end);
+    end += piece.length;
+  }
+  return new Float32Array(bytes.buffer);
+}
+
+function onBothSides(mono: Float32Array): Float32Array {
+  const stereo = new Float32Array(new SharedArrayBuffer(2 * mono.byteLength));
+  for (let frame = 0; frame < mono.length; frame++) {
+    stereo[2 * frame] = stereo[2 * frame + 1] = mono[frame] as number;
+  }
+  return stereo;
+}

@@ -1,0 +1,38 @@
+import path from 'node:path';
+import { Worker } from 'node:worker_threads';
+import type { Order, Report, ThreadStart } from './messages';
+
+export interface MediaThread {
+  /** Starts the thread when it doesn't run. */
+  send(order: Order): void;
+}
+
+export interface ThreadListener {
+  onReport(report: Report): void;
+  /** What the thread was doing is lost; the next order starts it again. */
+  onLost(): void;
+}
+
+export function createMediaThread(start: ThreadStart, listener: ThreadListener): MediaThread {
+  let running: Worker | null = null;
+
+  function run(): Worker {
+    const worker = new Worker(path.join(__dirname, 'media-worker.cjs'), { workerData: start });
+    // It must not keep a process alive that has nothing else to do.
+    worker.unref();
+    worker.on('message', listener.onReport);
+    worker.on('error', (error) => console.warn('[media] the decoding thread failed', error));
+    worker.once('exit', () => {
+      running = null;
+      listener.onLost();
+    });
+    return worker;
+  }
+
+  return {
+    send(order) {
+      running ??= run();
+      running.postMessage(order);
+    },
+  };
+}

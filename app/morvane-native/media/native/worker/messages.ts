@@ -1,0 +1,29 @@
+import type { SoundFormat } from '../preparation/sound-reader';
+
+/** Between the module and the thread that steers the decoders. */
+
+/** The frames from `from` up to `to`, which is infinite for a whole file. */
+export interface WantedSound extends SoundFormat {
+  from: number;
+  to: number;
+  /** Names the decoder that goes on from one range to the next. */
+  stream?: string;
+}
+
+export type Order =
+  { decode: number; sound: WantedSound } | { stopDecoding: number } | { endStream: string };
+
+export type Decoding =
+  | { state: 'queued' }
+  | { state: 'preparing' }
+  | { state: 'ready'; pcm: Float32Array }
+  | { state: 'failed'; error: string };
+
+export type Report = { decoding: number; now: Decoding };
+
+/** What the thread gets at its start. */
+export interface ThreadStart {
+  ffmpeg: string;
+  /** That of `PcmMemory`. */
+  memory: SharedArrayBuffer;
+}
