@@ -1,5 +1,5 @@
 import { finite, numbers, text } from '../arguments';
-import { type AnyRecord, request } from '../request';
+import { type AnyRecord, type Result, request, type Skipped } from '../request';
 import {
   type AsioDriver,
   type AsioOutputFoundation,
@@ -55,7 +55,7 @@ export interface AsioControlPanel extends AsioStatus {
 export interface AsioProof extends AsioStream {
   type?: string;
   at?: string;
-  steps?: AnyRecord[];
+  steps?: object[];
   stereoReady?: boolean;
   callbackStarted?: boolean;
   callbackStopped?: boolean;
@@ -63,13 +63,19 @@ export interface AsioProof extends AsioStream {
   nonSilentProof?: boolean;
 }
 
-export interface AsioSnapshot extends AsioStatus {
+export interface AsioSnapshot extends Omit<AsioStatus, 'drivers'> {
   type?: 'asio-watchdog-snapshot';
+  drivers?: object[];
   reason?: string;
   at?: string;
   discovery?: string;
   driverCount?: number;
   probe?: AsioProbe | null;
+  driverOpened?: boolean;
+  callbackActive?: boolean;
+  nativeLoaded?: boolean;
+  nativeLoadError?: string | null;
+  nativeStatus?: AsioStatus;
   note?: string;
 }
 
@@ -77,7 +83,6 @@ const missing = engineMissing('asio');
 const status = request<AsioStatus>(missing);
 const stream = request<AsioStream>(missing);
 const proof = request<AsioProof>(missing);
-const snapshot = request<AsioSnapshot>(missing);
 const driver = (request?: AsioDriverRequest): [AsioDriverRequest] => [request ?? {}];
 const voice = (voiceId?: string): [string] => [text(voiceId)];
 const because = (reason?: string): [string] => [reason || 'manual'];
@@ -151,6 +156,13 @@ export const asioRequests = {
     'morvane-audio:open-asio-control-panel',
     driver,
   ),
-  getAsioWatchdogSnapshot: snapshot('morvane-audio:get-asio-watchdog-snapshot', because),
-  writeAsioWatchdogSnapshot: snapshot('morvane-audio:write-asio-watchdog-snapshot', because),
+  getAsioWatchdogSnapshot: request<AsioSnapshot>(missing)(
+    'morvane-audio:get-asio-watchdog-snapshot',
+    because,
+  ),
+  /** Writes the snapshot to the diagnostic log. */
+  writeAsioWatchdogSnapshot: request<Result<{ snapshot: AsioSnapshot; path?: string } & Skipped>>()(
+    'morvane-audio:write-asio-watchdog-snapshot',
+    because,
+  ),
 };

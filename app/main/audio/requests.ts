@@ -1,12 +1,11 @@
 import path from 'node:path';
 import { joinHandlers } from '../../bridge/handlers';
 import type { Events, PageLoad } from '../../bridge/operations';
-import { asioRequests } from '../../bridge/requests/asio';
 import { createAudioPlaybackAuthority } from '../../morvane-core/audio-playback-authority';
 import type { Clock } from '../../morvane-core/clock';
 import { type LeasedPcm, loadNativeAudio } from '../../morvane-native/audio';
-import { notAvailableYet } from '../not-available-yet';
 import type { WatchdogLog } from '../watchdog-log';
+import { createAsioRequests } from './asio-requests';
 import { audioAuthorityHandlers } from './authority-requests';
 import { createDeviceCatalogue } from './device-catalogue';
 import { createLtcRequests } from './ltc-requests';
@@ -24,7 +23,7 @@ export interface AudioNeeds {
 export function createAudio({ appFolder, clock, leasedPcm, watchdogLog, broadcast }: AudioNeeds) {
   const native = loadNativeAudio(path.join(appFolder, 'morvane-native/audio'), leasedPcm);
   const wasapi = native.wasapiDeviceManager;
-  const asio = { listDrivers: () => [], ltc: wasapi.ltc };
+  const asio = native.asioDeviceManager;
   const authority = createAudioPlaybackAuthority({
     date: clock.date,
     watchdog: (entry) => watchdogLog.appendWatchdogLogEntry(entry, 'audio-authority'),
@@ -32,17 +31,19 @@ export function createAudio({ appFolder, clock, leasedPcm, watchdogLog, broadcas
 
   const catalogue = createDeviceCatalogue({ clock, wasapi, asio, broadcast });
   const wasapiRequests = createWasapiRequests(wasapi);
+  const asioRequests = createAsioRequests(asio, watchdogLog);
   const ltcRequests = createLtcRequests({ wasapi, asio });
   return {
     handlers: joinHandlers(
       catalogue.handlers,
       wasapiRequests.handlers,
+      asioRequests.handlers,
       ltcRequests.handlers,
       audioAuthorityHandlers(authority),
-      (({ 'morvane-audio:get-asio-drivers': _, ...rest }) => rest)(notAvailableYet(asioRequests)),
     ),
     pageGone(page: PageLoad) {
       wasapiRequests.pageGone(page);
+      asioRequests.pageGone(page);
       ltcRequests.pageGone(page);
     },
     connectToApplication: native.connectToApplication,

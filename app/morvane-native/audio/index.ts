@@ -1,10 +1,13 @@
 /** The machine's sound as the main process uses it: whatever happens, an operation answers. */
 import { loadModule } from '../load-module';
+import type { AnyAsioModule } from './asio-call';
+import { AsioDeviceManager } from './asio-device-manager';
 import type { LeasedPcm } from './leased-pcm';
 import type { AudioHost, ConnectToApplication } from './native/faces/host';
 import type { WasapiModule } from './native/faces/wasapi-module';
 import { WasapiDeviceManager } from './wasapi-device-manager';
 
+export { AsioDeviceManager } from './asio-device-manager';
 export { normalizeAudioDevice } from './audio-device-normalizer';
 export type { LeasedPcm } from './leased-pcm';
 export type { LtcOutput } from './ltc-output';
@@ -16,9 +19,11 @@ export type { WasapiPlayback } from './wasapi-playback';
 /** `folder` is this one in the built application. */
 export function loadNativeAudio(folder: string, leasedPcm: LeasedPcm) {
   const wasapi = loadModule<WasapiModule>(folder, 'wasapi-device-manager');
-  const modules: Partial<ConnectToApplication>[] = [wasapi.module ?? {}];
+  const asio = loadModule<AnyAsioModule>(folder, 'asio-device-manager');
+  const modules: Partial<ConnectToApplication>[] = [wasapi.module ?? {}, asio.module ?? {}];
   return {
     wasapiDeviceManager: new WasapiDeviceManager(wasapi, leasedPcm),
+    asioDeviceManager: new AsioDeviceManager(asio, leasedPcm),
     /** Both modules share one mixer, so either of them is enough. */
     connectToApplication(host: AudioHost) {
       for (const module of modules) module.connectToApplication?.(host);
