@@ -14,7 +14,7 @@ import { createCpuUsage } from './cpu-usage';
 import { diagnosticsHandlers } from './diagnostics/requests';
 import { createLaterStarts } from './later-start';
 import { localeHandlers } from './locale';
-import { mediaHandlers } from './media/requests';
+import { createMedia } from './media/requests';
 import { midiHandlers } from './midi/midi-requests';
 import { networkHandlers } from './network-control/requests';
 import { packageHandlers } from './packages/requests';
@@ -72,11 +72,12 @@ const desktop = await startChromium({
 });
 if (!desktop.visible && !testSupport) console.log('There is no screen: the windows stay unseen.');
 
-// Sound, which plays through a page that nobody sees.
+// Media files, and sound, which plays through a page that nobody sees.
+const media = createMedia({ appFolder });
 const audio = createAudio({
   appFolder,
   clock,
-  leasedPcm: () => null,
+  leasedPcm: media.leasedPcm,
   watchdogLog,
   broadcast: (catalog) => windows.broadcast('morvane-audio:native-device-catalog-changed', catalog),
 });
@@ -115,7 +116,7 @@ const bridge: BridgeServer = await startBridgeServer(
     packageHandlers,
     diagnosticsHandlers,
     audio.handlers,
-    mediaHandlers,
+    media.handlers,
     midiHandlers,
     networkHandlers,
     videoHandlers,
@@ -123,6 +124,7 @@ const bridge: BridgeServer = await startBridgeServer(
   await readFile(path.join(appFolder, 'bridge/before-page.js'), 'utf8'),
 );
 windows.onPageGone(audio.pageGone);
+windows.onPageGone(media.pageGone);
 
 // The end, whoever asks for it.
 const releaseResources = createResourceRelease({

@@ -178,9 +178,10 @@ export const preparationRequests = {
   }>()('morvane-media:get-preparation-state', sameHandle),
   cancelNativeAudioPreparation: noticed('morvane-media:cancel-preparation', sameHandle),
   releaseNativePreparedAudio: released('morvane-media:release-prepared-audio', sameHandle),
+  /** With `part` only those frames come along; everything else describes the whole. */
   acquireNativePreparedAudio: preparation<PreparedAudio>()(
     'morvane-media:acquire-prepared-audio',
-    sameHandle,
+    (handle: Handle, part?: { first: number; count: number }) => [handle, part],
   ),
   releaseNativePreparedAudioLease: released(
     'morvane-media:release-prepared-audio-lease',

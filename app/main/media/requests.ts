@@ -1,11 +1,28 @@
-import type { Handlers } from '../../bridge/operations';
-import { mediaRequests, preparationRequests } from '../../bridge/requests/media';
+import path from 'node:path';
+import { joinHandlers } from '../../bridge/handlers';
+import type { PageLoad } from '../../bridge/operations';
+import { mediaRequests } from '../../bridge/requests/media';
+import { loadNativeMedia } from '../../morvane-native/media';
 import { notAvailableYet } from '../not-available-yet';
+import { findMediaProgram } from './media-programs';
+import { createPreparationRequests } from './preparation-requests';
 
-const PREPARATION_MISSING = 'Tavolen Native Audio Preparation Manager is unavailable.';
+export interface MediaNeeds {
+  appFolder: string;
+}
 
-export const mediaHandlers = {
-  ...notAvailableYet(mediaRequests),
-  ...notAvailableYet(preparationRequests, PREPARATION_MISSING),
-  'morvane-media:shutdown-preparation': () => ({ ok: true, skipped: true }),
-} satisfies Partial<Handlers>;
+/** What the main process does with media files, for pages and for the sound devices. */
+export function createMedia({ appFolder }: MediaNeeds) {
+  const native = loadNativeMedia(
+    path.join(appFolder, 'morvane-native/media'),
+    findMediaProgram('ffmpeg', appFolder),
+  );
+  const preparation = createPreparationRequests(native);
+  return {
+    handlers: joinHandlers(notAvailableYet(mediaRequests), preparation.handlers),
+    pageGone(page: PageLoad): void {
+      preparation.pageGone(page);
+    },
+    leasedPcm: native.leasedPcm,
+  };
+}

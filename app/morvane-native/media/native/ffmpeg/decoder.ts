@@ -17,6 +17,7 @@ export interface DecoderOptions {
 export class Decoder {
   /** The length of the file; 0 until it is known, and when the file doesn't say. */
   seconds = 0;
+  readonly #file: string;
   readonly #program: ChildProcessByStdio<null, Readable, Readable>;
   readonly #output: AsyncIterator<Buffer>;
   /** Why the program failed, once it has ended; null when it didn't. */
@@ -28,6 +29,7 @@ export class Decoder {
 
   constructor(options: DecoderOptions) {
     const { ffmpeg, file } = options;
+    this.#file = file;
     this.#program = spawn(ffmpeg, argumentsFor(options), {
       stdio: ['ignore', 'pipe', 'pipe'],
       windowsHide: true,
@@ -63,7 +65,9 @@ export class Decoder {
       this.#format = header;
       this.#unread = header ? begin.subarray(header.length) : begin;
     }
-    if (PLAYLISTS.has(this.#container)) throw new Error('A playlist holds no sound of its own.');
+    if (PLAYLISTS.has(this.#container)) {
+      throw new Error(`${this.#file} is a playlist, which holds no sound itself.`);
+    }
     return this.#format;
   }
 
