@@ -1,13 +1,17 @@
-import { type AnyRecord, type Result, request } from '../request';
+import { type AnyRecord, type Failure, type Result, request } from '../request';
 
 /** The settings document; `app/morvane-core/settings` knows its sections. */
-export type StoredSettings = Result<{ settings: AnyRecord; path?: string }>;
+export type StoredSettings = Result<{ settings: AnyRecord; path: string }>;
+
+/** What can't be read is answered with its reason and the defaults. */
+export type LoadedSettings = StoredSettings | (Failure & { settings: AnyRecord; path: string });
 
 export interface SettingsUpdate {
   settings: AnyRecord;
   source: 'settings-save' | 'advanced-restore-defaults';
 }
 
+const loaded = request<LoadedSettings>();
 const stored = request<StoredSettings>();
 
 export const languageRequests = {
@@ -18,8 +22,8 @@ export const languageRequests = {
 
 export const settingsRequests = {
   /** The settings page's name for it; the workspace says `getRuntimeSettings`. */
-  loadSettings: stored('settings-load', () => []),
-  getRuntimeSettings: stored('settings-load', () => []),
+  loadSettings: loaded('settings-load', () => []),
+  getRuntimeSettings: loaded('settings-load', () => []),
   saveSettings: stored('settings-save', (settings: AnyRecord) => [settings]),
   restoreDefaultSettings: stored('advanced-restore-defaults', () => []),
 };

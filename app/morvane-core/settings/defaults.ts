@@ -1,10 +1,19 @@
-import type { MidiAssignment, ShortcutAction } from '../shortcuts';
-import type { SettingsDocument } from './document';
+import type { DeepReadonly } from '../deep-readonly';
+import { blankMidi, defaultKeyboard, forEachAction } from '../shortcuts';
+import { SETTINGS_VERSION, type SettingsDocument } from './document';
+import type {
+  AudioProfile,
+  MidiProfile,
+  NetworkProfile,
+  VideoOutputProfile,
+  VideoZone,
+} from './profiles';
 
 /** What a fresh installation starts with. */
 export function defaultSettings(defaultProjectFolder = ''): SettingsDocument {
   return {
-    schemaVersion: 2,
+    schemaVersion: SETTINGS_VERSION,
+    startup: {},
     interface: {
       theme: 'dark',
       accentColor: 'Tavolen Blue',
@@ -31,17 +40,8 @@ export function defaultSettings(defaultProjectFolder = ''): SettingsDocument {
     shortcuts: {
       midiInputId: '',
       midiInputName: '',
-      keyboard: {
-        go: 'Space',
-        pause: 'P',
-        stop: 'Shift+Escape',
-        stopAll: 'Escape',
-        nextCue: 'ArrowDown',
-        previousCue: 'ArrowUp',
-        undo: 'Ctrl+Z',
-        redo: 'Ctrl+Y',
-      },
-      midi: noMidiShortcuts(),
+      keyboard: { ...defaultKeyboard },
+      midi: forEachAction(blankMidi),
     },
     cueDefaults: {
       fade: { fadeIn: 0, fadeOut: 0, stopFade: 0.5 },
@@ -58,26 +58,7 @@ export function defaultSettings(defaultProjectFolder = ''): SettingsDocument {
       processing: { backgroundProcessing: true },
     },
     network: {
-      profiles: [
-        {
-          id: 'main-network',
-          name: 'Main Network',
-          enabled: true,
-          isDefault: true,
-          adapterId: 'automatic',
-          localIp: 'auto',
-          osc: {
-            receive: true,
-            inputPort: 8000,
-            send: false,
-            outputHost: '127.0.0.1',
-            outputPort: 9000,
-          },
-          discovery: { enabled: false },
-          remoteAccess: { enabled: false, port: 8080 },
-          allowedDevices: { mode: 'local-network', manualAllowList: [], trustedDeviceIds: [] },
-        },
-      ],
+      profiles: [defaultNetworkProfile()],
     },
     control: {
       osc: { enabled: true, receive: true, send: false },
@@ -93,75 +74,116 @@ export function defaultSettings(defaultProjectFolder = ''): SettingsDocument {
       maintenance: { resetSettings: false, restoreDefaults: false },
     },
     audio: {
-      outputProfiles: [
-        {
-          id: 'default-output',
-          name: 'Default',
-          driverType: 'Windows',
-          systemDevice: 'Default Audio Device',
-          systemDeviceId: 'default',
-          sampleRate: 48000,
-          bufferSize: 256,
-          outputChannels: 2,
-          isDefault: true,
-          status: 'Ready',
-        },
-      ],
-      inputProfiles: [
-        {
-          id: 'default-input',
-          name: 'Default',
-          driverType: 'Windows',
-          systemDevice: 'Default Input Device',
-          systemDeviceId: 'default',
-          sampleRate: 48000,
-          bufferSize: 256,
-          inputChannels: 2,
-          isDefault: true,
-          status: 'Ready',
-        },
-      ],
+      outputProfiles: [defaultAudioProfile('output')],
+      inputProfiles: [defaultAudioProfile('input')],
       monitoring: { enableMasterVuMeter: true, showClippingIndicator: true },
       engine: 'wasapi-shared',
     },
     video: {
-      outputProfiles: [
-        {
-          id: 'default-video-output',
-          name: 'Main Output',
-          display: 'Display 1',
-          resolution: '1920x1080',
-          refreshRate: 60,
-          fullscreen: true,
-          isDefault: true,
-          status: 'Ready',
-          masks: [],
-          zones: [],
-          layers: [],
-        },
-      ],
+      outputProfiles: [defaultVideoOutput()],
       renderingDevice: 'automatic',
       testPattern: { enabled: false, pattern: 'Tavolen Grid' },
     },
   };
 }
 
-function noMidiShortcuts(): Record<ShortcutAction, MidiAssignment> {
-  const none = (): MidiAssignment => ({
-    deviceId: '',
-    deviceName: '',
-    type: '',
-    channel: 0,
-    number: 0,
-  });
+export function defaultAudioProfile(type: 'output' | 'input'): AudioProfile {
   return {
-    go: none(),
-    pause: none(),
-    stop: none(),
-    stopAll: none(),
-    nextCue: none(),
-    previousCue: none(),
-    undo: none(),
-    redo: none(),
+    id: `default-${type}`,
+    name: 'Default',
+    driverType: 'Windows',
+    systemDevice: type === 'output' ? 'Default Audio Device' : 'Default Input Device',
+    systemDeviceId: 'default',
+    sampleRate: 48000,
+    bufferSize: 256,
+    [`${type}Channels`]: 2,
+    isDefault: true,
+    status: 'Ready',
+  };
+}
+
+export function defaultVideoOutput(): VideoOutputProfile {
+  return {
+    id: 'default-video-output',
+    name: 'Main Output',
+    display: 'Display 1',
+    resolution: '1920x1080',
+    refreshRate: 60,
+    fullscreen: true,
+    isDefault: true,
+    status: 'Ready',
+    masks: [],
+    zones: [],
+    layers: [],
+  };
+}
+
+function defaultNetworkProfile(): NetworkProfile {
+  return {
+    id: 'main-network',
+    name: 'Main Network',
+    enabled: true,
+    isDefault: true,
+    adapterId: 'automatic',
+    localIp: 'auto',
+    osc: {
+      receive: true,
+      inputPort: 8000,
+      send: false,
+      outputHost: '127.0.0.1',
+      outputPort: 9000,
+    },
+    discovery: { enabled: false },
+    remoteAccess: { enabled: false, port: 8080 },
+    allowedDevices: { mode: 'local-network', manualAllowList: [], trustedDeviceIds: [] },
+  };
+}
+
+/** A MIDI device that is still to be chosen. */
+export function defaultMidiProfile(): MidiProfile {
+  return {
+    id: 'default-midi',
+    name: 'Default',
+    enabled: true,
+    isDefault: true,
+    inputId: '',
+    inputName: 'None',
+    outputId: '',
+    outputName: 'None',
+    receive: true,
+    send: false,
+  };
+}
+
+/**
+ * What the settings window fills gaps with. A MIDI profile or a zone in `defaultSettings` would
+ * hide an older document's single device, or give an old output a zone of the wrong size.
+ */
+export const DEFAULT_SETTINGS: DeepReadonly<Omit<SettingsDocument, 'schemaVersion'>> =
+  settingsWindowDefaults();
+
+function settingsWindowDefaults(): Omit<SettingsDocument, 'schemaVersion'> {
+  const { schemaVersion: _, ...settings } = defaultSettings();
+  settings.control.midi = { activeProfileId: 'default-midi', profiles: [defaultMidiProfile()] };
+  for (const output of settings.video.outputProfiles) output.zones = [firstZone()];
+  return settings;
+}
+
+function firstZone(): VideoZone {
+  return {
+    id: 'zone-1',
+    name: 'Zone 1',
+    x: 0,
+    y: 0,
+    width: 1920,
+    height: 1080,
+    visible: true,
+    fitMode: 'fit',
+    geometryMode: 'transform',
+    meshRows: 0,
+    meshCols: 0,
+    meshPoints: [],
+    zIndex: 1,
+    masks: [],
   };
 }

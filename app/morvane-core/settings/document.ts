@@ -1,4 +1,4 @@
-import type { MidiAssignment, ShortcutAction } from '../shortcuts';
+import type { ShortcutAssignments } from '../shortcuts';
 import type {
   AudioEngine,
   AudioProfile,
@@ -7,10 +7,13 @@ import type {
   VideoOutputProfile,
 } from './profiles';
 
+export const SETTINGS_VERSION = 2;
+
 /** Everything that the operator has set. What nothing acts on is kept for the settings window. */
 export interface SettingsDocument {
   schemaVersion: number;
-  startup?: Record<string, unknown>;
+  /** Kept as it is; nothing reads it. */
+  startup: Record<string, unknown>;
 
   interface: {
     theme: 'dark';
@@ -48,13 +51,7 @@ export interface SettingsDocument {
     stopCuesOnExit: boolean;
   };
 
-  shortcuts: {
-    midiInputId: string;
-    midiInputName: string;
-    /** Like "Ctrl+Z"; empty when the operator took the key away. */
-    keyboard: Record<ShortcutAction, string>;
-    midi: Record<ShortcutAction, MidiAssignment>;
-  };
+  shortcuts: ShortcutAssignments;
 
   /** What new cues get. */
   cueDefaults: {

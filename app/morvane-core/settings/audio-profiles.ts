@@ -1,0 +1,45 @@
+import { defaultAudioProfile } from './defaults';
+import { withOneDefault } from './profile-list';
+import type { AudioProfile } from './profiles';
+import { choiceOf, listOf, recordOf, sizeOf, textOf } from './stored-values';
+
+type ProfileType = 'output' | 'input';
+
+/** The audio profiles of a stored list, never none. */
+export function sanitizeProfiles(list: unknown, type: ProfileType): AudioProfile[] {
+  const fallback = defaultAudioProfile(type);
+  const stored = listOf(list, 32);
+  const profiles = (stored.length > 0 ? stored : [fallback]).map((profile, at) =>
+    cleanProfile(profile, type, at),
+  );
+  return withOneDefault(profiles, fallback.id);
+}
+
+/** What devices and engines told of themselves passes as it is. */
+function cleanProfile(value: unknown, type: ProfileType, at: number): AudioProfile {
+  const stored = recordOf(value);
+  const fallback = defaultAudioProfile(type);
+  const profile = { ...fallback, ...stored };
+  const word = type === 'output' ? 'Output' : 'Input';
+  const channels = `${type}Channels` as const;
+  const systemDevice = textOf(profile.systemDevice, fallback.systemDevice);
+  const isGone = systemDevice === 'No Device' || systemDevice.includes('Not Found');
+  const status = isGone ? 'No Device' : textOf(profile.status, 'Ready');
+  return {
+    ...profile,
+    id: textOf(stored.id, `${type}-${at}`),
+    name: textOf(profile.name, at === 0 ? 'Default' : `${word} ${at}`, 60),
+    driverType: choiceOf(profile.driverType, ['Windows', 'ASIO'], 'Windows'),
+    systemDevice,
+    systemDeviceId: textOf(
+      profile.systemDeviceId,
+      systemDevice.includes('Default') ? 'default' : '',
+    ),
+    sampleRate: choiceOf(profile.sampleRate, [44100, 48000, 88200, 96000], 48000),
+    bufferSize: choiceOf(profile.bufferSize, [64, 128, 256, 512, 1024], 256),
+    [channels]: sizeOf(profile[channels], 2, 1, 128),
+    isDefault: Boolean(profile.isDefault),
+    status,
+    deviceAvailable: status === 'Ready',
+  };
+}

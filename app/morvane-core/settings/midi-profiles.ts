@@ -1,0 +1,21 @@
+import type { MidiProfile } from './profiles';
+import { listOf, recordOf, textOf } from './stored-values';
+
+/** The MIDI profiles of a stored list; none where older settings name a single device instead. */
+export function sanitizeMidiProfiles(list: unknown): MidiProfile[] {
+  return listOf(list, Infinity).map((value, at) => {
+    const profile = recordOf(value);
+    return {
+      id: textOf(profile.id, `midi-${at + 1}`),
+      name: textOf(profile.name, at === 0 ? 'Default' : `MIDI ${at + 1}`),
+      enabled: profile.enabled !== false,
+      isDefault: at === 0 || Boolean(profile.isDefault),
+      inputId: textOf(profile.inputId),
+      inputName: textOf(profile.inputName, 'None'),
+      outputId: textOf(profile.outputId),
+      outputName: textOf(profile.outputName, 'None'),
+      receive: profile.receive !== false,
+      send: profile.send === true,
+    };
+  });
+}

@@ -1,0 +1,55 @@
+import { defaultSettings } from './defaults';
+import { takeId } from './profile-list';
+import type { NetworkProfile } from './profiles';
+import { choiceOf, listOf, recordOf, sizeOf, textOf } from './stored-values';
+
+/** The network profiles of a stored list, never none. Each has ports of its own to begin with. */
+export function sanitizeNetworkProfiles(list: unknown): NetworkProfile[] {
+  const stored = listOf(list, Infinity);
+  const taken = new Set<string>();
+  return (stored.length > 0 ? stored : defaultSettings().network.profiles).map((value, at) => {
+    const profile = cleanNetworkProfile(value, at);
+    return { ...profile, id: takeId(profile.id, at + 1, taken) };
+  });
+}
+
+function cleanNetworkProfile(value: unknown, at: number): NetworkProfile {
+  const profile = recordOf(value);
+  const [osc, remoteAccess] = [recordOf(profile.osc), recordOf(profile.remoteAccess)];
+  const allowed = recordOf(profile.allowedDevices);
+  const name = at === 0 ? 'Main Network' : `Network ${at + 1}`;
+  return {
+    id: textOf(profile.id, `network-${at + 1}`, 120),
+    name: textOf(profile.name).trim().slice(0, 120) || name,
+    enabled: profile.enabled !== false,
+    isDefault: at === 0 || Boolean(profile.isDefault),
+    adapterId: textOf(profile.adapterId, 'automatic', 200),
+    localIp: textOf(profile.localIp, 'auto', 64),
+    osc: {
+      receive: osc.receive !== false,
+      inputPort: portOf(osc.inputPort, 8000 + at),
+      send: osc.send === true,
+      outputHost: textOf(osc.outputHost, '127.0.0.1', 255),
+      outputPort: portOf(osc.outputPort, 9000),
+    },
+    discovery: { enabled: Boolean(recordOf(profile.discovery).enabled) },
+    remoteAccess: {
+      enabled: Boolean(remoteAccess.enabled),
+      port: portOf(remoteAccess.port, 8080 + at),
+    },
+    allowedDevices: {
+      mode: choiceOf(allowed.mode, ['local-network', 'trusted', 'manual'], 'local-network'),
+      manualAllowList: namesOf(allowed.manualAllowList),
+      trustedDeviceIds: namesOf(allowed.trustedDeviceIds),
+    },
+  };
+}
+
+const portOf = (value: unknown, fallback: number) => sizeOf(value, fallback, 1, 65535);
+
+function namesOf(list: unknown): string[] {
+  return listOf(list, Infinity)
+    .map((name) => textOf(name).trim())
+    .filter((name) => name !== '')
+    .slice(0, 256);
+}

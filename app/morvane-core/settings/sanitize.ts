@@ -1,0 +1,65 @@
+import { defaultSettings } from './defaults';
+import { SETTINGS_VERSION, type SettingsDocument } from './document';
+import { mergeSettings } from './merge';
+import { sanitizeNetworkProfiles } from './network-profiles';
+import {
+  sanitizeAdvanced,
+  sanitizeAudio,
+  sanitizeControl,
+  sanitizeCueDefaults,
+  sanitizePerformance,
+  sanitizePlayback,
+  sanitizeShortcuts,
+  sanitizeVideo,
+} from './sanitize-sections';
+import { choiceOf, listOf, sizeOf, textOf } from './stored-values';
+
+/**
+ * Makes a whole document of whatever was stored: gaps get their defaults, and so does what the
+ * operator could not have set. Running it again on its own result changes nothing.
+ */
+export function sanitize(settings: unknown, defaultProjectFolder?: string): SettingsDocument {
+  const stored = mergeSettings(defaultSettings(defaultProjectFolder), settings);
+  const { confirmations, interface: looks, project, recovery, updates } = stored;
+  return {
+    schemaVersion: SETTINGS_VERSION,
+    startup: stored.startup,
+    interface: {
+      ...looks,
+      theme: 'dark',
+      accentColor: 'Tavolen Blue',
+      language: choiceOf(looks.language, ['en', 'fil', 'ar'], 'en'),
+      showMasterVolume: looks.showMasterVolume !== false,
+    },
+    project: {
+      ...project,
+      defaultProjectFolder: textOf(project.defaultProjectFolder),
+      recentProjects: listOf(project.recentProjects, 10).map((path) => textOf(path)),
+    },
+    confirmations: {
+      ...confirmations,
+      deleteCue: confirmations.deleteCue !== false,
+      closeUnsavedProject: confirmations.closeUnsavedProject !== false,
+      stopAllRunningCues: confirmations.stopAllRunningCues !== false,
+    },
+    recovery: {
+      ...recovery,
+      autoRecovery: recovery.autoRecovery !== false,
+      intervalMinutes: sizeOf(recovery.intervalMinutes, 5, 1, 60),
+    },
+    systemProtection: {
+      ...stored.systemProtection,
+      preventSystemSleep: stored.systemProtection.preventSystemSleep !== false,
+    },
+    updates: { ...updates, currentVersion: textOf(updates.currentVersion) },
+    playback: sanitizePlayback(stored.playback),
+    shortcuts: sanitizeShortcuts(stored.shortcuts),
+    cueDefaults: sanitizeCueDefaults(stored.cueDefaults),
+    performance: sanitizePerformance(stored.performance),
+    network: { profiles: sanitizeNetworkProfiles(stored.network.profiles) },
+    control: sanitizeControl(stored.control),
+    advanced: sanitizeAdvanced(stored.advanced),
+    audio: sanitizeAudio(stored.audio),
+    video: sanitizeVideo(stored.video),
+  };
+}

@@ -1,0 +1,97 @@
+import { defaultVideoOutput } from './defaults';
+import { withOneDefault } from './profile-list';
+import type { Point, VideoMask, VideoOutputProfile, VideoZone } from './profiles';
+import { choiceOf, listOf, numberOf, recordOf, sizeOf, textOf } from './stored-values';
+
+/** The video outputs of a stored list, never none. */
+export function sanitizeVideoOutputs(list: unknown): VideoOutputProfile[] {
+  const fallback = defaultVideoOutput();
+  const stored = listOf(list, 32);
+  const outputs = (stored.length > 0 ? stored : [fallback]).map(cleanVideoOutput);
+  return withOneDefault(outputs, fallback.id);
+}
+
+function cleanVideoOutput(value: unknown, at: number): VideoOutputProfile {
+  const stored = recordOf(value);
+  const output = { ...defaultVideoOutput(), ...stored };
+  const display = textOf(output.display, 'Display 1');
+  const resolution = textOf(output.resolution);
+  return {
+    ...output,
+    id: textOf(stored.id, `video-output-${at}`),
+    name: textOf(output.name, at === 0 ? 'Main Output' : `Output ${at}`, 60),
+    display,
+    resolution: /^\d+ *[x×] *\d+$/i.test(resolution) ? resolution.replace('×', 'x') : '1920x1080',
+    refreshRate: choiceOf(output.refreshRate, [30, 50, 60, 75, 120, 144], 60),
+    fullscreen: output.fullscreen !== false,
+    isDefault: Boolean(output.isDefault),
+    status: display.includes('Not Found') ? 'Display Not Found' : textOf(output.status, 'Ready'),
+    masks: listOf(output.masks, 32).map(cleanVideoMask),
+    zones: listOf(output.zones, 32).map(cleanVideoZone),
+    layers: listOf(output.layers, Infinity).flatMap(cleanLayer).slice(0, 64),
+  };
+}
+
+function cleanLayer(value: unknown): VideoOutputProfile['layers'] {
+  const { type, id } = recordOf(value);
+  return (type === 'zone' || type === 'mask') && id ? [{ type, id: textOf(id) }] : [];
+}
+
+/** Rows and columns of the points by which a zone can be bent. */
+const MESH_SIZES = { transform: 0, vertex: 2, mesh3: 3, mesh4: 4 };
+
+function cleanVideoZone(value: unknown, at: number): VideoZone {
+  const zone = recordOf(value);
+  const geometryMode = choiceOf(
+    zone.geometryMode,
+    ['transform', 'vertex', 'mesh3', 'mesh4'],
+    'transform',
+  );
+  const meshSize = MESH_SIZES[geometryMode];
+  const meshPoints = listOf(zone.meshPoints, 16).map(cleanNormalizedPoint);
+  return {
+    id: textOf(zone.id, `zone-${at}`),
+    name: textOf(zone.name, `Zone ${at + 1}`, 60),
+    ...cleanBox(zone, 16),
+    visible: zone.visible !== false,
+    fitMode: choiceOf(zone.fitMode, ['fit', 'fill', 'stretch'], 'fit'),
+    geometryMode,
+    meshRows: meshSize,
+    meshCols: meshSize,
+    meshPoints: meshPoints.length === meshSize ** 2 ? meshPoints : [],
+    masks: listOf(zone.masks, 32).map(cleanVideoMask),
+  };
+}
+
+function cleanVideoMask(value: unknown, at: number): VideoMask {
+  const mask = recordOf(value);
+  const shape = choiceOf(
+    mask.shape,
+    ['rectangle', 'ellipse', 'diamond', 'star', 'polygon'],
+    'rectangle',
+  );
+  return {
+    id: textOf(mask.id, `mask-${at}`),
+    name: textOf(mask.name, `Mask ${at + 1}`, 60),
+    ...cleanBox(mask, 1),
+    opacity: numberOf(mask.opacity, 100, 0, 100),
+    visible: mask.visible !== false,
+    shape,
+    points: listOf(mask.points, 256).map(cleanNormalizedPoint),
+    closed: shape !== 'polygon' || mask.closed === true,
+  };
+}
+
+function cleanBox(box: Record<string, unknown>, smallest: number) {
+  return {
+    x: numberOf(box.x, 0, 0),
+    y: numberOf(box.y, 0, 0),
+    width: sizeOf(box.width, 640, smallest),
+    height: sizeOf(box.height, 360, smallest),
+  };
+}
+
+function cleanNormalizedPoint(value: unknown): Point {
+  const { x, y } = recordOf(value);
+  return { x: numberOf(x, 0, 0, 1), y: numberOf(y, 0, 0, 1) };
+}
