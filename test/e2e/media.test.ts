@@ -1,0 +1,54 @@
+import assert from 'node:assert/strict';
+import test from 'node:test';
+import { startTavolen } from '../support/app';
+import { makeMedia } from '../support/media';
+import { processesOf } from '../support/processes';
+import { newProject } from '../support/steps';
+import { temporaryFolder } from '../support/temporary-folder';
+import { until } from '../support/until';
+
+test('what a page has prepared goes with the page, its decoders with the application', async (t) => {
+  const userData = temporaryFolder();
+  const app = await startTavolen({ userData });
+  t.after(app.close);
+  const page = await newProject(app);
+  const file = await makeMedia({ type: 'mp3', seconds: 60, sound: [440, 'noise'] });
+
+  const prepared = await page.evaluate(async (file) => {
+    const sequential = PageBridge.prepareNativeAudioSequentialRange(file, 48000, 2, 'cue', 0, 10);
+    const handles = [];
+    for (const reply of [await PageBridge.prepareNativeAudio(file), await sequential]) {
+      if (!reply.ok) throw new Error(reply.error.message);
+      handles.push(reply.result.preparationHandle);
+    }
+    for (const handle of handles) {
+      for (let state = 'queued'; state !== 'ready'; ) {
+        const now = await PageBridge.getNativeAudioPreparationState(handle);
+        if (!now.ok || now.result.error) throw new Error(JSON.stringify(now));
+        state = now.result.state;
+      }
+    }
+    const part = await PageBridge.acquireNativePreparedAudio(handles[0] ?? 0, {
+      first: 48_000,
+      count: 10,
+    });
+    const stats = await PageBridge.getNativeAudioPreparationStats();
+    if (!part.ok || !stats.ok) throw new Error('There is no prepared sound.');
+    return { ...part.result, pcm: part.result.pcm.length, held: stats.result.preparedBytes };
+  }, file);
+  assert.equal(prepared.pcm, 20);
+  assert.equal(prepared.frameCount, 60 * 48_000);
+  assert.equal(prepared.held, 70 * 48_000 * 8);
+  const decoders = () => processesOf(userData).filter(({ command }) => command.includes(file));
+  assert.equal(decoders().length, 1, 'the decoder of the stream waits for the next range');
+
+  await page.evaluate(() => PageBridge.openSettings());
+  const settings = await app.page('settings');
+  const browser = await page.context().newCDPSession(page);
+  browser.send('Page.crash').catch(() => {});
+  await until('the end of what the page held', async () => {
+    const stats = await settings.evaluate(() => PageBridge.getNativeAudioPreparationStats());
+    return stats.ok && stats.result.entryCount === 0 && stats.result.preparedBytes === 0;
+  });
+  await until('the end of its decoder', () => decoders().length === 0);
+});
