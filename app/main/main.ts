@@ -16,11 +16,12 @@ import { createLaterStarts } from './later-start';
 import { localeHandlers } from './locale';
 import { createMedia } from './media/requests';
 import { midiHandlers } from './midi/midi-requests';
+import { createNetworkControl } from './network-control/network-control';
 import { networkHandlers } from './network-control/requests';
 import { packageHandlers } from './packages/requests';
 import { permissionsOf } from './page-permissions';
-import { settingsHandlers } from './settings/requests';
-import { createSettingsStore } from './settings/settings';
+import { createSettingsRequests } from './settings/requests';
+import { createSettingsManager } from './settings/settings-manager';
 import { findMorvaneProjectArg } from './show-argument';
 import { showHandlers } from './shows/requests';
 import { readProjectFile } from './shows/show-files';
@@ -58,9 +59,13 @@ if ('handedOver' in instance) {
 
 // What the application keeps, and what it needs of the machine.
 await configureTavolenUserData(userData);
-const settings = createSettingsStore(userData);
-const { performance, systemProtection } = await settings.load();
-const watchdogLog = createWatchdogLog({ userData, settings, date: clock.date });
+const settings = createSettingsManager(userData);
+const { performance, systemProtection } = (await settings.load()).settings;
+const watchdogLog = createWatchdogLog({
+  userData,
+  isOn: async () => (await settings.load()).settings.advanced.logging.enableLogging,
+  date: clock.date,
+});
 const sleepProtection = createSleepProtection(keepDisplayAwake);
 const appFolder = path.dirname(import.meta.dirname);
 const desktop = await startChromium({
@@ -111,7 +116,13 @@ const bridge: BridgeServer = await startBridgeServer(
     createWindowRequests({ windows, startupCommand, quit: () => quit('before-quit') }),
     createStartWindowRequests({ windows, quit: () => quit('before-quit') }),
     localeHandlers,
-    settingsHandlers,
+    createSettingsRequests({
+      clock,
+      settings,
+      networkControl: createNetworkControl(),
+      sleepProtection,
+      sendToWorkspace: (update) => windows.workspace?.push('settings-updated', update),
+    }),
     showHandlers,
     packageHandlers,
     diagnosticsHandlers,

@@ -21,8 +21,11 @@ beforeEach(() => {
 afterEach(() => rmSync(userData, { recursive: true }));
 
 function createLog() {
-  const load = async () => ({ advanced: { logging: { enableLogging } } });
-  return createWatchdogLog({ userData, settings: { load }, date: () => new Date(now) });
+  return createWatchdogLog({
+    userData,
+    isOn: async () => enableLogging,
+    date: () => new Date(now),
+  });
 }
 
 test('entries of any form become lines with their type, phase, time and process', async () => {

@@ -2,7 +2,6 @@ import { appendFile, mkdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Handlers, ReplyOf } from '../bridge/operations';
 import { errorText } from '../morvane-core/error-text';
-import type { ShellSettings } from './settings/settings';
 
 const PHASE = '9B.1B-R2.3-D Persistent Watchdog Report Log';
 const MAX_LINE_LENGTH = 24_000;
@@ -28,7 +27,8 @@ export interface WatchdogLog {
 
 export function createWatchdogLog(needs: {
   userData: string;
-  settings: { load(): Promise<Pick<ShellSettings, 'advanced'>> };
+  /** Whether the operator has switched the log on. */
+  isOn(): Promise<boolean>;
   date: () => Date;
 }): WatchdogLog {
   const dir = join(needs.userData, 'logs', 'watchdog');
@@ -39,7 +39,7 @@ export function createWatchdogLog(needs: {
 
   async function write(entry: unknown, fallbackType: string): Promise<Appended> {
     try {
-      if (!(await needs.settings.load()).advanced.logging.enableLogging) {
+      if (!(await needs.isOn())) {
         return { ok: true, skipped: true, reason: 'logging-disabled' };
       }
       await mkdir(dir, { recursive: true });

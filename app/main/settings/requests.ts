@@ -1,4 +1,76 @@
-import { settingsRequests } from '../../bridge/requests/settings';
-import { notAvailableYet } from '../not-available-yet';
+import type { Handlers } from '../../bridge/operations';
+import type { SettingsUpdate } from '../../bridge/requests/settings';
+import type { Clock } from '../../morvane-core/clock';
+import type { DeepReadonly } from '../../morvane-core/deep-readonly';
+import { errorText } from '../../morvane-core/error-text';
+import type { SettingsDocument } from '../../morvane-core/settings/document';
+import type { NetworkControl } from '../network-control/network-control';
+import type { SleepProtection } from '../sleep-protection';
+import type { SettingsManager } from './settings-manager';
 
-export const settingsHandlers = notAvailableYet(settingsRequests);
+const LONGEST_WAIT_MS = 2000;
+
+interface SettingsRequestsNeeds {
+  clock: Clock;
+  settings: SettingsManager;
+  networkControl: NetworkControl;
+  sleepProtection: SleepProtection;
+  sendToWorkspace(update: SettingsUpdate): void;
+}
+
+type SettingsChannel = 'settings-load' | 'settings-save' | 'advanced-restore-defaults';
+
+/** What pages ask of the settings, and what follows for the rest of the application. */
+export function createSettingsRequests({
+  clock,
+  settings,
+  networkControl,
+  sleepProtection,
+  sendToWorkspace,
+}: SettingsRequestsNeeds): Pick<Handlers, SettingsChannel> {
+  /** Waits only so long: a single connection that stays open can hold the network up. */
+  async function applyNetwork(settings: DeepReadonly<SettingsDocument>): Promise<void> {
+    let stopWaiting = () => {};
+    try {
+      await Promise.race([
+        networkControl.apply(settings.network, settings.control),
+        new Promise((_, reject) => {
+          const late = new Error('still under way after 2 seconds');
+          stopWaiting = clock.after(LONGEST_WAIT_MS, () => reject(late));
+        }),
+      ]);
+    } catch (error) {
+      console.warn('[Tavolen] network control did not take the settings:', errorText(error));
+    }
+    stopWaiting();
+  }
+
+  /** The workspace hears of it before the network is waited for, so that no older news overtakes. */
+  async function follow(
+    saved: Awaited<ReturnType<SettingsManager['save']>>,
+    source: SettingsUpdate['source'],
+  ) {
+    if (!saved.ok) return saved;
+    const reply = { ...saved, settings: { ...saved.settings } };
+    if (source === 'settings-save') {
+      sleepProtection.applySystemSleepProtection(
+        saved.settings.systemProtection.preventSystemSleep,
+      );
+    }
+    sendToWorkspace({ settings: reply.settings, source });
+    await applyNetwork(saved.settings);
+    return reply;
+  }
+
+  return {
+    async 'settings-load'() {
+      const loaded = await settings.load();
+      if (loaded.ok) await applyNetwork(loaded.settings);
+      return { ...loaded, settings: { ...loaded.settings } };
+    },
+    'settings-save': async (_from, document) =>
+      follow(await settings.save(document), 'settings-save'),
+    'advanced-restore-defaults': async () =>
+      follow(await settings.restoreDefaults(), 'advanced-restore-defaults'),
+  };
+}

@@ -1,5 +1,6 @@
 import type { Events, PageLoad } from '../../bridge/operations';
 import type { Clock } from '../../morvane-core/clock';
+import { createQueue } from '../../morvane-core/queue';
 import type { Dialogs } from '../../platform/dialogs';
 import type { DesktopWindow } from '../../platform/platform';
 import { type CloseHandshake, createCloseHandshake } from './close-handshake';
@@ -193,16 +194,6 @@ const looks: Record<ShellWindowKind, { title: string; page: string; background: 
   workspace: { title: UNTITLED, page: 'workspace/workspace.html', background: DARK },
   settings: { title: 'Tavolen Settings', page: 'settings/settings.html', background: DARK },
 };
-
-/** Runs one task after the other, however each one ends. */
-function createQueue(): <Result>(task: () => Promise<Result>) => Promise<Result> {
-  let last: Promise<unknown> = Promise.resolve();
-  return (task) => {
-    const done = last.then(task);
-    last = done.catch(() => undefined);
-    return done;
-  };
-}
 
 function subscribe<Listener>(listeners: Set<Listener>, listener: Listener): () => void {
   listeners.add(listener);

@@ -1,0 +1,121 @@
+import { mkdir, readFile, rename, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { DeepReadonly } from '../../morvane-core/deep-readonly';
+import { errorText } from '../../morvane-core/error-text';
+import { createQueue } from '../../morvane-core/queue';
+import { DEFAULT_SETTINGS, defaultSettings } from '../../morvane-core/settings/defaults';
+import type { SettingsDocument } from '../../morvane-core/settings/document';
+import { mergeSettings } from '../../morvane-core/settings/merge';
+import { migrate } from '../../morvane-core/settings/migrate';
+import { restoreDefaults } from '../../morvane-core/settings/restore-defaults';
+import { sanitize } from '../../morvane-core/settings/sanitize';
+import { isRecord, recordOf } from '../../morvane-core/settings/stored-values';
+import { insist, replaceFile } from '../files/replace-file';
+
+type Settings = DeepReadonly<SettingsDocument>;
+type Stored = { ok: true; settings: Settings; path: string };
+
+/** The only reader and writer of `settings.json`. Nothing here throws. */
+export interface SettingsManager {
+  /** The settings as the file holds them now; with an `error`, the defaults. */
+  load(): Promise<Stored | { ok: false; error: string; settings: Settings; path: string }>;
+  /** Lays `settings` over the stored ones: records key by key, lists whole. */
+  save(settings: unknown): Promise<Stored | { ok: false; error: string }>;
+  /** Sets devices, shortcuts and what new cues get back to how they came. */
+  restoreDefaults(): ReturnType<SettingsManager['save']>;
+}
+
+export function createSettingsManager(userData: string): SettingsManager {
+  const path = join(userData, 'settings.json');
+  const unreadable = join(userData, 'settings.unreadable.json');
+  const defaultProjectFolder = join(userData, 'Projects');
+  const inTurn = createQueue();
+  let last: { state: string; settings: Settings } | undefined;
+
+  async function read(): Promise<Settings> {
+    const state = await stateOf(path);
+    if (state !== undefined && state === last?.state) return last.settings;
+    const text = state === undefined ? undefined : await readFile(path, 'utf8');
+    const stored = text === undefined ? {} : JSON.parse(text.replace(/^\uFEFF/, ''));
+    const settings = sanitize(migrate(stored), defaultProjectFolder);
+    if (text !== fileText(settings)) {
+      const written = write(settings);
+      // Settings that can be read count, whether or not they can be brought into shape.
+      await (text === undefined ? written : written.catch(() => {}));
+    }
+    if (state !== undefined) last = { state, settings };
+    return settings;
+  }
+
+  async function load(): ReturnType<SettingsManager['load']> {
+    try {
+      return { ok: true, settings: await read(), path };
+    } catch (error) {
+      const settings = sanitize({}, defaultProjectFolder);
+      return { ok: false, error: errorText(error), settings, path };
+    }
+  }
+
+  async function write(settings: Settings): Promise<void> {
+    await mkdir(userData, { recursive: true });
+    await replaceFile(path, fileText(settings));
+  }
+
+  /** Keeps the old file, from which somebody may still rescue something. */
+  async function replaceUnreadable(settings: Settings): Promise<void> {
+    if ((await stateOf(path)) === undefined) return write(settings);
+    await insist(() => rename(path, unreadable));
+    try {
+      await write(settings);
+    } catch (error) {
+      await insist(() => rename(unreadable, path));
+      throw error;
+    }
+  }
+
+  async function store(change: (stored: Settings) => unknown, isWhole: boolean) {
+    const stored = await load();
+    if (!stored.ok && !isWhole) {
+      const error = `The stored settings can't be read, and these would replace only a part of them: ${stored.error}`;
+      return { ok: false as const, error };
+    }
+    try {
+      const settings = sanitize(change(stored.settings), defaultProjectFolder);
+      if (!stored.ok) await replaceUnreadable(settings);
+      else if (fileText(settings) !== fileText(stored.settings)) await write(settings);
+      return { ok: true as const, settings, path };
+    } catch (error) {
+      return { ok: false as const, error: errorText(error) };
+    }
+  }
+
+  return {
+    load: () => inTurn(load),
+    save: (settings) =>
+      inTurn(() => store((stored) => mergeSettings(stored, settings), hasAllSections(settings))),
+    restoreDefaults: () =>
+      inTurn(() =>
+        store((stored) => restoreDefaults(stored, defaultSettings(defaultProjectFolder)), true),
+      ),
+  };
+}
+
+function fileText(settings: Settings): string {
+  return JSON.stringify(settings, null, 2);
+}
+
+/** Differs whenever the file was written; nothing while there is none. */
+async function stateOf(path: string): Promise<string | undefined> {
+  try {
+    const { size, mtimeNs, ino } = await stat(path, { bigint: true });
+    return `${size} ${mtimeNs} ${ino}`;
+  } catch (error) {
+    if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return undefined;
+    throw error;
+  }
+}
+
+function hasAllSections(settings: unknown): boolean {
+  const { startup: _, ...sections } = DEFAULT_SETTINGS;
+  return Object.keys(sections).every((section) => isRecord(recordOf(settings)[section]));
+}
