@@ -31,7 +31,6 @@ function makeCues(count: number): Cue[] {
         name: `Cue ${row + 1}`,
         level: depth,
         parentId: parent?.id,
-        parentNumber: parent?.number,
         file: `/shows/premiere/sounds/scene-${row}.wav`,
         mixerOutputRouting: Array.from({ length: 10 }, (_, output) => ({
           output: output + 1,

@@ -20,7 +20,7 @@ export function cuesOf(outline: string, fields: Record<string, Partial<Cue>> = {
       color: '#8b949e',
       armed: true,
       level,
-      ...(parent && { parentId: parent, parentNumber: parent }),
+      ...(parent && { parentId: parent }),
       ...fields[id],
     };
   });

@@ -57,11 +57,8 @@ export interface CueRecord {
 
   // Its place in a group
   parentId?: string;
+  /** The group's number and row, for older readers. They stand in stored lists alone. */
   parentNumber?: string;
-  /**
-   * The group's row, for older readers. It moves with every row above, so it stands in stored lists
-   * alone, and cues of the open show go without.
-   */
   parentIndex?: number;
   /** 0 at the top, 8 at most. */
   level?: number;

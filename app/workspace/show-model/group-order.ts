@@ -117,11 +117,11 @@ function arrange(cues: readonly Cue[], groups: GroupRows): ArrangedRows {
 function changedLink(cue: Cue, group: Cue | undefined, level: number): CueFields | null {
   const isRight =
     cue.parentId === group?.id &&
-    cue.parentNumber === group?.number &&
+    cue.parentNumber === undefined &&
     cue.parentIndex === undefined &&
     (cue.level ?? 0) === level;
   if (isRight) return null;
-  return { parentId: group?.id, parentNumber: group?.number, parentIndex: undefined, level };
+  return { parentId: group?.id, parentNumber: undefined, parentIndex: undefined, level };
 }
 
 function hasAnyGroupParent(cue: Cue): boolean {

@@ -76,7 +76,7 @@ export function assignCueToGroup(cue: Cue, group: Cue, cues: readonly Cue[]): Cu
 
 /** What a cue stores to stand in the group, or in none. Its level follows after the edit. */
 export function parentLink(group: Cue | null): CueFields {
-  return { parentId: group?.id, parentNumber: group?.number };
+  return { parentId: group?.id };
 }
 
 export function deepestLevel(cues: readonly Cue[]): number {

@@ -101,7 +101,6 @@ test('what is stored loads as it was, and names the row of each group', () => {
       number: '2',
       name: 'Rain',
       parentId: group.id,
-      parentNumber: '1',
       level: 1,
       fileObjectUrl: 'blob:1',
     },
@@ -113,6 +112,6 @@ test('what is stored loads as it was, and names the row of each group', () => {
   const text = getStoredCuesText([group, child]);
   const stored = JSON.parse(text);
   assert.deepEqual(stored, JSON.parse(JSON.stringify(getSerializableCues([group, child]))));
-  assert.equal(stored[1].parentIndex, 0);
+  assert.deepEqual([stored[1].parentNumber, stored[1].parentIndex], ['1', 0]);
   assert.equal(getStoredCuesText(loadCues(stored, profiles).cues).length, text.length);
 });

@@ -1,6 +1,6 @@
 import type { Needs } from '../services';
 import { changesOf, createAnnouncer } from './announce';
-import { normalizeAndCompactGroupOrder } from './group-order';
+import { linkLoadedRows, normalizeAndCompactGroupOrder } from './group-order';
 import {
   type Direction,
   History,
@@ -88,6 +88,7 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
 
   /** Goes back over a step. What else has changed since stays as it is. */
   function restore({ shown, lists, fields }: HistoryEntry): void {
+    const mixed: CueList[] = [];
     for (const [list, change] of lists) {
       if (!change) continue;
       const { rows, since } = restoreRows(change, state.rowsOf(list));
@@ -95,11 +96,14 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
       write.rows(list, [...rows, ...rest.cues]);
       writeFields(write, rest.fields);
       write.selection(list, change.selection);
+      if (rows !== change.before) mixed.push(list);
     }
     writeFields(write, fields);
-    const [first = shown] = lists.keys();
-    if (!lists.has(state.active) || lists.has(shown))
-      write.active(lists.has(shown) ? shown : first);
+    for (const { cues } of mixed) writeFields(write, linkLoadedRows(cues));
+
+    const [touched = shown] = lists.keys();
+    if (lists.has(shown)) write.active(shown);
+    else if (!lists.has(state.active)) write.active(touched);
     write.file({ saved: false });
   }
 

@@ -1,12 +1,12 @@
 import { normalizeCueDefaults } from './cue-defaults';
 import { updateAllGroupDurations } from './durations';
 import { normalizeGroupBehaviorPersistence } from './group-mode';
-import { linkLoadedRows, normalizeAndCompactGroupOrder } from './group-order';
+import { normalizeAndCompactGroupOrder } from './group-order';
 import { keepSelection } from './selection';
 import { type OwnList, type ShowState, type Step, writeFields } from './show-state';
 
-/** Where a cue stands in its group, and what others call it by. */
-const LINK_FIELDS = ['type', 'number', 'parentId', 'parentNumber', 'parentIndex', 'level'];
+/** What the place of a row follows from. */
+const LINK_FIELDS = ['type', 'parentId', 'level'];
 
 /**
  * Brings the show into order after the last write of a step: fields, rows, group durations and
@@ -31,13 +31,10 @@ export function settle(state: ShowState, step: Step, { keepOrder }: { keepOrder:
 
   for (const list of regrouped) {
     // A list that just came keeps its order, too.
-    if (keepOrder || !step.lists.has(list)) {
-      writeFields(write, linkLoadedRows(list.cues));
-    } else {
-      const { cues, fields } = normalizeAndCompactGroupOrder(list.cues);
-      write.rows(list, cues);
-      writeFields(write, fields);
-    }
+    if (keepOrder || !step.lists.has(list)) continue;
+    const { cues, fields } = normalizeAndCompactGroupOrder(list.cues);
+    write.rows(list, cues);
+    writeFields(write, fields);
   }
   for (const list of new Set([...touched, ...regrouped])) {
     writeFields(write, updateAllGroupDurations(list.cues));

@@ -69,8 +69,7 @@ export function createShowState(): ShowState {
   function setContent(list: OwnList, rows: Rows): void {
     // Rows that are back where they were count as unchanged.
     const before = step().lists.get(list)?.rows;
-    const isBack = before?.length === rows.length && before.every((cue, row) => cue === rows[row]);
-    snapshots.set(list, isBack ? before : rows);
+    snapshots.set(list, before && areSame(before, rows) ? before : rows);
     list.cues.length = 0;
     for (const cue of rows) list.cues.push(cue);
   }
@@ -222,4 +221,8 @@ export function createShowState(): ShowState {
 
 export function writeFields(write: ShowWriter, changes: ReadonlyMap<Cue, CueFields>): void {
   for (const [cue, fields] of changes) write.cue(cue, fields);
+}
+
+export function areSame(rows: Rows, others: Rows): boolean {
+  return rows.length === others.length && rows.every((cue, row) => cue === others[row]);
 }

@@ -23,31 +23,30 @@ export function serializeCueForStorage(cue: Cue): Cue {
 
 /** The rows of a list as shows hold them. */
 export function getSerializableCues(cues: readonly Cue[]): Cue[] {
-  const parentIndex = parentRows(cues);
-  return cues.map((cue) => {
-    const parent = parentIndex(cue);
-    const stored = serializeCueForStorage(cue);
-    return parent === undefined ? stored : { ...stored, parentIndex: parent };
-  });
+  const linkOf = parentLinks(cues);
+  return cues.map((cue) => ({ ...serializeCueForStorage(cue), ...linkOf(cue) }));
 }
 
 /** The same as JSON text. */
 export function getStoredCuesText(cues: readonly Cue[]): string {
-  const parentIndex = parentRows(cues);
+  const linkOf = parentLinks(cues);
   const rows = cues.map((cue) => {
     let text = texts.get(cue);
     if (!text) {
       text = JSON.stringify(serializeCueForStorage(cue));
       texts.set(cue, text);
     }
-    const parent = parentIndex(cue);
-    return parent === undefined ? text : `${text.slice(0, -1)},"parentIndex":${parent}}`;
+    const link = linkOf(cue);
+    return link ? `${text.slice(0, -1)},${JSON.stringify(link).slice(1)}` : text;
   });
   return `[${rows.join(',')}]`;
 }
 
-function parentRows(cues: readonly Cue[]): (cue: Cue) => number | undefined {
-  const rows = new Map<string, number>();
-  for (const [row, cue] of cues.entries()) if (isGroupCue(cue)) rows.set(cue.id, row);
-  return ({ parentId }) => (parentId === undefined ? undefined : rows.get(parentId));
+/** Older readers look for a cue's group by its number and row, too, which change with the list. */
+function parentLinks(cues: readonly Cue[]) {
+  const links = new Map<string, Pick<Cue, 'parentNumber' | 'parentIndex'>>();
+  for (const [row, cue] of cues.entries()) {
+    if (isGroupCue(cue)) links.set(cue.id, { parentNumber: cue.number, parentIndex: row });
+  }
+  return ({ parentId }: Cue) => (parentId === undefined ? undefined : links.get(parentId));
 }
