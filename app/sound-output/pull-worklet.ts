@@ -16,6 +16,8 @@ declare function registerProcessor(
 const FIRST_LEAD = 480;
 const LEAD_STEP = 240;
 const LONGEST_LEAD = 2880;
+/** What the device takes each time, so that few messages do. */
+const ASKED_AT_ONCE = 256;
 
 class PullProcessor extends AudioWorkletProcessor {
   #blocks: Float32Array[] = [];
@@ -50,7 +52,7 @@ class PullProcessor extends AudioWorkletProcessor {
       this.port.postMessage({ late: true, lead: this.#lead });
     }
     const wanted = this.#lead + frames - this.#heldFrames - this.#askedFrames;
-    if (wanted >= frames) {
+    if (wanted >= ASKED_AT_ONCE) {
       this.#askedFrames += wanted;
       this.port.postMessage(wanted);
     }

@@ -11,6 +11,8 @@ const socket = new WebSocket(address, protocols);
 socket.binaryType = 'arraybuffer';
 const tell = (message: FromSoundOutput) => socket.send(JSON.stringify(message));
 
+const LOOK_MS = 1000;
+
 let output: Output | null = null;
 let last = Promise.resolve();
 
@@ -47,5 +49,9 @@ socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
 socket.onopen = () => {
   tellDevices();
   navigator.mediaDevices.addEventListener('devicechange', tellDevices);
+  // Linux tells the browser nothing of a sound server's devices: it sees a change when it looks.
+  if (navigator.platform.startsWith('Linux')) {
+    setInterval(() => navigator.mediaDevices.enumerateDevices(), LOOK_MS);
+  }
 };
 socket.onclose = () => output?.close();

@@ -1,0 +1,145 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { Mixer } from './mixer';
+import type { Pcm } from './pcm-queue';
+import { REPORT_LENGTH, report } from './voice-report';
+
+const SECOND = 48_000;
+const MS = SECOND / 1000;
+
+/** Each frame holds its own number, so that a sample tells where it comes from. */
+function counting(from: number, frames: number): Pcm {
+  const samples = Float32Array.from({ length: 2 * frames }, (_, i) => from + Math.floor(i / 2));
+  return { samples, channels: 2 };
+}
+
+const steady = (frames: number): Pcm => ({
+  samples: new Float32Array(frames).fill(1),
+  channels: 1,
+});
+
+/** A mixer with one voice on output 1, and what that output plays. */
+function setUp(pcm: Pcm, { armed = false } = {}) {
+  const mixer = new Mixer();
+  const numbers = new Float64Array(REPORT_LENGTH);
+  const load = (id: string, sound: Pcm) => {
+    mixer.load(id, { pcm: sound, gain: 1, armed, report: numbers });
+    mixer.setLevels(id, [1], [], 0);
+  };
+  load('a', pcm);
+  /** In blocks of a size that no ramp is a multiple of. */
+  function play(frames: number): number[] {
+    const heard: number[] = [];
+    while (heard.length < frames) {
+      const block = new Float32Array(Math.min(250, frames - heard.length));
+      mixer.render(block, 1);
+      heard.push(...block);
+    }
+    return heard;
+  }
+  return { mixer, load, play, numbers };
+}
+
+const range = (from: number, count: number) => Array.from({ length: count }, (_, i) => from + i);
+
+test('a voice plays its sound without a change, and goes on where it ran dry', () => {
+  const { mixer, play, numbers } = setUp(counting(1, 1000));
+  assert.deepEqual(play(1100), [...range(1, 1000), ...new Array(100).fill(0)]);
+  mixer.append('a', counting(1001, 500), true);
+  assert.deepEqual(play(300), range(1001, 300));
+  assert.equal(numbers[report.position], 1300);
+});
+
+test('armed voices start on one frame, once all have their levels', () => {
+  const { mixer, load, play } = setUp(steady(SECOND), { armed: true });
+  const ids = range(0, 64).map(String);
+  for (const id of ids) load(id, steady(SECOND));
+  const late = { pcm: steady(SECOND), gain: 1, armed: true, report: new Float64Array(3) };
+  mixer.load('late', late);
+  assert.deepEqual(new Set(play(100)), new Set([0]));
+  mixer.start([...ids, 'late']);
+  assert.deepEqual(new Set(play(100)), new Set([0]));
+  mixer.setLevels('late', [1], [1], 960);
+  assert.deepEqual(new Set(play(100)), new Set([66]));
+});
+
+test('a new voice without levels of its own starts after half a second with those of its load', () => {
+  const mixer = new Mixer();
+  mixer.load('a', { pcm: counting(1, 100), gain: 0.5, armed: false, report: new Float64Array(3) });
+  const block = new Float32Array(2 * 600 * MS);
+  mixer.render(block, 2);
+  const first = block.findIndex((sample) => sample !== 0);
+  assert.ok(Math.abs(first / 2 - 500 * MS) <= 1024, `started at frame ${first / 2}`);
+  assert.deepEqual([...block.subarray(first, first + 4)], [0.5, 0.5, 1, 1]);
+});
+
+test('a place beyond the sound that is held is heard once it has come', () => {
+  const { mixer, play, numbers } = setUp(counting(0, 2 * SECOND), { armed: true });
+  mixer.seek('a', 3 * SECOND, 7);
+  mixer.start(['a']);
+  assert.equal(numbers[report.seek], 7);
+  assert.deepEqual(new Set(play(500)), new Set([0]));
+  mixer.append('a', counting(2 * SECOND, 2 * SECOND), true);
+  assert.deepEqual(play(100), range(3 * SECOND, 100));
+});
+
+test('levels of a sounding voice and its breaks go on ramps, and nothing jumps', () => {
+  const cases: [what: string, act: (mixer: Mixer) => void, frames: number, end: number][] = [
+    ['levels', (mixer) => mixer.setLevels('a', [0.5], [], 20 * MS), 20 * MS, 0.5],
+    ['pause', (mixer) => mixer.pause('a'), 5 * MS, 0],
+    ['removal', (mixer) => mixer.remove('a'), 5 * MS, 0],
+    ['seek', (mixer) => mixer.seek('a', 10, 1), 5 * MS, 1],
+    ['another sound', (mixer) => mixer.setEq('a', { enabled: true, gainDb: 6 }), 5 * MS, 1],
+  ];
+  for (const [what, act, frames, end] of cases) {
+    const { mixer, play } = setUp(steady(SECOND));
+    play(SECOND / 10);
+    act(mixer);
+    const heard = play(frames + 100);
+    const steps = heard.map((sample, i) => Math.abs(sample - (heard[i - 1] ?? 1)));
+    assert.ok(Math.max(...steps) < 0.01, `${what} jumps by ${Math.max(...steps)}`);
+    assert.ok(Math.abs((heard[frames] ?? 0) - end) < 0.02, `${what} ends at ${heard[frames]}`);
+  }
+});
+
+test('a paused voice comes back gently at the frame where it stopped', () => {
+  const { mixer, play, numbers } = setUp(counting(1, SECOND));
+  play(1000);
+  mixer.pause('a');
+  play(1000);
+  assert.equal(numbers[report.position], 1000);
+  mixer.start(['a']);
+  const heard = play(5 * MS + 10);
+  assert.equal(heard[0], 0);
+  assert.deepEqual(heard.slice(5 * MS), range(1001 + 5 * MS, 10));
+});
+
+test('another load keeps the levels, but a gain of 0 silences it until the next ones', () => {
+  const { mixer, play, numbers } = setUp(steady(SECOND));
+  mixer.setLevels('a', [0.25], [], 0);
+  mixer.load('a', { pcm: steady(SECOND), gain: 1, armed: false, report: numbers });
+  assert.deepEqual(new Set(play(100)), new Set([0.25]));
+  mixer.load('a', { pcm: counting(1, SECOND), gain: 0, armed: false, report: numbers });
+  play(5 * MS);
+  assert.deepEqual(new Set(play(100)), new Set([0]));
+  mixer.setLevels('a', [1], [], 20 * MS);
+  assert.deepEqual(play(3), [1, 2, 3]);
+});
+
+test('what a streamed voice has played is freed after 30 s, and its position counts on', () => {
+  const { mixer, play, numbers } = setUp(counting(0, 10 * SECOND));
+  mixer.append('a', counting(10 * SECOND, 30 * SECOND), false);
+  play(39 * SECOND);
+  assert.equal(numbers[report.start], 0);
+  play(SECOND);
+  assert.equal(numbers[report.start], 10 * SECOND);
+  assert.equal(numbers[report.position], 40 * SECOND);
+});
+
+test('the meters show the last 50 ms', () => {
+  const { mixer, play } = setUp(steady(1000));
+  play(1000);
+  assert.equal(mixer.meters[0]?.peak, 1);
+  play(61 * MS);
+  assert.equal(mixer.meters[0]?.peak, 0);
+});
