@@ -1,0 +1,46 @@
+import assert from 'node:assert/strict';
+import { type TestContext, test } from 'node:test';
+import { createHandClock } from '../../../test/support/clock';
+import { temporaryFolder } from '../../../test/support/temporary-folder';
+import { until } from '../../../test/support/until';
+import { createSettingsRequests } from './requests';
+import { createSettingsManager } from './settings-manager';
+
+const page = { id: 1, kind: 'settings' } as const;
+
+function createRequests(t: TestContext, apply: () => Promise<{ ok: true; profiles: [] }>) {
+  const warnings = t.mock.method(console, 'warn', () => {});
+  const clock = createHandClock();
+  const followed: unknown[] = [];
+  const handlers = createSettingsRequests({
+    clock,
+    settings: createSettingsManager(temporaryFolder()),
+    networkControl: { apply },
+    sleepProtection: { applySystemSleepProtection: (enabled) => followed.push(enabled) },
+    sendToWorkspace: ({ source }) => followed.push(source),
+  });
+  return { clock, followed, handlers, warnings: warnings.mock };
+}
+
+test('a save reaches the workspace and the answer comes when the network fails or hangs', async (t) => {
+  const failing = createRequests(t, () => Promise.reject(new Error('Port 8000 is taken')));
+  const save = { systemProtection: { preventSystemSleep: false } };
+  assert.ok((await failing.handlers['settings-save'](page, save)).ok);
+  assert.ok((await failing.handlers['advanced-restore-defaults'](page)).ok);
+  assert.deepEqual(failing.followed, [false, 'settings-save', 'advanced-restore-defaults']);
+  assert.match(String(failing.warnings.calls[0]?.arguments), /Port 8000 is taken/);
+
+  let asked = false;
+  const hanging = createRequests(t, () => {
+    asked = true;
+    return new Promise(() => {});
+  });
+  const answers: boolean[] = [];
+  const loaded = hanging.handlers['settings-load'](page);
+  Promise.resolve(loaded).then(({ ok }) => answers.push(ok));
+  await until('the network', () => asked);
+  await hanging.clock.move(1999);
+  assert.deepEqual(answers, []);
+  await hanging.clock.move(1);
+  assert.deepEqual(answers, [true]);
+});

@@ -1,0 +1,116 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import {
+  actions,
+  blankMidi,
+  defaultKeyboard,
+  ensure,
+  keyboardEventMatchesAssignment,
+  midiAssignmentDisplay,
+  midiMessageMatchesAssignment,
+  normalizeKeyboardAssignment,
+  normalizeMidiAssignment,
+  normalizeMidiMessage,
+  setAssignment,
+} from './shortcuts';
+
+test('keys are read as people write them', () => {
+  const cases: [text: unknown, keys: string][] = [
+    ['shift+ctrl+z', 'Ctrl+Shift+Z'],
+    ['Cmd+Option+K', 'Alt+Meta+K'],
+    ['Ctrl+ctrl+a', 'Ctrl+A'],
+    ['A+B', 'B'],
+    ['esc', 'Escape'],
+    ['spacebar', 'Space'],
+    ['arrow  up', 'ArrowUp'],
+    ['f5', 'F5'],
+    ['PageDown', 'PageDown'],
+    ['Ctrl+', ''],
+    ['Shift', ''],
+    ['+', ''],
+    [null, ''],
+  ];
+  for (const [text, keys] of cases) assert.equal(normalizeKeyboardAssignment(text), keys);
+});
+
+test('a key press matches with exactly its modifiers', () => {
+  const press = (key: string, held: object = {}) => ({
+    key,
+    ctrlKey: false,
+    altKey: false,
+    shiftKey: false,
+    metaKey: false,
+    ...held,
+  });
+  const cases: [ReturnType<typeof press>, string, boolean][] = [
+    [press(' '), 'Space', true],
+    [press('z', { ctrlKey: true }), 'Ctrl+Z', true],
+    [press('Z', { ctrlKey: true, shiftKey: true }), 'Ctrl+Z', false],
+    [press('A', { shiftKey: true }), 'A', false],
+    [press('Shift', { shiftKey: true }), 'Shift', false],
+    [press('Escape'), '', false],
+  ];
+  for (const [event, keys, matches] of cases) {
+    assert.equal(keyboardEventMatchesAssignment(event, keys), matches, `${event.key} ${keys}`);
+  }
+});
+
+test('MIDI controls are read from records and texts', () => {
+  const cases: [stored: unknown, display: string][] = [
+    [{ type: 'NOTE', channel: 0, number: 200 }, 'Ch 1 / Note 127'],
+    [{ type: 'cc', channel: 99, deviceName: 'Keys' }, 'Keys Ch 16 / CC 0'],
+    ['{"type":"note","channel":2,"number":5}', 'Ch 2 / Note 5'],
+    ['ch 2 cc 7', 'Ch 2 / CC 7'],
+    ['1 note 60', 'Ch 1 / Note 60'],
+    ['channel 20 note 200', 'Ch 16 / Note 127'],
+    ['2 control 3', 'Ch 2 / CC 3'],
+    [{ type: 'pitch', channel: 1 }, ''],
+    ['5', ''],
+    ['', ''],
+    [undefined, ''],
+  ];
+  for (const [stored, display] of cases) assert.equal(midiAssignmentDisplay(stored), display);
+  assert.deepEqual(normalizeMidiAssignment('nothing'), blankMidi());
+});
+
+test('only notes and controllers are heard, and match by what both sides name', () => {
+  const types: [bytes: number[], type: string | undefined][] = [
+    [[0x90, 60, 1], 'note'],
+    [[0x90, 60, 0], 'noteOff'],
+    [[0x80, 60, 64], 'noteOff'],
+    [[0xb0, 7, 0], 'cc'],
+    [[0xc0, 5], undefined],
+    [[0x90], undefined],
+  ];
+  for (const [bytes, type] of types) assert.equal(normalizeMidiMessage(bytes)?.type, type);
+  assert.equal(normalizeMidiMessage([0x9f, 1, 1])?.channel, 16);
+
+  const note = { type: 'note', channel: 1, number: 60, deviceId: 'a' };
+  const cases: [bytes: number[], target: object | undefined, assignment: object, boolean][] = [
+    [[0x90, 60, 9], { id: 'a' }, note, true],
+    [[0x90, 60, 9], undefined, note, true],
+    [[0x90, 60, 9], { id: 'b' }, note, false],
+    [[0x91, 60, 9], { id: 'a' }, note, false],
+    [[0x80, 60, 9], { id: 'a' }, note, false],
+    [[0xb0, 7, 0], undefined, { type: 'cc', channel: 1, number: 7 }, false],
+    [[0xb0, 7, 1], undefined, { type: 'cc', channel: 1, number: 7 }, true],
+  ];
+  for (const [data, target, assignment, matches] of cases) {
+    assert.equal(midiMessageMatchesAssignment({ data, target }, assignment), matches);
+  }
+});
+
+test('a key that was taken away stays away, what is no key gets the default one', () => {
+  const settings = { shortcuts: { keyboard: { pause: 'Ctrl+', stop: 5, undo: 'u' } } };
+  const filled = ensure(settings);
+  assert.deepEqual(filled.keyboard, { ...defaultKeyboard, undo: 'U' });
+  assert.deepEqual(Object.keys(filled.midi), actions);
+
+  setAssignment(settings, 'keyboard', 'go', '');
+  setAssignment(settings, 'midi', 'go', 'ch 2 cc 7');
+  setAssignment(settings, 'mouse', 'stop', 'X');
+  setAssignment(settings, 'keyboard', 'jump', 'X');
+  const { keyboard, midi } = ensure(settings);
+  assert.deepEqual(keyboard, { ...defaultKeyboard, undo: 'U', go: '' });
+  assert.equal(midiAssignmentDisplay(midi.go), 'Ch 2 / CC 7');
+});
