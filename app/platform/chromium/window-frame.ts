@@ -27,6 +27,7 @@ export function createWindowFrame(
 ): WindowFrame {
   let windowed: Protocol.Browser.WindowState = 'normal';
   let settled: NodeJS.Timeout | undefined;
+  let placed = false;
 
   const getWindow = () => browser.send('Browser.getWindowForTarget', { targetId });
   const setBounds = async (bounds: Protocol.Browser.Bounds) => {
@@ -35,6 +36,7 @@ export function createWindowFrame(
   };
 
   async function settle(): Promise<void> {
+    if (!placed) return;
     const { windowState, width = 0, height = 0 } = (await getWindow()).bounds;
     const size = { width, height };
     if (windowState === 'normal') {
@@ -54,6 +56,7 @@ export function createWindowFrame(
   return {
     async place({ x, y, width, height }) {
       await setBounds({ left: x, top: y, width, height });
+      placed = true;
       await onSize({ width, height });
     },
     resized() {
