@@ -1,6 +1,6 @@
 import type { Cue, CueFields } from './cue';
+import { changedRange } from './row-range';
 import type { CueList, CueSelection } from './show';
-import { areSame } from './show-state';
 
 /** The way back over one step. */
 export interface HistoryEntry {
@@ -62,7 +62,7 @@ export function restoreRows(
   { before, after }: Pick<RowsChange, 'before' | 'after'>,
   now: readonly Cue[],
 ): { rows: readonly Cue[]; since: readonly Cue[] } {
-  if (areSame(now, after)) return { rows: before, since: [] };
+  if (!changedRange(after, now)) return { rows: before, since: [] };
   const [wanted, left, present] = [new Set(before), new Set(after), new Set(now)];
   return {
     rows: before.filter((cue) => present.has(cue) || !left.has(cue)),

@@ -93,7 +93,7 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
       if (!change) continue;
       const { rows, since } = restoreRows(change, state.rowsOf(list));
       const rest = normalizeAndCompactGroupOrder(since);
-      write.rows(list, [...rows, ...rest.cues]);
+      write.rows(list, since.length > 0 ? [...rows, ...rest.cues] : rows);
       writeFields(write, rest.fields);
       write.selection(list, change.selection);
       if (rows !== change.before) mixed.push(list);

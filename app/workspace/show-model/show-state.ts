@@ -1,4 +1,5 @@
 import type { Cue, CueFields } from './cue';
+import { changedRange } from './row-range';
 import { NOTHING_SELECTED } from './selection';
 import type { CueList, CueSelection, ShowWriter } from './show';
 import { getProjectNameFromPath, type ShowFile } from './show-file';
@@ -19,7 +20,7 @@ export interface ShowState {
   dropUnchanged(step: Step): void;
   /** The list that the cue stands in. */
   homeOf(cue: Cue): OwnList | undefined;
-  /** The rows as they are now, in an array that never changes. */
+  /** The rows as they are now, in a frozen array: history and comparisons share it. */
   rowsOf(list: CueList): readonly Cue[];
 }
 
@@ -69,7 +70,7 @@ export function createShowState(): ShowState {
   function setContent(list: OwnList, rows: Rows): void {
     // Rows that are back where they were count as unchanged.
     const before = step().lists.get(list)?.rows;
-    snapshots.set(list, before && areSame(before, rows) ? before : rows);
+    snapshots.set(list, before && !changedRange(before, rows) ? before : Object.freeze(rows));
     list.cues.length = 0;
     for (const cue of rows) list.cues.push(cue);
   }
@@ -92,26 +93,26 @@ export function createShowState(): ShowState {
     rows(list, cues) {
       const own = list as OwnList;
       const before = state.rowsOf(list);
-      // Most edits touch a few rows of a long list.
-      let start = 0;
-      while (start < cues.length && cues[start] === before[start]) start += 1;
-      let end = 0;
-      const most = Math.min(cues.length, before.length) - start;
-      while (end < most && cues.at(-1 - end) === before.at(-1 - end)) end += 1;
-      if (start + end === cues.length && cues.length === before.length) return;
+      const range = changedRange(before, cues);
+      if (!range) return;
 
       changed();
-      for (const cue of before.slice(start, before.length - end)) homes.delete(cue);
+      const rest = cues.length - range.to;
+      for (const cue of before.slice(range.from, before.length - rest)) homes.delete(cue);
       const came = new Set<Cue>();
       const robbed = new Set<OwnList>();
-      for (const cue of cues.slice(start, cues.length - end)) {
+      for (const cue of cues.slice(range.from, range.to)) {
         const home = homes.get(cue);
         if (home === own) continue;
         if (home) robbed.add(home);
         homes.set(cue, own);
         came.add(cue);
       }
-      setContent(own, [...cues.slice(0, start), ...came, ...cues.slice(cues.length - end)]);
+      const isAsGiven = Object.isFrozen(cues) && came.size === range.to - range.from;
+      setContent(
+        own,
+        isAsGiven ? cues : [...cues.slice(0, range.from), ...came, ...cues.slice(range.to)],
+      );
       for (const other of robbed) {
         setContent(
           other,
@@ -211,7 +212,7 @@ export function createShowState(): ShowState {
     rowsOf(list) {
       const known = snapshots.get(list);
       if (known) return known;
-      const rows = [...list.cues];
+      const rows = Object.freeze([...list.cues]);
       snapshots.set(list, rows);
       return rows;
     },
@@ -221,8 +222,4 @@ export function createShowState(): ShowState {
 
 export function writeFields(write: ShowWriter, changes: ReadonlyMap<Cue, CueFields>): void {
   for (const [cue, fields] of changes) write.cue(cue, fields);
-}
-
-export function areSame(rows: Rows, others: Rows): boolean {
-  return rows.length === others.length && rows.every((cue, row) => cue === others[row]);
 }
