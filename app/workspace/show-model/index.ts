@@ -13,8 +13,12 @@ export * from './cue-types';
 export * from './durations';
 export * from './group-mode';
 export * from './group-tree';
+export { createCue } from './new-cue';
+export * from './numbering';
+export { selectOnly } from './selection';
 export type * from './show';
 export type * from './show-file';
+export { getSavedCues } from './stored-copy';
 
 /** The open show, and what the operator does with it as a whole. */
 export interface Show extends ShowModel, CueEditing {
