@@ -20,7 +20,7 @@ export function createAnnouncer(services: Needs<'log'>): Announcer {
     try {
       listener(changes);
     } catch (error) {
-      services.log(`What shows the cues failed: ${errorText(error)}`);
+      services.log(`A change of the show couldn't be shown everywhere: ${errorText(error)}`);
     }
   }
 

@@ -64,6 +64,10 @@ test('cues of older versions get the form of today', () => {
       { id: '7', number: '12', name: '', armed: true, preWait: undefined, level: undefined },
     ],
     [
+      { type: 'Hold', startRules: { oscAddress: {}, duckTime: '2', later: 1 } },
+      { startRules: { oscAddress: undefined, duckTime: 2, later: 1 } },
+    ],
+    [
       { type: 'Laser', power: 9, _duckAudioGain: 0.3, fileObjectUrl: 'blob:1' },
       { type: 'Laser', power: 9, _duckAudioGain: undefined, fileObjectUrl: undefined },
     ],

@@ -141,9 +141,15 @@ test('undo shows the list that it changes, and knows nothing of lists that are g
   show.redoCueEdit();
   assert.deepEqual([show.active, outlineOf(other.cues)], [other, 'x G -b']);
 
-  show.edit({}, (write) => write.lists([main]));
+  // Whoever still holds a cue of a list that is gone changes nothing any more.
+  const gone = cue('x');
+  show.edit({ unsaved: false }, (write) => {
+    write.lists([main]);
+    write.file({ saved: true });
+  });
+  show.edit({ undo: 'Move marker' }, (write) => write.cue(gone, { notes: 'late' }));
   show.undoCueEdit();
-  assert.equal(log.at(-1), 'Nothing to undo');
+  assert.deepEqual([log.at(-1), show.file.saved], ['Nothing to undo', true]);
 });
 
 test('a hundred steps can be taken back, and a new one ends what could be done again', () => {

@@ -86,7 +86,7 @@ export function createShowState(): ShowState {
         // Removing it for good would make the record slow to read.
         record[name] = value;
         forgetStoredText(cue);
-        changed();
+        if (state.homeOf(cue)) changed();
       }
     },
 

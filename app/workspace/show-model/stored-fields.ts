@@ -1,3 +1,4 @@
+import type { StartRules } from '../../morvane-core/start-rules';
 import type { CueRecord } from './cue';
 
 /** What a stored file says, before it is known to be what it should be. */
@@ -19,8 +20,10 @@ const readers = {
   list: (value: unknown) => (Array.isArray(value) ? value : undefined),
 };
 
+type Kinds<Fields> = { readonly [Field in keyof Fields]?: keyof typeof readers };
+
 /** The rest is read by who knows its values: types, modes and the fields of single types. */
-const kinds: { readonly [Field in keyof CueRecord]?: keyof typeof readers } = {
+const cueKinds: Kinds<CueRecord> = {
   id: 'text',
   number: 'text',
   name: 'text',
@@ -78,6 +81,32 @@ const kinds: { readonly [Field in keyof CueRecord]?: keyof typeof readers } = {
   devampTarget: 'text',
 };
 
+const startRuleKinds: Kinds<StartRules> = {
+  hotCueEnabled: 'flag',
+  hotCueKey: 'text',
+  clockTriggerEnabled: 'flag',
+  clockTriggerTime: 'text',
+  clockDays: 'record',
+  timecodeTriggerEnabled: 'flag',
+  timecodeTriggerValue: 'text',
+  midiTriggerEnabled: 'flag',
+  midiProfileId: 'text',
+  oscTriggerEnabled: 'flag',
+  oscAddress: 'text',
+  oscAddressAuto: 'flag',
+  fadeInEnabled: 'flag',
+  fadeInTime: 'text',
+  fadeOutEnabled: 'flag',
+  fadeOutTime: 'text',
+  stopFadeEnabled: 'flag',
+  stopFadeTime: 'text',
+  audioActionSource: 'text',
+  duckLevelDb: 'number',
+  duckTime: 'number',
+  duckAudioEnabled: 'flag',
+  duckAmountDb: 'text',
+};
+
 /** What belongs to one run of the application, and older versions may have written. */
 const NEVER_STORED = [
   'fileBlob',
@@ -93,11 +122,19 @@ const NEVER_STORED = [
 
 /** A cue's fields as they were stored. One of the wrong kind counts as missing. */
 export function readStoredFields(stored: StoredRecord): StoredRecord {
-  const fields: Record<string, unknown> = { ...stored };
-  for (const [field, kind] of Object.entries(kinds)) {
-    if (field in fields) fields[field] = readers[kind](fields[field]);
-  }
+  const fields = readKinds(stored, cueKinds);
   for (const field of NEVER_STORED) delete fields[field];
+  if (isRecord(fields.startRules)) {
+    fields.startRules = readKinds(fields.startRules, startRuleKinds);
+  }
+  return fields;
+}
+
+function readKinds<Fields>(stored: StoredRecord, kinds: Kinds<Fields>): Record<string, unknown> {
+  const fields: Record<string, unknown> = { ...stored };
+  for (const [field, kind] of Object.entries<keyof typeof readers | undefined>(kinds)) {
+    if (kind && field in fields) fields[field] = readers[kind](fields[field]);
+  }
   return fields;
 }
 
