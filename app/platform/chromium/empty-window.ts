@@ -21,11 +21,12 @@ export async function openEmptyWindows(
   browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type, url } }) => {
     if (type !== 'page') return;
     const page = browser.page(sessionId);
-    // Closed while it waits, a window would hang the page that opened it.
-    unlessGone(page.send('Runtime.runIfWaitingForDebugger'));
     const index = awaited.findIndex(({ address }) => address === url);
     const [asked] = index < 0 ? [] : awaited.splice(index, 1);
+    if (!asked) unlessGone(page.send('Emulation.setScriptExecutionDisabled', { value: true }));
+    unlessGone(page.send('Runtime.runIfWaitingForDebugger'));
     if (asked) asked.resolve({ targetId, page });
+    // Closed while it waits, a window would hang the page that opened it.
     else unlessGone(browser.send('Target.closeTarget', { targetId }));
   });
   await browser.send('Target.setAutoAttach', {
