@@ -37,6 +37,8 @@ export interface TavolenOptions {
    * `{ answer, afterMs }` leaves the box open that long. When none is left, boxes are dismissed.
    */
   dialogs?: Answer[];
+  /** Added to the environment, such as that of a sound device. */
+  environment?: NodeJS.ProcessEnv;
 }
 
 export interface RunningTavolen {
@@ -73,7 +75,7 @@ export async function startTavolen(options: TavolenOptions = {}): Promise<Runnin
   const supportFile = path.join(scratch, 'test-support.json');
   await writeFile(supportFile, JSON.stringify(support));
 
-  const environment = markedEnvironment(userData);
+  const environment = { ...markedEnvironment(userData), ...options.environment };
   const starts: Start[] = [];
   const start = (args: string[] = []) => {
     const begun = startProgram([`--test-support=${supportFile}`, ...args], environment);

@@ -87,7 +87,7 @@ export async function startSoundDevice(): Promise<SoundDevice> {
 
 /** Without `norewinds` the first milliseconds of each sound would be missing. */
 const outputModule = (name: string) =>
-  `module-null-sink sink_name=${name} format=float32le rate=48000 norewinds=1`;
+  `module-null-sink sink_name=${name} sink_properties=device.description=${name} format=float32le rate=48000 norewinds=1`;
 
 function startChild(name: string, args: string[], env: NodeJS.ProcessEnv) {
   const program = spawn(name, args, { env, stdio: ['ignore', 'pipe', 'ignore'] });
