@@ -8,7 +8,7 @@ import { findPrograms } from './programs.mjs';
 
 process.chdir(path.dirname(import.meta.dirname));
 await installPackages();
-await findPrograms();
+await findPrograms('pulseaudio', 'sox');
 if (!(await build())) process.exit(1);
 
 const [name = '*'] = process.argv.slice(2);

@@ -8,7 +8,7 @@ const root = path.dirname(import.meta.dirname);
 /** @type {{ browser: Record<string, string[]> }} */
 const places = JSON.parse(readFileSync(path.join(root, 'app/platform/programs.json'), 'utf8'));
 
-/** @typedef {'browser' | 'ffmpeg' | 'zenity'} Need */
+/** @typedef {'browser' | 'ffmpeg' | 'zenity' | 'pulseaudio' | 'sox'} Need */
 
 /**
  * For each need its programs: one of each inner list must be there.
@@ -19,7 +19,12 @@ const programs = {
   ffmpeg: [['ffmpeg'], ['ffprobe']],
   // The other systems bring their own file dialogs.
   zenity: process.platform === 'linux' ? [['zenity', 'kdialog']] : [],
+  pulseaudio: process.platform === 'linux' ? [['pulseaudio'], ['parec'], ['pactl']] : [],
+  sox: [['sox']],
 };
+
+/** @type {Need[]} */
+const forApplication = ['browser', 'ffmpeg', 'zenity'];
 
 const linuxPackages = { browser: 'chromium', ffmpeg: 'ffmpeg', zenity: 'zenity' };
 
@@ -66,9 +71,11 @@ function answers(program) {
   });
 }
 
-/** @returns {Promise<Need[]>} */
-async function findMissing() {
-  const needs = /** @type {Need[]} */ (Object.keys(programs));
+/**
+ * @param {Need[]} needs
+ * @returns {Promise<Need[]>}
+ */
+async function findMissing(needs) {
   const found = await Promise.all(
     needs.map(async (need) => {
       const kinds = programs[need].map((kind) => Promise.all(kind.map(answers)));
@@ -95,9 +102,13 @@ function installWithApt(packages) {
   if (status !== 0) console.error(stderr.trim());
 }
 
-/** Ends the process when there is no browser; without the others the application runs, too. */
-export async function findPrograms() {
-  let missing = await findMissing();
+/**
+ * Ends the process when there is no browser; without the others the application runs, too.
+ * @param {Need[]} more what tests or benchmarks need besides
+ */
+export async function findPrograms(...more) {
+  const needs = [...forApplication, ...more];
+  let missing = await findMissing(needs);
   if (missing.length === 0) return;
 
   const name = managerOfThisSystem();
@@ -106,7 +117,7 @@ export async function findPrograms() {
   const asRoot = process.getuid?.() === 0;
   if (name === 'apt-get' && asRoot) {
     installWithApt(packages);
-    missing = await findMissing();
+    missing = await findMissing(needs);
     if (missing.length === 0) return;
   }
 
