@@ -90,13 +90,14 @@ export async function startTavolen(options: TavolenOptions = {}): Promise<Runnin
     exited: first.exited,
 
     async page(kind, route) {
-      const page = await until(`the ${kind} page`, async () => {
-        if (starts.every((start) => start.hasEnded())) {
-          const lines = starts.flatMap(({ log }) => log);
-          throw new Error(`Tavolen has ended:\n${lines.join('\n')}`);
-        }
+      const search = until(`the ${kind} page`, async () => {
+        if (starts.every((start) => start.hasEnded())) throw new Error('Tavolen has ended');
         const pages = await browser.pages();
         return pages.find((page) => shows(page, kind, route));
+      });
+      const page = await search.catch((error: Error) => {
+        error.message += `\n${starts.flatMap(({ log }) => log).join('\n')}`;
+        throw error;
       });
       await page.waitForLoadState();
       return page;
