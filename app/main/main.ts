@@ -78,7 +78,12 @@ const desktop = await startChromium({
 if (!desktop.visible && !testSupport) console.log('There is no screen: the windows stay unseen.');
 
 // Media files, and sound, which plays through a page that nobody sees.
-const media = createMedia({ appFolder });
+const media = createMedia({
+  appFolder,
+  userData,
+  clock,
+  push: (...event) => bridge.push(...event),
+});
 const audio = createAudio({
   appFolder,
   clock,
@@ -161,10 +166,9 @@ quit = async (reason) => {
 windows.onAllClosed(() => quit('before-quit'));
 desktop.onLost(() => quit('before-quit'));
 
-audio.initializeNativeAudioCatalogNotifications();
-
 // The first window: the show that was asked for, or the start window.
 sleepProtection.applySystemSleepProtection(systemProtection.preventSystemSleep);
+audio.initializeNativeAudioCatalogNotifications();
 const openMorvaneProjectFromShell = createProjectOpener({ windows, readProjectFile });
 const show = await findMorvaneProjectArg(start.args, start.folder);
 const opened = show && (await openMorvaneProjectFromShell(show, 'file-association-startup')).ok;

@@ -61,8 +61,15 @@ export interface WaveformProgress {
   progress: number;
 }
 
-type Detailed<Payload> =
-  Result<Payload> | { ok: false; error: string; code: string; detail?: string };
+export interface MediaFailure {
+  ok: false;
+  error: string;
+  code: string;
+  detail?: string;
+  /** The program that was to tell. */
+  executable?: string;
+}
+type Detailed<Payload> = Result<Payload> | MediaFailure;
 
 /** Names a preparation, or a lease of its samples; only who issued it can read it. */
 export type Handle = string | number;

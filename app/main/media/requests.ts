@@ -1,27 +1,60 @@
 import path from 'node:path';
 import { joinHandlers } from '../../bridge/handlers';
-import type { PageLoad } from '../../bridge/operations';
-import { mediaRequests } from '../../bridge/requests/media';
+import type { Events, Handlers, PageLoad } from '../../bridge/operations';
+import type { Clock } from '../../morvane-core/clock';
+import { errorText } from '../../morvane-core/error-text';
 import { loadNativeMedia } from '../../morvane-native/media';
-import { notAvailableYet } from '../not-available-yet';
+import { createInspection } from './inspection';
 import { findMediaProgram } from './media-programs';
 import { createPreparationRequests } from './preparation-requests';
+import { createWaveformAnalysis } from './waveform-analysis';
+import { createWaveformCache } from './waveform-cache';
 
 export interface MediaNeeds {
   appFolder: string;
+  userData: string;
+  clock: Clock;
+  push<E extends keyof Events>(page: PageLoad, event: E, payload: Events[E]): void;
 }
 
 /** What the main process does with media files, for pages and for the sound devices. */
-export function createMedia({ appFolder }: MediaNeeds) {
+export function createMedia({ appFolder, userData, clock, push }: MediaNeeds) {
   const native = loadNativeMedia(
     path.join(appFolder, 'morvane-native/media'),
     findMediaProgram('ffmpeg', appFolder),
   );
   const preparation = createPreparationRequests(native);
+  const inspection = createInspection({
+    clock,
+    ffprobe: findMediaProgram('ffprobe', appFolder),
+    usesCache: async () => true,
+  });
+  const waveforms = createWaveformAnalysis({
+    clock,
+    media: native,
+    tellProgress: (page, progress) =>
+      push(page, 'morvane-media:native-waveform-progress', progress),
+  });
+  const waveformCache = createWaveformCache(userData, clock.date);
+
   return {
-    handlers: joinHandlers(notAvailableYet(mediaRequests), preparation.handlers),
+    handlers: joinHandlers(preparation.handlers, {
+      'morvane-media:inspect': (_from, filePath) =>
+        inspection
+          .inspectMediaWithFfprobe(filePath)
+          .catch((error) => ({ ok: false, code: 'INSPECTION_ERROR', error: errorText(error) })),
+      'morvane-media:native-waveform-analyze': waveforms.analyzeNativeWaveform,
+      'morvane-media:waveform-cache-read': (_from, filePath) => waveformCache.read(filePath),
+      'morvane-media:waveform-cache-write': (_from, filePath, analysis) =>
+        waveformCache.write(filePath, analysis),
+      async 'performance-cache-clear'() {
+        const removed = inspection.clear();
+        return { ok: true, removed, waveformFilesRemoved: await waveformCache.clear() };
+      },
+    } satisfies Partial<Handlers>),
     pageGone(page: PageLoad): void {
       preparation.pageGone(page);
+      waveforms.pageGone(page);
     },
     leasedPcm: native.leasedPcm,
   };

@@ -4,7 +4,7 @@ import { errorText } from '../../morvane-core/error-text';
 import { loadModule } from '../load-module';
 import type { MediaModule, MediaReply } from './module';
 
-export type { MediaInfo, MediaReply, WaveformJob } from './module';
+export type { WaveformJob } from './module';
 
 export interface NativeMedia
   extends Omit<MediaModule, 'useDecoder' | 'getLeasedAudio' | 'shutdownPreparationManager'> {
@@ -79,3 +79,18 @@ export function loadNativeMedia(folder: string, ffmpeg: string): NativeMedia {
 
 const failure = (code: string, message: string) =>
   ({ ok: false, apiVersion: 1, error: { code, message } }) as const;
+
+/** A failed operation, for callers who work with exceptions. */
+export class NativeMediaError extends Error {
+  constructor(
+    readonly code: string,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+export function unwrapNativeMediaResult<Payload>(reply: MediaReply<Payload>): Payload {
+  if (reply.ok) return reply.result;
+  throw new NativeMediaError(reply.error.code, reply.error.message);
+}

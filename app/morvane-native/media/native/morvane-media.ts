@@ -1,14 +1,18 @@
+/** Decodes and analyses media files. Programs do the work, and threads steer them. */
 import path from 'node:path';
 import type { Preparation } from '../../../bridge/requests/media';
 import type { MediaModule, MediaReply } from '../module';
 import { PcmMemory } from './preparation/memory';
 import { Preparations } from './preparation/preparations';
+import { WaveformJobs } from './waveform/waveform-jobs';
 import { createMediaThread, type MediaThread } from './worker/media-thread';
 import type { WantedSound } from './worker/messages';
 
 const memory = new PcmMemory();
-let thread: MediaThread | null = null;
-const preparations = new Preparations(memory, (order) => thread?.send(order));
+/** Analyses have a thread of their own, so that no sound waits for them. */
+const threads: { decoding?: MediaThread; analysing?: MediaThread } = {};
+const preparations = new Preparations(memory, (order) => threads.decoding?.send(order));
+const waveforms = new WaveformJobs((order) => threads.analysing?.send(order));
 
 const done = <Payload>(result: Payload): MediaReply<Payload> => ({
   ok: true,
@@ -16,11 +20,13 @@ const done = <Payload>(result: Payload): MediaReply<Payload> => ({
   result,
 });
 
-function found<Payload>(result: Payload | null): MediaReply<Payload> {
-  if (result !== null) return done(result);
-  const message = 'This sound is no longer prepared, or not yet.';
-  return { ok: false, apiVersion: 1, error: { code: 'PREPARATION_NOT_FOUND', message } };
-}
+const answer =
+  (code: string, message: string) =>
+  <Payload>(result: Payload | null): MediaReply<Payload> =>
+    result === null ? { ok: false, apiVersion: 1, error: { code, message } } : done(result);
+
+const preparation = answer('PREPARATION_NOT_FOUND', 'This sound is not prepared.');
+const analysis = answer('ANALYSIS_NOT_FOUND', 'This file has not been analysed.');
 
 function prepare(
   wanted: Pick<WantedSound, 'file' | 'sampleRate' | 'channels' | 'stream'>,
@@ -36,17 +42,38 @@ function prepare(
   return done({ preparationHandle, state: 'queued' });
 }
 
-const media: Partial<MediaModule> = {
+const media: MediaModule = {
   useDecoder(ffmpeg) {
-    thread = createMediaThread(
-      { ffmpeg, memory: memory.shared },
-      {
-        onReport: ({ decoding, now }) => preparations.update(decoding, now),
-        onLost: () => preparations.decodersLost(),
-      },
-    );
+    const start = { ffmpeg, memory: memory.shared };
+    threads.decoding = createMediaThread(start, {
+      onReport: (report) =>
+        'decoding' in report && preparations.update(report.decoding, report.now),
+      onLost: () => preparations.decodersLost(),
+    });
+    threads.analysing = createMediaThread(start, {
+      onReport: (report) => 'analysis' in report && waveforms.update(report.analysis, report.now),
+      onLost: () => waveforms.analysesLost(),
+    });
     return done({});
   },
+
+  openMedia: (file) => done({ mediaHandle: waveforms.open(path.resolve(file)) }),
+  getMediaInfo: (opened) => analysis(waveforms.info(opened)),
+  releaseMedia(opened) {
+    waveforms.close(opened);
+    return done({});
+  },
+  startWaveformAnalysis(opened) {
+    const jobId = waveforms.start(opened);
+    return analysis(jobId === null ? null : { jobId });
+  },
+  getJobStatus: (job) => analysis(waveforms.status(job)),
+  getWaveformRange(job, ...range) {
+    const peaks = waveforms.peaks(job, ...range);
+    return analysis(peaks && { peaks });
+  },
+  cancelJob: (job) => analysis(waveforms.cancel(job) ? {} : null),
+  releaseJob: (job) => analysis(waveforms.release(job) ? {} : null),
 
   prepareAudio: (file, sampleRate, channels) => prepare({ file, sampleRate, channels }),
   prepareAudioRange: (file, sampleRate, channels, startSeconds, durationSeconds) =>
@@ -54,18 +81,18 @@ const media: Partial<MediaModule> = {
   prepareAudioSequentialRange: (file, sampleRate, channels, stream, ...range) =>
     prepare({ file, sampleRate, channels, stream }, ...range),
   resetAudioSequentialStream(stream) {
-    thread?.send({ endStream: stream });
+    threads.decoding?.send({ endStream: stream });
     return done({});
   },
 
-  getPreparationState: (preparation) => found(preparations.state(preparation)),
-  cancelPreparation: (preparation) => found(preparations.cancel(preparation) ? {} : null),
-  releasePreparedAudio: (preparation) =>
-    found(preparations.release(preparation) ? { released: true } : null),
-  acquirePreparedAudio: (preparation) => found(preparations.acquire(preparation)),
-  getLeasedAudio: (lease) => found(preparations.leased(lease)),
+  getPreparationState: (handle) => preparation(preparations.state(handle)),
+  cancelPreparation: (handle) => preparation(preparations.cancel(handle) ? {} : null),
+  releasePreparedAudio: (handle) =>
+    preparation(preparations.release(handle) ? { released: true } : null),
+  acquirePreparedAudio: (handle) => preparation(preparations.acquire(handle)),
+  getLeasedAudio: (lease) => preparation(preparations.leased(lease)),
   releasePreparedAudioLease: (lease) =>
-    found(preparations.releaseLease(lease) ? { released: true } : null),
+    preparation(preparations.releaseLease(lease) ? { released: true } : null),
   getPreparationStats: () => done(preparations.stats()),
   shutdownPreparationManager() {
     preparations.releaseAll();
@@ -73,8 +100,17 @@ const media: Partial<MediaModule> = {
   },
 };
 
+// A module offers its operations one by one.
 export const {
   useDecoder,
+  openMedia,
+  getMediaInfo,
+  releaseMedia,
+  startWaveformAnalysis,
+  getJobStatus,
+  getWaveformRange,
+  cancelJob,
+  releaseJob,
   prepareAudio,
   prepareAudioRange,
   prepareAudioSequentialRange,

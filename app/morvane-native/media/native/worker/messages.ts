@@ -1,4 +1,5 @@
 import type { SoundFormat } from '../preparation/sound-reader';
+import type { Waveform } from '../waveform/analyse';
 
 /** Between the module and the thread that steers the decoders. */
 
@@ -11,7 +12,11 @@ export interface WantedSound extends SoundFormat {
 }
 
 export type Order =
-  { decode: number; sound: WantedSound } | { stopDecoding: number } | { endStream: string };
+  | { decode: number; sound: WantedSound }
+  | { stopDecoding: number }
+  | { endStream: string }
+  | { analyse: number; file: string }
+  | { stopAnalysing: number };
 
 export type Decoding =
   | { state: 'queued' }
@@ -19,7 +24,12 @@ export type Decoding =
   | { state: 'ready'; pcm: Float32Array }
   | { state: 'failed'; error: string };
 
-export type Report = { decoding: number; now: Decoding };
+export type Analysing =
+  | { state: 'running'; progress: number }
+  | { state: 'completed'; waveform: Waveform }
+  | { state: 'failed'; error: string };
+
+export type Report = { decoding: number; now: Decoding } | { analysis: number; now: Analysing };
 
 /** What the thread gets at its start. */
 export interface ThreadStart {

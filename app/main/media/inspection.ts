@@ -1,0 +1,102 @@
+import { stat } from 'node:fs/promises';
+import path from 'node:path';
+import type { MediaFailure, MediaInspection } from '../../bridge/requests/media';
+import type { Clock } from '../../morvane-core/clock';
+import { errorText } from '../../morvane-core/error-text';
+import { runFfprobe } from './ffprobe';
+import { normalizeFfprobeResult } from './ffprobe-report';
+
+const MORVANE_MEDIA_PROBE_CACHE_LIMIT = 500;
+/** More of them side by side only make each other time out. */
+const AT_ONCE = 8;
+
+interface InspectionNeeds {
+  clock: Clock;
+  ffprobe: string;
+  /** Whether the operator wants known files to be remembered. */
+  usesCache(): Promise<boolean>;
+}
+
+export interface Inspection {
+  /** What the file holds. Asked again for an unchanged file, it answers from memory. */
+  inspectMediaWithFfprobe(
+    filePath: string,
+  ): Promise<({ ok: true } & MediaInspection) | MediaFailure>;
+  /** Forgets what is remembered, and answers how many files that were. */
+  clear(): number;
+}
+
+export function createInspection({ clock, ffprobe, usesCache }: InspectionNeeds): Inspection {
+  /** The file that was asked for last is the last one. */
+  const known = new Map<string, MediaInspection>();
+  const inTurn = createTurns(AT_ONCE);
+
+  function remember(key: string, inspection: MediaInspection): void {
+    known.delete(key);
+    known.set(key, inspection);
+    const [oldest = ''] = known.keys();
+    if (known.size > MORVANE_MEDIA_PROBE_CACHE_LIMIT) known.delete(oldest);
+  }
+
+  return {
+    async inspectMediaWithFfprobe(filePath) {
+      const sourcePath = filePath.trim();
+      if (sourcePath === '') return refusal('EMPTY_PATH', 'Media path is empty');
+      if (/^(https?|data|blob):/i.test(sourcePath)) {
+        return refusal('NON_LOCAL_SOURCE', 'Only local media files can be inspected');
+      }
+      // An absolute path can't be taken for an option.
+      const file = path.resolve(sourcePath);
+      const facts = await stat(file).catch(errorText);
+      if (typeof facts === 'string') {
+        return refusal('FILE_NOT_FOUND', 'Media file was not found', facts);
+      }
+      if (!facts.isFile()) return refusal('NOT_A_FILE', 'Media source is not a file');
+
+      const remembers = await usesCache();
+      const key = `${sourcePath}|${facts.size}|${facts.mtimeMs}`;
+      const before = remembers && known.get(key);
+      if (before) {
+        remember(key, before);
+        return { ok: true, ...before, cacheHit: true };
+      }
+
+      const probed = await inTurn(() => runFfprobe(ffprobe, file, clock));
+      if (!probed.ok) return probed;
+      const inspection = normalizeFfprobeResult(probed.report, sourcePath, facts);
+      if (remembers) remember(key, inspection);
+      return { ok: true, ...inspection };
+    },
+
+    clear() {
+      const { size } = known;
+      known.clear();
+      return size;
+    },
+  };
+}
+
+const refusal = (code: string, error: string, detail?: string): MediaFailure => ({
+  ok: false,
+  error,
+  code,
+  ...(detail !== undefined && { detail }),
+});
+
+/** Runs at most so many tasks at a time, the others in the order in which they came. */
+function createTurns(atOnce: number): <Result>(task: () => Promise<Result>) => Promise<Result> {
+  const waiting: (() => void)[] = [];
+  let running = 0;
+  return async (task) => {
+    if (running === atOnce) await new Promise<void>((begin) => waiting.push(begin));
+    else running += 1;
+    try {
+      return await task();
+    } finally {
+      // The next one takes over the place.
+      const next = waiting.shift();
+      if (next) next();
+      else running -= 1;
+    }
+  };
+}

@@ -1,0 +1,71 @@
+import { setPriority } from 'node:os';
+import { Decoder } from '../ffmpeg/decoder';
+import { PeakBlocks, type Peaks } from './peak-blocks';
+
+export interface Waveform extends Peaks {
+  sampleRate: number;
+  channels: number;
+}
+
+/** The show goes first. */
+const LOW_PRIORITY = 10;
+
+export interface Analysis {
+  readonly done: Promise<Waveform>;
+  stop(): void;
+}
+
+/**
+ * Goes once through the sound of a file, at its own rate and with all its channels. The progress
+ * runs from 0 to 1, as far as the file tells its length.
+ */
+export function analyse(
+  ffmpeg: string,
+  file: string,
+  onProgress: (progress: number) => void,
+): Analysis {
+  const decoder = new Decoder({ ffmpeg, file });
+  yieldToOthers(decoder.processId);
+
+  async function run(): Promise<Waveform> {
+    const { channels, sampleRate } = await decoder.format();
+    const blocks = new PeakBlocks(channels);
+    const wholeFrames = cutIntoFrames(channels);
+    let told = 0;
+    for (;;) {
+      const piece = await decoder.read(Number.POSITIVE_INFINITY);
+      if (!piece) break;
+      blocks.add(wholeFrames(piece));
+      const progress = Math.min(1, blocks.frames / sampleRate / decoder.seconds);
+      if (progress - told < 0.01 || decoder.seconds === 0) continue;
+      told = progress;
+      onProgress(progress);
+    }
+    if (blocks.frames === 0) throw new Error(`${file} holds no sound.`);
+    return { ...blocks.result(), channels, sampleRate };
+  }
+
+  return { done: run(), stop: () => decoder.close() };
+}
+
+function yieldToOthers(processId: number | undefined): void {
+  if (processId === undefined) return;
+  try {
+    setPriority(processId, LOW_PRIORITY);
+  } catch {
+    // It has ended already, or the system refuses.
+  }
+}
+
+/** Pieces end anywhere, also in the middle of a sample. What is left over comes with the next one. */
+function cutIntoFrames(channels: number): (piece: Buffer) => Float32Array {
+  const frameBytes = channels * Float32Array.BYTES_PER_ELEMENT;
+  let rest: Buffer = Buffer.alloc(0);
+  return (piece) => {
+    // A new buffer, since samples can be read only where they are aligned.
+    const bytes = Buffer.concat([rest, piece]);
+    const whole = bytes.length - (bytes.length % frameBytes);
+    rest = bytes.subarray(whole);
+    return new Float32Array(bytes.buffer, bytes.byteOffset, whole / Float32Array.BYTES_PER_ELEMENT);
+  };
+}
