@@ -22,7 +22,8 @@ export function loadModule<Operations>(folder: string, name: string): LoadedModu
     try {
       return { module: load(path.join(folder, from)), from, error: null };
     } catch (failure) {
-      error = errorText(failure);
+      // Node adds a list of files, of which only the developers know something.
+      [error = ''] = errorText(failure).split('\n');
     }
   }
   return { module: null, from: null, error };

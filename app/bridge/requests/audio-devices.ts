@@ -151,6 +151,8 @@ export interface NativeStreamStatus {
   nativeOutputLevels?: number[];
   nativeOutputChannelLevels?: number[];
   nativeMixedVoiceCount?: number;
+  /** How often sound came too late for the device. */
+  nativeGapCount?: number;
   nativeMixerStatus?: string;
   nativeMixerMode?: string;
 

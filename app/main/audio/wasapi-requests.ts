@@ -1,8 +1,7 @@
-import type { Handlers, PageLoad } from '../../bridge/operations';
+import type { Channel, Handlers, PageLoad } from '../../bridge/operations';
 import { wasapiRequests } from '../../bridge/requests/wasapi';
 import type { WasapiDeviceManager } from '../../morvane-native/audio';
 import { createPageHoldings } from '../page-holdings';
-import { answerByName } from './answer-by-name';
 
 /** The shared output stream and its voices, for pages. What a page plays ends with it. */
 export function createWasapiRequests(wasapi: WasapiDeviceManager) {
@@ -39,8 +38,20 @@ export function createWasapiRequests(wasapi: WasapiDeviceManager) {
       'morvane-audio:get-wasapi-status': () => wasapi.getStatus(),
       'morvane-audio:get-playback-format-profile': () => wasapi.getPlaybackFormatProfile(),
       'morvane-audio:update-native-inspector-snapshot': (_from, snapshot) =>
-        wasapi.updateNativeInspectorSnapshot(snapshot),
+        wasapi.updateNativeInspectorSnapshot({ ...snapshot }),
       'morvane-audio:refresh-playback-format-profile': () => wasapi.refreshPlaybackFormatProfile(),
     } satisfies Partial<Handlers>,
   };
+}
+
+/** Answers each request of a family with the operation of its name. */
+function answerByName<Name extends string, C extends Channel>(
+  family: Record<Name, { channel: C }>,
+  operations: Record<Name, (...sent: unknown[]) => unknown>,
+): Pick<Handlers, C> {
+  const handlers = (Object.keys(family) as Name[]).map((name) => [
+    family[name].channel,
+    (_from: PageLoad, ...sent: unknown[]) => operations[name](...sent),
+  ]);
+  return Object.fromEntries(handlers);
 }

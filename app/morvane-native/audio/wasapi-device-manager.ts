@@ -119,7 +119,7 @@ export class WasapiDeviceManager {
     return this.#playbackFormatProfile;
   }
 
-  updateNativeInspectorSnapshot(snapshot: AnyRecord = {}): PlaybackFormatProfile {
+  updateNativeInspectorSnapshot(snapshot: AnyRecord): PlaybackFormatProfile {
     this.#lastNativeInspectorSnapshot = snapshot;
     return this.refreshPlaybackFormatProfile(snapshot);
   }

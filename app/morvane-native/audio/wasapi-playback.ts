@@ -106,8 +106,10 @@ const OUTPUTS = 64;
 const id = (voiceId: unknown) => number(voiceId, 0);
 const stream = { read: (): [] => [], failed: NOTHING_PLAYS };
 const voice = { read: (voiceId: unknown): [number] => [id(voiceId)] };
-const readGains = (row: unknown) =>
-  Float32Array.from(Array.isArray(row) ? row.slice(0, OUTPUTS) : [], (gain) => readGain(gain, 0));
+const readGains = (row: unknown) => {
+  const gains: unknown[] = Array.isArray(row) ? row.slice(0, OUTPUTS) : [];
+  return new Float32Array(gains.map((gain) => readGain(gain, 0)));
+};
 /** The module checks the samples themselves. */
 const pcm = (samples: unknown, rate: unknown, channels: unknown, frames: unknown) =>
   [samples as Float32Array, number(rate, 0), number(channels, 0), number(frames, 0)] as const;
