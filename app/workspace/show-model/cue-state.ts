@@ -10,6 +10,8 @@ export interface RuntimeGains {
   transportFade: number;
   duck: number;
   envelope: number;
+  /** The run of the Fade cue that moves the cue's level just now. */
+  fadedBy: number | null;
 }
 
 const states = new WeakMap<Cue, { state: CueRuntimeState; message: string }>();
@@ -41,7 +43,7 @@ export function onCueRuntimeState(listener: (cue: Cue) => void): () => void {
 export function runtimeGains(cue: Cue): RuntimeGains {
   let own = gains.get(cue);
   if (!own) {
-    own = { transportFade: 1, duck: 1, envelope: 1 };
+    own = { transportFade: 1, duck: 1, envelope: 1, fadedBy: null };
     gains.set(cue, own);
   }
   return own;

@@ -17,12 +17,13 @@ export function keepSelection(
   before: readonly Cue[],
   after: readonly Cue[],
 ): CueSelection {
-  if (!selection.current || before === after) return selection;
-  const rows = new Set(after);
-  if (!rows.has(selection.current)) {
-    return selectOnly(after[before.indexOf(selection.current)] ?? after.at(-1));
-  }
   const { current, anchor } = selection;
+  if (!current) return selection;
+  const rows = new Set(after);
+  if (!rows.has(current)) {
+    const row = before.indexOf(current);
+    return selectOnly(row < 0 ? null : (after[row] ?? after.at(-1)));
+  }
   const cues = selection.cues.filter((cue) => rows.has(cue));
   if (cues.length === selection.cues.length && (!anchor || rows.has(anchor))) return selection;
   return { current, cues, anchor: anchor && rows.has(anchor) ? anchor : current };

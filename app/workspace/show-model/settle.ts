@@ -59,8 +59,10 @@ export function settle(state: ShowState, step: Step, { keepOrder }: { keepOrder:
   }
   state.dropUnchanged(step);
   for (const list of state.lists) {
+    const before = step.lists.get(list);
     const rows = state.rowsOf(list);
-    list.selection = keepSelection(list.selection, step.lists.get(list)?.rows ?? rows, rows);
+    if (before?.rows === rows && before.selection === list.selection) continue;
+    list.selection = keepSelection(list.selection, before?.rows ?? rows, rows);
   }
   if (step.unsaved) {
     state.file = { ...state.file, saved: false, changes: state.file.changes + 1 };
