@@ -6,19 +6,19 @@ import { newCueId } from './new-cue';
 import { serializeCueForStorage } from './stored-cue';
 
 /**
- * Cues like these, with ids of their own and numbered from `firstNumber` on. Those whose group was
- * copied stand in its copy, the others in none.
+ * Cues like these, with ids of their own and these numbers. Those whose group was copied stand in
+ * its copy, the others in none.
  */
-export function copyCues(cues: readonly Cue[], firstNumber: string): Cue[] {
+export function copyCues(cues: readonly Cue[], numbers: readonly string[]): Cue[] {
   const copies = new Map<string, Cue>();
   for (const [at, cue] of cues.entries()) {
-    const number = String(BigInt(firstNumber) + BigInt(at));
+    const number = numbers[at] ?? '';
     const group = copies.get(cue.parentId ?? '') ?? null;
     const { startRules } = cue;
     const copy = withFields(serializeCueForStorage(cue), {
       number,
       ...parentLink(group),
-      level: undefined,
+      level: group ? cue.level : undefined,
       // With the address of the first, one message would start both.
       ...(startRules?.oscAddressAuto && {
         startRules: { ...startRules, oscAddress: getDefaultAutomationOscMessage(number) },

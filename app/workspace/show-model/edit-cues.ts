@@ -108,7 +108,7 @@ export function createCueEditing(
 
     pasteCueClipboard() {
       if (!clipboard) return;
-      const [copy] = copyCues([clipboard], getNextCueNumber(services.show.lists));
+      const [copy] = copyCues([clipboard], [getNextCueNumber(services.show.lists)]);
       if (!copy) return;
       insert('Paste cue', copy);
       services.log('Pasted cue');

@@ -2,16 +2,31 @@ import type { Cue } from './cue';
 import { normalizeCueType } from './cue-types';
 import type { CueList } from './show';
 
-/** One more than the highest number of the show; "2.5" counts as 2 and "A12" as 12. */
+/** One more than the highest number of the show. */
 export function getNextCueNumber(lists: readonly Pick<CueList, 'cues'>[]): string {
+  return getNextNumber(lists.flatMap(({ cues }) => cues.map(({ number }) => number)));
+}
+
+/** One more than the highest number in these texts; "2.5" counts as 2 and "A12" as 12. */
+export function getNextNumber(texts: readonly string[]): string {
   let highest = 0n;
-  for (const { cues } of lists) {
-    for (const cue of cues) {
-      const number = BigInt(cue.number.match(/\d+/)?.[0] ?? 0);
-      if (number > highest) highest = number;
-    }
+  for (const text of texts) {
+    const number = BigInt(text.match(/\d+/)?.[0] ?? 0);
+    if (number > highest) highest = number;
   }
   return String(highest + 1n);
+}
+
+/** Numbers for copies of these cues, from the next of the show on: "A3b" becomes "A12b". */
+export function getNumbersOfCopies(
+  cues: readonly Cue[],
+  lists: readonly Pick<CueList, 'cues'>[],
+): string[] {
+  const first = BigInt(getNextCueNumber(lists));
+  return cues.map(({ number }, at) => {
+    const next = String(first + BigInt(at));
+    return /\d/.test(number) ? number.replace(/\d+(?=\D*$)/, next) : next;
+  });
 }
 
 /** What a new cue is called, counted among those of its type in its list. */

@@ -83,6 +83,8 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
       if (isThere && before !== after) lists.set(list, { before, after, selection });
     }
     if (lists.size === 0) return null;
+    // A step that led the operator to another list leads back, too.
+    if (state.active !== step.active && !lists.has(step.active)) lists.set(step.active, null);
     return { label, shown: step.active, lists, fields: step.fields };
   }
 

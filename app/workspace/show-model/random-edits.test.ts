@@ -7,46 +7,51 @@ import type { PageBridge } from '../../bridge/page-bridge';
 import { createServices } from '../services';
 import type { CueType } from './cue';
 import { normalizeAndCompactGroupOrder } from './group-order';
-import { loadCues } from './load-cue';
 import type { DropPlace } from './move-rows';
 import { selectOnly } from './selection';
-import { getSerializableCues } from './stored-cue';
+import { getStoredListsText, readCueLists } from './stored-lists';
 
 test('whatever is edited, the rows stay in order and every step can be taken back', async () => {
   const services = createServices({ bridge: {} as PageBridge, clock: createHandClock() });
   services.cueList.confirm = async () => true;
   services.log = () => {};
   const { show } = services;
-  const { cues } = show.active;
-  const stored = (): unknown => JSON.parse(JSON.stringify(getSerializableCues(cues)));
+  const stored = (): unknown => JSON.parse(getStoredListsText(show.lists));
   const pick = randomFrom(20260314);
 
-  show.edit({ unsaved: false }, (write) => {
-    const stored = cuesOf('a G -b -H --c --I ---d e K -k');
-    write.rows(show.active, loadCues(stored, { audioOutputs: [], midi: [] }).cues);
-  });
+  const cuelists = [{ cues: cuesOf('a G -b -H --c --I ---d e K -k') }, { cues: cuesOf('x Y -y') }];
+  show.replaceCueLists(readCueLists({ cuelists }, { audioOutputs: [], midi: [] }));
   const before = stored();
   let steps = 0;
   let last = before;
   while (steps < 100) {
-    const cue = pick(cues);
+    const list = pick(show.lists.filter(({ cues }) => cues.length > 0));
+    const cue = pick(list.cues);
     show.edit({ unsaved: false }, (write) => {
-      write.selection(show.active, selectOnly(cue));
+      write.active(list);
+      write.selection(list, selectOnly(cue));
     });
+    const transfer = (operation: 'move' | 'copy') =>
+      show.transferCues(list, pick(show.lists), [cue, pick(list.cues)], operation);
     const edits = [
       () => show.addCue(pick<CueType>(['Hold', 'Audio', 'Group', 'Section'])),
-      () => show.moveCueByDrag(cue, pick(cues), pick(places)),
-      () => cues.length > 8 && show.deleteSelectedCue(),
+      () => show.moveCueByDrag(cue, pick(list.cues), pick(places)),
+      () => list.cues.length > 8 && show.deleteSelectedCue(),
+      () => transfer('move'),
+      () => list.cues.length < 30 && transfer('copy'),
       () => {
         show.copySelectedCue();
         show.pasteCueClipboard();
       },
     ];
     await pick(edits)();
-    const { cues: arranged, fields } = normalizeAndCompactGroupOrder(cues);
-    assert.deepEqual(arranged, cues, `after step ${steps}`);
-    assert.equal(fields.size, 0, `after step ${steps}`);
-    assert.equal(new Set(cues).size, cues.length);
+    for (const { cues } of show.lists) {
+      const { cues: arranged, fields } = normalizeAndCompactGroupOrder(cues);
+      assert.deepEqual(arranged, cues, `after step ${steps}`);
+      assert.equal(fields.size, 0, `after step ${steps}`);
+    }
+    const all = show.lists.flatMap(({ cues }) => cues);
+    assert.equal(new Set(all).size, all.length);
     const now = stored();
     if (!isDeepStrictEqual(now, last)) steps += 1;
     last = now;
