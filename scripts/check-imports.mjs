@@ -36,10 +36,12 @@ const importLine =
  * @returns {string | undefined} what is wrong with it
  */
 function objection(file, target, typeOnly, entered) {
+  // Benchmarks measure parts by themselves.
+  const measures = file.startsWith('test/bench/');
   const closed = foldersOf(target).find(
     (folder) => entered.has(folder) && !file.startsWith(`${folder}/`) && target !== folder,
   );
-  if (closed && target !== `${closed}/index`) return `enter ${closed} through its index.ts`;
+  if (closed && !measures && target !== `${closed}/index`) return `enter ${closed} through its index.ts`;
 
   const [, from = '', area = ''] = file.match(/^app\/([^/]+)\/(?:([^/]+)\/)?/) ?? [];
   if (from === '' || forAll.test(target)) return undefined;
