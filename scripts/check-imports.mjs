@@ -37,11 +37,11 @@ const importLine =
  */
 function objection(file, target, typeOnly, entered) {
   // Benchmarks measure parts by themselves.
-  const measures = file.startsWith('test/bench/');
+  if (file.startsWith('test/bench/')) return undefined;
   const closed = foldersOf(target).find(
     (folder) => entered.has(folder) && !file.startsWith(`${folder}/`) && target !== folder,
   );
-  if (closed && !measures && target !== `${closed}/index`) return `enter ${closed} through its index.ts`;
+  if (closed && target !== `${closed}/index`) return `enter ${closed} through its index.ts`;
 
   const [, from = '', area = ''] = file.match(/^app\/([^/]+)\/(?:([^/]+)\/)?/) ?? [];
   if (from === '' || forAll.test(target)) return undefined;
