@@ -2,7 +2,7 @@ import type { StartupCommand } from '../bridge/operations';
 import { createSystemClock } from '../morvane-core/clock';
 import { createServices } from './services';
 
-const { bridge } = createServices({ bridge: PageBridge, clock: createSystemClock() });
+const { bridge, settings } = createServices({ bridge: PageBridge, clock: createSystemClock() });
 const title = document.getElementById('projectTitle');
 let lastCommand = 0;
 
@@ -18,6 +18,9 @@ function take(command: StartupCommand | null): void {
 function fileName(path: string): string {
   return path.replace(/^.*[\\/]/, '');
 }
+
+settings.bindRuntimeSettingsBridge();
+settings.loadRuntimeSettings();
 
 bridge.onStartupCommand(take);
 bridge.getStartupCommand().then((reply) => take(reply.ok ? reply.command : null));

@@ -22,8 +22,10 @@ export interface CueListView extends CueListBindings {
 
   /** Ends the inspector's preview, since the show needs the machine. */
   stopGeneralPreview(): void;
-  /** Learns anew which networks can send OSC. */
+  /** Learns anew which networks can send OSC, and shows which OSC cues can be sent. */
   refreshNetworkStatusProfiles(): Promise<void>;
+  /** Offers the selected cue the sound devices that the settings name now. */
+  refreshAudioRoutingControls(): void;
   /** Deletes what is selected or opens the diagnostics, and keeps the key from anybody else. */
   handleCommandKeydown(event: KeyboardEvent): void;
 }
@@ -78,6 +80,7 @@ export function createCueListView(
     applySavedLayout: nothing,
     stopGeneralPreview: nothing,
     refreshNetworkStatusProfiles: async () => {},
+    refreshAudioRoutingControls: nothing,
     handleCommandKeydown: nothing,
     initCueListTabs: nothing,
     initializeShowMonitorOwnership: nothing,

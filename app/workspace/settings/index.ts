@@ -1,8 +1,12 @@
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
-import { defaultSettings } from '../../morvane-core/settings/defaults';
+import { createQueue } from '../../morvane-core/queue';
 import type { SettingAt, SettingsDocument } from '../../morvane-core/settings/document';
-import { type RuntimeFlags, runtimeFlags } from '../../morvane-core/settings/runtime-flags';
+import type { RuntimeFlags } from '../../morvane-core/settings/runtime-flags';
 import type { Needs } from '../services';
+import { createAppliedSettings, takeDocument, withValue } from './applied-settings';
+import { createApplySettings } from './apply-settings';
+import { loadSettings } from './load-settings';
+import { takeUpdate } from './settings-updates';
 
 /** What the operator has set, as it applies now. */
 export interface Settings {
@@ -22,16 +26,36 @@ export interface Settings {
   set<Path extends string>(path: Path, value: SettingAt<Path>, source: string): void;
 }
 
-/** Not built yet: the defaults apply, whatever is set. */
-export function createSettings(_services: Needs<'bridge' | 'log'>): Settings {
-  const document = defaultSettings();
-  return {
-    document,
-    flags: runtimeFlags(document),
-    stored: false,
-    loadRuntimeSettings: async () => {},
-    bindRuntimeSettingsBridge() {},
-    applyRuntimeSettings() {},
-    set() {},
-  };
+export function createSettings(
+  services: Needs<
+    | 'bridge'
+    | 'log'
+    | 'watchdogLog'
+    | 'show'
+    | 'playback'
+    | 'transport'
+    | 'mixer'
+    | 'media'
+    | 'control'
+    | 'cueList'
+  >,
+): Settings {
+  const applied = createAppliedSettings();
+  const applyRuntimeSettings = createApplySettings(services, applied);
+  // What came later is newer, however long the application of the one before takes.
+  const inTurn = createQueue();
+
+  return Object.assign(applied, {
+    applyRuntimeSettings,
+    loadRuntimeSettings: () => inTurn(() => loadSettings(services, applied, applyRuntimeSettings)),
+    bindRuntimeSettingsBridge() {
+      services.bridge.onSettingsUpdated((update) => {
+        inTurn(() => takeUpdate(services, applied, applyRuntimeSettings, update));
+      });
+    },
+    set(path: string, value: unknown, source: string) {
+      takeDocument(applied, withValue(applied.document, path.split('.'), value));
+      services.control.emit('settings.runtime.applied', { source });
+    },
+  });
 }

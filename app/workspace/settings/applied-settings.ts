@@ -1,0 +1,32 @@
+import type { DeepReadonly } from '../../morvane-core/deep-readonly';
+import { defaultSettings } from '../../morvane-core/settings/defaults';
+import type { SettingsDocument } from '../../morvane-core/settings/document';
+import { type RuntimeFlags, runtimeFlags } from '../../morvane-core/settings/runtime-flags';
+
+/** The one copy of the settings that the page goes by. */
+export interface AppliedSettings {
+  document: DeepReadonly<SettingsDocument>;
+  flags: RuntimeFlags;
+  stored: boolean;
+}
+
+export function createAppliedSettings(): AppliedSettings {
+  const document = defaultSettings();
+  // Nothing from outside starts cues before the settings say that it may.
+  const flags = { ...runtimeFlags(document), externalTriggersEnabled: false };
+  return { document, flags, stored: false };
+}
+
+export function takeDocument(
+  applied: AppliedSettings,
+  document: DeepReadonly<SettingsDocument>,
+): void {
+  applied.document = document;
+  applied.flags = runtimeFlags(document);
+}
+
+/** The record with another value at the end of the path. The given one stays as it is. */
+export function withValue<T>(record: T, [key, ...rest]: string[], value: unknown): T {
+  if (key === undefined) return value as T;
+  return { ...record, [key]: withValue(record[key as keyof T], rest, value) };
+}

@@ -1,0 +1,106 @@
+import type { DeepReadonly } from '../../morvane-core/deep-readonly';
+import { errorText } from '../../morvane-core/error-text';
+import type { SettingsDocument } from '../../morvane-core/settings/document';
+import { midiProfiles } from '../../morvane-core/settings/runtime-flags';
+import { sanitize } from '../../morvane-core/settings/sanitize';
+import type { Needs } from '../services';
+import { type AppliedSettings, takeDocument } from './applied-settings';
+
+export type ApplySettings = (settings: unknown, source: string) => void;
+
+type ApplyNeeds = Needs<
+  | 'log'
+  | 'watchdogLog'
+  | 'show'
+  | 'playback'
+  | 'transport'
+  | 'mixer'
+  | 'media'
+  | 'control'
+  | 'cueList'
+>;
+
+/** Brings whole documents into force. One area that fails doesn't keep them from the others. */
+export function createApplySettings(services: ApplyNeeds, applied: AppliedSettings): ApplySettings {
+  async function bringTo(area: string, effect: () => unknown): Promise<void> {
+    try {
+      await effect();
+    } catch (error) {
+      services.log(`The new settings did not reach ${area}: ${errorText(error)}`);
+    }
+  }
+
+  return (settings, source) => {
+    const { document: before, flags } = applied;
+    // Cleaned as the file's are, so that documents of any origin can be compared.
+    takeDocument(applied, sanitize(settings));
+    const { document } = applied;
+    const { transport, mixer, media, control, cueList, playback } = services;
+    const engineChanged = flags.audioEngine !== document.audio.engine;
+    noteEngine(services, document, flags.audioEngine, source);
+
+    if (engineChanged || source === 'startup' || source.startsWith('project-profiles')) {
+      bringTo('the sound engine', () =>
+        transport.invalidateAudioRuntimeReady(`runtime-settings:${source}`),
+      );
+    }
+    bringTo('the master meter', () => mixer.updateMasterFaderVisibility());
+    bringTo('the timecode clock', () => control.configureControlTimecodeRuntime());
+    bringTo('the MIDI inputs', () => control.setupShortcutMidiRuntime());
+    bringTo('the caches', () => media.configureCaches());
+
+    if (source === 'settings-save') {
+      services.log('Settings applied to Tavolen runtime');
+      // A cue that started while the old engine was shut down.
+      if (engineChanged && playback.activeCues().length > 0) {
+        bringTo('the running cues', () =>
+          playback.shutdown('audio-engine-settings-change-post-apply-safety', { settleMs: 180 }),
+        );
+      }
+      if (projectProfiles(before) !== projectProfiles(document)) {
+        bringTo('the show', () => markUnsaved(services, source));
+      }
+    }
+
+    bringTo("the selected cue's routing", () => cueList.refreshAudioRoutingControls());
+    bringTo('the OSC cues', () => cueList.refreshNetworkStatusProfiles());
+    control.emit('settings.runtime.applied', { source });
+  };
+}
+
+function noteEngine(
+  { watchdogLog }: ApplyNeeds,
+  { audio }: DeepReadonly<SettingsDocument>,
+  previousEngine: string,
+  source: string,
+): void {
+  const output = audio.outputProfiles.find(({ isDefault }) => isDefault);
+  watchdogLog('audio-engine-runtime-authority-applied', {
+    source,
+    previousEngine,
+    requestedEngine: audio.engine,
+    runtimeEngine: audio.engine,
+    outputProfileId: output?.id ?? '',
+    outputDeviceId: output?.systemDeviceId || output?.nativeDeviceId || '',
+    outputDeviceName: output?.systemDevice || output?.name || '',
+  });
+}
+
+/** What a show brings along and takes back when it is saved, as a text to compare. */
+function projectProfiles({ audio, video, network, control }: DeepReadonly<SettingsDocument>) {
+  return JSON.stringify([
+    audio.engine,
+    audio.outputProfiles,
+    audio.inputProfiles,
+    video.outputProfiles,
+    network.profiles,
+    midiProfiles(control.midi),
+    control.midi.activeProfileId,
+  ]);
+}
+
+function markUnsaved({ show, control, log }: ApplyNeeds, source: string): void {
+  show.edit({}, (write) => write.file({ saved: false }));
+  control.emit('project.dirty.settings', { source });
+  log('Project marked unsaved due to Settings change');
+}

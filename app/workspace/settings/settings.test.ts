@@ -1,0 +1,136 @@
+import assert from 'node:assert/strict';
+import { beforeEach, test } from 'node:test';
+import { setImmediate as otherWorkDone } from 'node:timers/promises';
+import { createHandClock } from '../../../test/support/clock';
+import type { PageBridge } from '../../bridge/page-bridge';
+import type { LoadedSettings, SettingsUpdate } from '../../bridge/requests/settings';
+import { defaultSettings } from '../../morvane-core/settings/defaults';
+import type { AudioEngine } from '../../morvane-core/settings/profiles';
+import { createServices, type Services } from '../services';
+
+const MARKED_UNSAVED = 'Project marked unsaved due to Settings change';
+
+let services: Services;
+let log: string[];
+let push: (update: SettingsUpdate) => void;
+let stored: LoadedSettings;
+
+beforeEach(() => {
+  log = [];
+  stored = { ok: true, settings: { ...defaultSettings() }, path: '' };
+  services = createServices({
+    clock: createHandClock(),
+    bridge: {
+      getRuntimeSettings: async () => stored,
+      onSettingsUpdated(listener: typeof push) {
+        push = listener;
+      },
+      writeWatchdogLog: async () => ({ ok: true }),
+    } as unknown as PageBridge,
+  });
+  services.log = (line) => log.push(line);
+  services.settings.bindRuntimeSettingsBridge();
+});
+
+function withEngine(engine: AudioEngine) {
+  const settings = defaultSettings();
+  return { ...settings, audio: { ...settings.audio, engine } };
+}
+
+test('the master fader moves without disturbing what the other settings started', async () => {
+  const { control, cueList, mixer, settings } = services;
+  await settings.loadRuntimeSettings();
+  const disturb = () => assert.fail('The fader touched more than its value.');
+  control.configureControlTimecodeRuntime = disturb;
+  control.setupShortcutMidiRuntime = disturb;
+  cueList.refreshNetworkStatusProfiles = async () => disturb();
+  const { recovery } = settings.document;
+  let heard = 0;
+  control.onEvent(({ name }) => {
+    if (name === 'settings.runtime.applied') heard += 1;
+  });
+
+  for (let move = 1; move <= 200; move += 1) mixer.master.setDb(-move / 10);
+  assert.equal(settings.document.audio.masterDb, -20);
+  assert.equal(settings.document.recovery, recovery);
+  assert.equal(heard, 200);
+});
+
+test('saved settings apply in their order, a new engine once the old one is silent', async () => {
+  const { playback, transport, settings } = services;
+  stored = { ok: true, settings: withEngine('asio'), path: '' };
+  await settings.loadRuntimeSettings();
+  const steps: string[] = [];
+  let silent = () => {};
+  playback.shutdown = () => new Promise((resolve) => (silent = resolve));
+  transport.hardResetAsioRuntime = async () => {
+    steps.push(`released on ${settings.flags.audioEngine}`);
+  };
+  services.control.onEvent(({ payload }) => {
+    if (payload.source === 'settings-save') steps.push(settings.flags.audioEngine);
+  });
+
+  const newest = withEngine('wasapi-shared');
+  newest.recovery.intervalMinutes = 9;
+  push({ settings: withEngine('wasapi-shared'), source: 'settings-save' });
+  push({ settings: newest, source: 'settings-save' });
+  await otherWorkDone();
+  assert.deepEqual(steps, []);
+  silent();
+  await otherWorkDone();
+  assert.deepEqual([...new Set(steps)], ['released on asio', 'wasapi-shared']);
+  assert.equal(settings.document.recovery.intervalMinutes, 9);
+});
+
+test('a show is unsaved after other devices were set, not after its own were stored', async () => {
+  const { settings, show } = services;
+  await settings.loadRuntimeSettings();
+  const own = defaultSettings();
+  const [output] = own.audio.outputProfiles;
+  assert.ok(output);
+  // As a show may hold it: the store adds what is missing.
+  own.audio.outputProfiles = [{ id: 'default-output', name: 'Stage' } as typeof output];
+  settings.applyRuntimeSettings(own, 'project.new');
+  show.edit({}, (write) => write.file({ saved: true }));
+
+  const { document } = settings;
+  push({ settings: structuredClone({ ...document }), source: 'settings-save' });
+  await otherWorkDone();
+  assert.deepEqual(log, ['Settings applied to Tavolen runtime']);
+  assert.equal(show.file.saved, true);
+
+  const [stage] = document.audio.outputProfiles;
+  const outputProfiles = [{ ...stage, sampleRate: 96000 }];
+  push({
+    settings: { ...document, audio: { ...document.audio, outputProfiles } },
+    source: 'settings-save',
+  });
+  await otherWorkDone();
+  assert.equal(log.at(-1), MARKED_UNSAVED);
+  assert.equal(show.file.saved, false);
+});
+
+test('settings that cannot be read, or not be brought everywhere, stop nothing', async () => {
+  const { control, media, settings } = services;
+  const defaults = defaultSettings();
+  stored = { ok: false, error: 'it is a folder', settings: { ...defaults }, path: '' };
+  control.setupShortcutMidiRuntime = () => {
+    throw new Error('no MIDI here');
+  };
+  let configured = false;
+  media.configureCaches = () => {
+    configured = true;
+  };
+  assert.equal(settings.flags.externalTriggersEnabled, false);
+
+  await settings.loadRuntimeSettings();
+  assert.deepEqual(log, [
+    'Settings could not be read: it is a folder',
+    'The new settings did not reach the MIDI inputs: no MIDI here',
+  ]);
+  assert.ok(configured && settings.flags.externalTriggersEnabled && !settings.stored);
+
+  push({ settings: { ...defaults }, source: 'settings-save' });
+  await otherWorkDone();
+  assert.ok(settings.stored);
+});
