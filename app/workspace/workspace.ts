@@ -2,7 +2,10 @@ import type { StartupCommand } from '../bridge/operations';
 import { createSystemClock } from '../morvane-core/clock';
 import { createServices } from './services';
 
-const { bridge, settings } = createServices({ bridge: PageBridge, clock: createSystemClock() });
+const { bridge, settings, cueList } = createServices({
+  bridge: PageBridge,
+  clock: createSystemClock(),
+});
 const title = document.getElementById('projectTitle');
 let lastCommand = 0;
 
@@ -21,6 +24,7 @@ function fileName(path: string): string {
 
 settings.bindRuntimeSettingsBridge();
 settings.loadRuntimeSettings();
+cueList.initCueListTabs();
 
 bridge.onStartupCommand(take);
 bridge.getStartupCommand().then((reply) => take(reply.ok ? reply.command : null));

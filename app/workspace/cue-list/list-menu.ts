@@ -1,0 +1,47 @@
+import { html, type TemplateResult } from 'lit-html';
+import type { Needs } from '../services';
+import type { CueList } from '../show-model';
+import { openPopupMenu } from './popup-menu';
+
+/** What can be done with a list, at its tab. */
+export function openListMenu(
+  { show }: Needs<'show'>,
+  event: MouseEvent,
+  list: CueList,
+  rename: () => void,
+): void {
+  const tab = show.lists.indexOf(list);
+  const last = show.lists.length - 1;
+  const command = (label: string, run: () => void, isOff = false) =>
+    html`<button type="button" ?disabled=${isOff} @click=${run}>${label}</button>`;
+  openPopupMenu(
+    event,
+    html`
+      ${command('Rename', rename)}
+      ${command('Duplicate', () => show.duplicateCueList(list))}
+      <hr />
+      ${command('Move Left', () => show.moveCueList(list, -1), tab === 0)}
+      ${command('Move Right', () => show.moveCueList(list, 1), tab === last)}
+      <hr />
+      ${command('Delete Cuelist', () => show.deleteCueList(list), last === 0)}
+    `,
+  );
+}
+
+/** The field that takes the place of a tab. It ends with a text, or with null when given up. */
+export function renameField({ name }: CueList, end: (text: string | null) => void): TemplateResult {
+  const textOf = ({ target }: Event) => (target as HTMLInputElement).value;
+  return html`<input
+    class="cue-list-name"
+    data-i18n-ignore
+    aria-label=${`Rename ${name}`}
+    value=${name}
+    @blur=${(event: Event) => end(textOf(event))}
+    @keydown=${(event: KeyboardEvent) => {
+      if (event.key !== 'Enter' && event.key !== 'Escape') return;
+      event.preventDefault();
+      event.stopPropagation();
+      end(event.key === 'Enter' ? textOf(event) : null);
+    }}
+  />`;
+}

@@ -1,0 +1,82 @@
+import { html, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { oncePerFrame } from '../../page/once-per-frame';
+import type { Needs } from '../services';
+import type { CueList } from '../show-model';
+import { openListMenu, renameField } from './list-menu';
+
+/** The tab under the pointer. */
+export function tabAt({ target }: Event): HTMLElement | null {
+  return target instanceof Element ? target.closest<HTMLElement>('[data-cue-list]') : null;
+}
+
+export function listOfTab({ show }: Needs<'show'>, tab: HTMLElement | null): CueList | undefined {
+  return show.lists.find(({ id }) => id === tab?.dataset.cueList);
+}
+
+/** Draws a tab for each list, and lets the operator show, name, move and delete them. */
+export function showListTabs(services: Needs<'show' | 'clock'>, strip: HTMLElement): void {
+  const { show, clock } = services;
+  let renamed: CueList | null = null;
+
+  function draw(): void {
+    if (renamed && !show.lists.includes(renamed)) renamed = null;
+    const tabs = repeat(
+      show.lists,
+      ({ id }) => id,
+      (list) => (list === renamed ? renameField(list, (text) => endRename(list, text)) : tab(list)),
+    );
+    render(tabs, strip);
+  }
+
+  function tab(list: CueList) {
+    const { id, name, cues } = list;
+    const count = `${cues.length} cue${cues.length === 1 ? '' : 's'}`;
+    return html`<button
+      type="button"
+      role="tab"
+      class="cue-list-tab"
+      data-i18n-ignore
+      data-cue-list=${id}
+      aria-selected=${list === show.active}
+      title=${`${name} — ${count}`}
+    >${name} (${cues.length})</button>`;
+  }
+
+  function rename(list: CueList): void {
+    renamed = list;
+    draw();
+    strip.querySelector('input')?.select();
+  }
+
+  /** Enter and Escape end it, and then the field that goes loses the focus. */
+  function endRename(list: CueList, text: string | null): void {
+    if (renamed !== list) return;
+    renamed = null;
+    if (text !== null) show.renameCueList(list, text);
+    draw();
+  }
+
+  const drawSoon = oncePerFrame(clock, draw);
+  const revealSoon = oncePerFrame(clock, () => {
+    const active = strip.querySelector('[aria-selected="true"]');
+    active?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  });
+  show.onChange((changes) => {
+    if (changes.some(({ what }) => what === 'lists' || what === 'rows')) drawSoon();
+    if (changes.some(({ what }) => what === 'lists')) revealSoon();
+  });
+  strip.addEventListener('click', (event) => {
+    const list = listOfTab(services, tabAt(event));
+    if (list) show.edit({ unsaved: false }, (write) => write.active(list));
+  });
+  strip.addEventListener('dblclick', (event) => {
+    const list = listOfTab(services, tabAt(event));
+    if (list) rename(list);
+  });
+  strip.addEventListener('contextmenu', (event) => {
+    const list = listOfTab(services, tabAt(event));
+    if (list) openListMenu(services, event, list, () => rename(list));
+  });
+  draw();
+}

@@ -1,0 +1,64 @@
+import { render, type TemplateResult } from 'lit-html';
+
+/** How much of the window stays free around a menu. */
+const EDGE_PX = 6;
+
+/**
+ * Opens a menu of buttons at the pointer, in the place of any other. It goes with the first
+ * command, a press beside it or Escape, and when the window or what it belongs to moves below it.
+ */
+export function openPopupMenu(event: MouseEvent, content: TemplateResult): void {
+  event.preventDefault();
+  const menu = document.createElement('div');
+  menu.className = 'popup-menu';
+  menu.popover = 'auto';
+  menu.tabIndex = -1;
+  render(content, menu);
+  document.body.append(menu);
+  menu.showPopover();
+  const place = (at: number, size: number, room: number) =>
+    `${Math.max(EDGE_PX, Math.min(at, room - size - EDGE_PX))}px`;
+  menu.style.left = place(event.clientX, menu.offsetWidth, innerWidth);
+  menu.style.top = place(event.clientY, menu.offsetHeight, innerHeight);
+  const buttons = [...menu.querySelectorAll<HTMLElement>('button:enabled')];
+  (buttons[0] ?? menu).focus();
+
+  const end = new AbortController();
+  const close = () => menu.hidePopover();
+  const closeBy = (type: string, isMeant: (target: Node) => boolean) =>
+    window.addEventListener(
+      type,
+      ({ target }) => {
+        if (!(target instanceof Node) || isMeant(target)) close();
+      },
+      { capture: true, signal: end.signal },
+    );
+  const opener = event.target;
+  closeBy('resize', () => true);
+  closeBy('pointerdown', (target) => !menu.contains(target));
+  closeBy('scroll', (target) => opener instanceof Node && target.contains(opener));
+
+  // Before the command runs, which may open something that takes the focus.
+  menu.addEventListener(
+    'click',
+    ({ target }) => {
+      if (target instanceof Element && target.closest('button')) close();
+    },
+    { capture: true },
+  );
+  menu.addEventListener('keydown', (key) => {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[key.key];
+    if (key.key === 'Escape') close();
+    else if (step && buttons.length > 0) {
+      const focused = buttons.findIndex((button) => button.matches(':focus'));
+      buttons.at((focused + step) % buttons.length)?.focus();
+    } else return;
+    key.preventDefault();
+    key.stopPropagation();
+  });
+  menu.addEventListener('toggle', ({ newState }) => {
+    if (newState !== 'closed') return;
+    end.abort();
+    menu.remove();
+  });
+}

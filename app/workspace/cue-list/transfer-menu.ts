@@ -1,0 +1,36 @@
+import { html } from 'lit-html';
+import type { Needs } from '../services';
+import type { Cue } from '../show-model';
+import { openPopupMenu } from './popup-menu';
+
+/** Offers the other lists to the selected cues, or to this one alone when it isn't selected. */
+export function showCueTransferContextMenu(
+  { show, cueList }: Needs<'show' | 'cueList'>,
+  event: MouseEvent,
+  cue: Cue,
+): void {
+  if (!show.active.selection.cues.includes(cue)) cueList.selectCue(cue);
+  const source = show.active;
+  const { cues } = source.selection;
+  const lists = (operation: 'move' | 'copy') =>
+    show.lists
+      .filter((list) => list !== source)
+      .map(
+        (list) =>
+          html`<button
+            type="button"
+            data-i18n-ignore
+            @click=${() => show.transferCues(source, list, cues, operation)}
+          >${list.name}</button>`,
+      );
+  openPopupMenu(
+    event,
+    html`
+      <h2>Move to Cuelist</h2>
+      ${lists('move')}
+      <hr />
+      <h2>Copy to Cuelist</h2>
+      ${lists('copy')}
+    `,
+  );
+}
