@@ -7,7 +7,10 @@ import { bandFrequencies, spectrumOf } from './spectrum';
 /** The spectrum and the levels of a voice. It is watched from the first request on. */
 export function voiceTelemetry(voices: Voices, id: VoiceId): VoiceTelemetry {
   const scope = voices.watch(id);
-  if (!scope) return { ok: false, status: 'voice_not_found', bins: [] };
+  if (!scope) {
+    const lastError = 'This voice is not loaded.';
+    return { ok: false, status: 'voice_not_found', lastError, bins: [] };
+  }
   const [sampleCount = 0, inputPeak = 0, outputPeak = 0] = scope.numbers;
   const bins = spectrumOf(inOrder(scope.left, sampleCount), inOrder(scope.right, sampleCount));
   return {
