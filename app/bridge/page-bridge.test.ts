@@ -61,7 +61,7 @@ test('what a page leaves out is completed before it is sent', () => {
     ['nativePlaybackAppendPcmBuffer', [pcm, 48000, 2, 1, 0], [pcm, 48000, 2, 1, 0, true, 0]],
     ['nativePlaybackReleaseVoiceGroup', [[3, '0', null, '7']], [[3, 7]]],
     ['nativePlaybackSetVoiceStereoGain', [4, Number.NaN], [4, 1, 1]],
-    ['nativePlaybackSetVoiceOutputMatrix', [4, new Float32Array([1, 0])], [4, [1, 0], []]],
+    ['nativePlaybackSetVoiceOutputMatrix', [4, new Float32Array([1, 0])], [4, [1, 0], [], 20]],
     ['setNativeWasapiAuthorityReady', [1], [true, {}]],
     ['markNativeWasapiAuthorityFailure', [], ['Native WASAPI failure', {}]],
   ];

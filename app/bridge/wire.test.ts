@@ -23,8 +23,8 @@ test('messages arrive as they were sent', () => {
     const sent = encodeMessage(message);
     assert.deepEqual(decodeMessage(sent), message);
     if (typeof sent === 'string') continue;
-    // Sockets hand over parts of larger buffers, at any offset.
-    const within = new Uint8Array(sent.length + 3);
+    // Node's sockets hand over parts of larger buffers, at any offset.
+    const within = Buffer.alloc(sent.length + 3);
     within.set(sent, 3);
     assert.deepEqual(decodeMessage(within.subarray(3)), message);
   }

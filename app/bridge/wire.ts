@@ -147,5 +147,6 @@ function readBuffer(
   const inPlace = offset % Buffer.BYTES_PER_ELEMENT === 0;
   return inPlace
     ? new Buffer(bytes.buffer, offset, length / Buffer.BYTES_PER_ELEMENT)
-    : new Buffer(bytes.slice(start, start + length).buffer);
+    : // Not `slice`, which copies nothing in Node's own buffers.
+      new Buffer(new Uint8Array(bytes.subarray(start, start + length)).buffer);
 }
