@@ -75,15 +75,8 @@ test('64 armed voices start on one frame, and one that is sought to 60 s begins 
     const seconds = 48_000;
     const silence = new Float32Array(2 * seconds);
     const rest = new Float32Array(59 * seconds).fill(0.25).fill(0.5, 58 * seconds);
-    await PageBridge.nativePlaybackLoadStartupPcmBuffer(
-      silence,
-      48_000,
-      1,
-      silence.length,
-      0,
-      2,
-      true,
-    );
+    const held = [silence, seconds, 1, silence.length] as const;
+    await PageBridge.nativePlaybackLoadStartupPcmBuffer(...held, 0, 2, true);
     await PageBridge.nativePlaybackSeekVoice(2, 60);
     await PageBridge.nativePlaybackSetVoiceOutputMatrix(2, [1]);
     await PageBridge.nativePlaybackReleaseVoiceGroup([2]);
@@ -94,6 +87,26 @@ test('64 armed voices start on one frame, and one that is sought to 60 s begins 
     return played.length > 48_000 && played;
   });
   assert.equal(sought[0], 0.5);
+});
+
+test('an ASIO driver plays on the outputs that the matrix names', async () => {
+  const before = soundOf(captured).length;
+  const replies = await page.evaluate(async () => [
+    await PageBridge.startAsioActualCuePlayback({ name: 'Audio capture' }),
+    await PageBridge.enqueueAsioCueAudio(Float32Array.of(0.5), 1, 'cue'),
+    await PageBridge.setAsioVoiceOutputMatrix('cue', [0, 0.5]),
+    await PageBridge.startAsioActualCuePlayback({ name: 'Unplugged' }),
+  ]);
+  assert.deepEqual(
+    replies.map(({ ok }) => ok),
+    [true, true, true, false],
+  );
+  const [left, right] = await until('the click', () => {
+    const played = playedSince(before);
+    return played.length > 0 && [played.readFloatLE(0), played.readFloatLE(4)];
+  });
+  assert.deepEqual([left, right], [0, 0.25]);
+  await page.evaluate(() => PageBridge.stopAsioStream());
 });
 
 test('what a page plays ends with the page, timecode too, which outlives the stream', async () => {
