@@ -34,7 +34,7 @@ function builderOf(file, pages) {
     const module = `${native[1]}/build/Release/${native[2]}.cjs`;
     return () => bundle(file, module, { ...forNode, format: 'cjs' });
   }
-  if (/^assets\/|^locales\/.*\.json$/.test(file)) {
+  if (file.startsWith('assets/')) {
     return async () => new Map([[file, await readFile(path.join(source, file))]]);
   }
 

@@ -1,4 +1,16 @@
-import { languageRequests } from '../bridge/requests/settings';
-import { notAvailableYet } from './not-available-yet';
+import type { Handlers } from '../bridge/operations';
+import { choiceOf } from '../morvane-core/settings/stored-values';
+import type { Windows } from './windows/windows';
 
-export const localeHandlers = notAvailableYet(languageRequests);
+/** Has every window show the language that one of them was set to. */
+export function createLocaleRequests({
+  broadcast,
+}: Pick<Windows, 'broadcast'>): Pick<Handlers, 'i18n:set-locale'> {
+  return {
+    'i18n:set-locale'(_from, code) {
+      const locale = choiceOf(code, ['en', 'fil', 'ar'], 'en');
+      broadcast('i18n:locale-changed', locale);
+      return { ok: true, locale };
+    },
+  };
+}

@@ -13,7 +13,7 @@ import { createAudio } from './audio/requests';
 import { createCpuUsage } from './cpu-usage';
 import { diagnosticsHandlers } from './diagnostics/requests';
 import { createLaterStarts } from './later-start';
-import { localeHandlers } from './locale';
+import { createLocaleRequests } from './locale';
 import { createMedia } from './media/requests';
 import { midiHandlers } from './midi/midi-requests';
 import { createNetworkControl } from './network-control/network-control';
@@ -120,7 +120,7 @@ const bridge: BridgeServer = await startBridgeServer(
     }),
     createWindowRequests({ windows, startupCommand, quit: () => quit('before-quit') }),
     createStartWindowRequests({ windows, quit: () => quit('before-quit') }),
-    localeHandlers,
+    createLocaleRequests(windows),
     createSettingsRequests({
       clock,
       settings,

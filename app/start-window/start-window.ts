@@ -1,3 +1,5 @@
+import { translatePage } from '../locales/translate-page';
+
 const READY = 'Ready';
 const ERROR_SHOWN_MS = 1800;
 
@@ -31,3 +33,5 @@ for (const { button, action, busy } of actions) {
     );
   });
 }
+
+translatePage(PageBridge);

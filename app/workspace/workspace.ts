@@ -1,4 +1,5 @@
 import type { StartupCommand } from '../bridge/operations';
+import { translatePage } from '../locales/translate-page';
 import { createSystemClock } from '../morvane-core/clock';
 import { createServices } from './services';
 
@@ -22,6 +23,7 @@ function fileName(path: string): string {
   return path.replace(/^.*[\\/]/, '');
 }
 
+translatePage(bridge);
 settings.bindRuntimeSettingsBridge();
 settings.loadRuntimeSettings();
 cueList.initCueListTabs();

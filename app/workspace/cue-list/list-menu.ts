@@ -11,19 +11,22 @@ export function openListMenu(
   rename: () => void,
 ): void {
   const tab = show.lists.indexOf(list);
-  const last = show.lists.length - 1;
+  // In Arabic the first tab stands on the right.
+  const left = document.documentElement.dir === 'rtl' ? 1 : -1;
   const command = (label: string, run: () => void, isOff = false) =>
     html`<button type="button" ?disabled=${isOff} @click=${run}>${label}</button>`;
+  const move = (label: string, by: 1 | -1) =>
+    command(label, () => show.moveCueList(list, by), !show.lists[tab + by]);
   openPopupMenu(
     event,
     html`
       ${command('Rename', rename)}
       ${command('Duplicate', () => show.duplicateCueList(list))}
       <hr />
-      ${command('Move Left', () => show.moveCueList(list, -1), tab === 0)}
-      ${command('Move Right', () => show.moveCueList(list, 1), tab === last)}
+      ${move('Move Left', left)}
+      ${move('Move Right', left === 1 ? -1 : 1)}
       <hr />
-      ${command('Delete Cuelist', () => show.deleteCueList(list), last === 0)}
+      ${command('Delete Cuelist', () => show.deleteCueList(list), show.lists.length === 1)}
     `,
   );
 }

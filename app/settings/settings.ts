@@ -1,0 +1,3 @@
+import { translatePage } from '../locales/translate-page';
+
+translatePage(PageBridge);

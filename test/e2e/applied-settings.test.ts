@@ -1,0 +1,28 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { startTavolen } from '../support/app';
+import { until } from '../support/until';
+
+test('settings that another window saves apply in the workspace at once', async (t) => {
+  const app = await startTavolen();
+  t.after(app.close);
+  const start = await app.page('start');
+  await start.getByRole('button', { name: 'Settings' }).click();
+  const settings = await app.page('settings');
+  await start.getByRole('button', { name: 'New Project' }).click();
+  const workspace = await app.page('workspace');
+  const log: string[] = [];
+  workspace.on('console', (line) => log.push(line.text().replace(/^\[.*?\] /, '')));
+
+  await settings.evaluate(() => PageBridge.saveSettings({ recovery: { intervalMinutes: 7 } }));
+  await until('the first settings', () => log.length === 1);
+  await settings.evaluate(() =>
+    PageBridge.saveSettings({ audio: { outputProfiles: [{ name: 'Foyer' }] } }),
+  );
+  await until('the new profile', () => log.length === 3);
+  assert.deepEqual(log, [
+    'Settings applied to Tavolen runtime',
+    'Settings applied to Tavolen runtime',
+    'Project marked unsaved due to Settings change',
+  ]);
+});
