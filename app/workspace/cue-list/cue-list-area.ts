@@ -14,8 +14,7 @@ export function initCueListArea(services: Needs<'show' | 'cueList' | 'playback' 
     'editButtons',
   ].map((id) => document.getElementById(id));
   if (!area || !tabs || !add || !rows || !buttons) return;
-  add.addEventListener('click', () => services.show.addCueList());
-  showListTabs(services, tabs);
+  showListTabs(services, tabs, add);
   showCueTable(services, createTransferDrag(services, area), rows);
   showEditButtons(services, buttons);
 }

@@ -15,7 +15,11 @@ export function listOfTab({ show }: Needs<'show'>, tab: HTMLElement | null): Cue
 }
 
 /** Draws a tab for each list, and lets the operator show, name, move and delete them. */
-export function showListTabs(services: Needs<'show' | 'clock'>, strip: HTMLElement): void {
+export function showListTabs(
+  services: Needs<'show' | 'clock'>,
+  strip: HTMLElement,
+  addButton: HTMLElement,
+): void {
   const { show, clock } = services;
   let renamed: CueList | null = null;
 
@@ -49,12 +53,14 @@ export function showListTabs(services: Needs<'show' | 'clock'>, strip: HTMLEleme
     strip.querySelector('input')?.select();
   }
 
-  /** Enter and Escape end it, and then the field that goes loses the focus. */
   function endRename(list: CueList, text: string | null): void {
+    // The field that goes loses the focus, which would end it once more.
     if (renamed !== list) return;
     renamed = null;
+    const hadFocus = strip.contains(document.activeElement);
     if (text !== null) show.renameCueList(list, text);
     draw();
+    if (hadFocus) strip.querySelectorAll('button')[show.lists.indexOf(list)]?.focus();
   }
 
   const drawSoon = oncePerFrame(clock, draw);
@@ -66,9 +72,23 @@ export function showListTabs(services: Needs<'show' | 'clock'>, strip: HTMLEleme
     if (changes.some(({ what }) => what === 'lists' || what === 'rows')) drawSoon();
     if (changes.some(({ what }) => what === 'lists')) revealSoon();
   });
+
+  // The tabs move when a name is done, so that waits until the press has become a click.
+  const keepField = (event: MouseEvent) => {
+    if (renamed && event.target !== strip.querySelector('input')) event.preventDefault();
+  };
+  const leaveField = () => strip.querySelector('input')?.blur();
+  strip.addEventListener('mousedown', keepField);
+  addButton.addEventListener('mousedown', keepField);
+  addButton.addEventListener('click', () => {
+    leaveField();
+    show.addCueList();
+  });
   strip.addEventListener('click', (event) => {
     const list = listOfTab(services, tabAt(event));
-    if (list) show.edit({ unsaved: false }, (write) => write.active(list));
+    if (!list) return;
+    leaveField();
+    show.edit({ unsaved: false }, (write) => write.active(list));
   });
   strip.addEventListener('dblclick', (event) => {
     const list = listOfTab(services, tabAt(event));

@@ -29,7 +29,6 @@ export function createTransferDrag(
   let drag: { cue: Cue; cues: readonly Cue[]; source: CueList } | null = null;
   let rest: { tab: HTMLElement; cancel: () => void } | null = null;
 
-  // The end of a drag isn't told when its row went with a change of the list.
   const current = ({ dataTransfer }: DragEvent) =>
     dataTransfer?.types.includes(CUES_TYPE) ? drag : null;
 
@@ -50,50 +49,39 @@ export function createTransferDrag(
     drag = null;
   }
 
-  /** Takes the event from the rows when the drop would go to another list. */
-  function take(event: DragEvent): { destination: CueList; operation: 'move' | 'copy' } | null {
+  /** What the drop does when it goes to another list. The rows then hear nothing of it. */
+  function take(event: DragEvent) {
+    const taken = current(event);
     const destination = listOfTab(services, tabAt(event)) ?? show.active;
-    if (!event.dataTransfer || !drag || destination === drag.source) return null;
+    if (!taken || !event.dataTransfer || destination === taken.source) return null;
     event.preventDefault();
     event.stopPropagation();
     const operation = event.ctrlKey ? 'copy' : 'move';
     event.dataTransfer.dropEffect = operation;
-    return { destination, operation };
+    return { ...taken, destination, operation } as const;
   }
 
-  document.addEventListener(
-    'dragenter',
-    (event) => {
-      const tab = tabAt(event);
-      if (current(event)) restOn(listOfTab(services, tab) === drag?.source ? null : tab);
-    },
-    true,
-  );
-  document.addEventListener(
-    'dragleave',
-    (event) => {
-      if (!event.relatedTarget) restOn(null);
-    },
-    true,
-  );
-  area.addEventListener(
-    'dragover',
-    (event) => {
-      if (current(event)) take(event);
-    },
-    true,
-  );
+  const inCapture = { capture: true };
+  area.addEventListener('dragover', take, inCapture);
   area.addEventListener(
     'drop',
     (event) => {
-      const dropped = current(event);
-      const taken = dropped && take(event);
+      const taken = take(event);
       if (!taken) return;
       end();
-      show.transferCues(dropped.source, taken.destination, dropped.cues, taken.operation);
+      show.transferCues(taken.source, taken.destination, taken.cues, taken.operation);
     },
-    true,
+    inCapture,
   );
+  document.addEventListener('dragenter', (event) => {
+    const tab = tabAt(event);
+    if (current(event)) restOn(listOfTab(services, tab) === drag?.source ? null : tab);
+  });
+  document.addEventListener('dragleave', (event) => {
+    if (!event.relatedTarget) restOn(null);
+  });
+  // A drag ends without a word when its row has gone with its list; then the pointer moves again.
+  document.addEventListener('pointermove', end);
 
   return {
     draggedCue: (event) => current(event)?.cue ?? null,

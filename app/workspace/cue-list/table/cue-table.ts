@@ -35,7 +35,7 @@ export function showCueTable(
       <span data-i18n-ignore>${cue.number}</span>
       <span data-i18n-ignore style=${`padding-inline-start: ${(cue.level ?? 0) * 18}px`}>
         ${isGroupCue(cue) ? html`<button type="button">${cue.collapsed ? '▸' : '▾'}</button>` : nothing}
-        ${cue.name}
+        <span>${cue.name}</span>
       </span>
     </div>`;
     const visible = cues.filter((cue) => !hidden.has(cue));
