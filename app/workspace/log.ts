@@ -15,6 +15,7 @@ export function createLog(services: Needs<'clock' | 'settings'>): Log {
     } else {
       const row = document.createElement('div');
       row.textContent = line;
+      row.dataset.i18nIgnore = '';
       panel.append(row);
       if (panel.childElementCount > MOST_LINES) panel.firstElementChild?.remove();
       panel.scrollTop = panel.scrollHeight;

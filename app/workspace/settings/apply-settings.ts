@@ -8,7 +8,7 @@ import { type AppliedSettings, takeDocument } from './applied-settings';
 
 export type ApplySettings = (settings: unknown, source: string) => void;
 
-type ApplyNeeds = Needs<
+export type ApplyNeeds = Needs<
   | 'log'
   | 'watchdogLog'
   | 'show'

@@ -4,7 +4,7 @@ import type { SettingAt, SettingsDocument } from '../../morvane-core/settings/do
 import type { RuntimeFlags } from '../../morvane-core/settings/runtime-flags';
 import type { Needs } from '../services';
 import { createAppliedSettings, takeDocument, withValue } from './applied-settings';
-import { createApplySettings } from './apply-settings';
+import { type ApplyNeeds, createApplySettings } from './apply-settings';
 import { loadSettings } from './load-settings';
 import { takeUpdate } from './settings-updates';
 
@@ -26,20 +26,7 @@ export interface Settings {
   set<Path extends string>(path: Path, value: SettingAt<Path>, source: string): void;
 }
 
-export function createSettings(
-  services: Needs<
-    | 'bridge'
-    | 'log'
-    | 'watchdogLog'
-    | 'show'
-    | 'playback'
-    | 'transport'
-    | 'mixer'
-    | 'media'
-    | 'control'
-    | 'cueList'
-  >,
-): Settings {
+export function createSettings(services: ApplyNeeds & Needs<'bridge'>): Settings {
   const applied = createAppliedSettings();
   const applyRuntimeSettings = createApplySettings(services, applied);
   // What came later is newer, however long the application of the one before takes.
