@@ -15,7 +15,7 @@ import { diagnosticsHandlers } from './diagnostics/requests';
 import { createLaterStarts } from './later-start';
 import { createLocaleRequests } from './locale';
 import { createMedia } from './media/requests';
-import { midiHandlers } from './midi/midi-requests';
+import { createMidi } from './midi/midi-requests';
 import { createNetworkControl } from './network-control/network-control';
 import { networkHandlers } from './network-control/requests';
 import { packageHandlers } from './packages/requests';
@@ -100,6 +100,8 @@ audio.connectToApplication({
     }),
 });
 
+const midi = createMidi({ appFolder, push: (...event) => bridge.push(...event) });
+
 // The windows, and what their pages can ask for.
 const startupCommand = createPendingStartupCommand(readProjectFile);
 const windows = createWindows({
@@ -133,7 +135,7 @@ const bridge: BridgeServer = await startBridgeServer(
     diagnosticsHandlers,
     audio.handlers,
     media.handlers,
-    midiHandlers,
+    midi.handlers,
     networkHandlers,
     videoHandlers,
   ),
@@ -141,10 +143,12 @@ const bridge: BridgeServer = await startBridgeServer(
 );
 windows.onPageGone(audio.pageGone);
 windows.onPageGone(media.pageGone);
+windows.onPageGone(midi.pageGone);
 
 // The end, whoever asks for it.
 const releaseResources = createResourceRelease({
   ...audio.held,
+  ...midi.held,
   disableSleepProtection: () => sleepProtection.applySystemSleepProtection(false),
 });
 let quitting = false;

@@ -1,0 +1,65 @@
+import path from 'node:path';
+import { MessageChannel, receiveMessageOnPort, Worker } from 'node:worker_threads';
+import type { Port } from '../ports/port-names';
+import type { Order, Outcome, Report, ThreadStart } from './messages';
+
+const LONGEST_WAIT_MS = 2000;
+
+export interface OutputThread {
+  send(order: Exclude<Order, { open: Port }>): void;
+  /** Stands still until the port is open, 2 s at most. Throws when it can't be opened. */
+  open(port: Port): void;
+}
+
+interface ThreadListener {
+  onReport(report: Report): void;
+  /** It ended by itself. The next order starts it again. */
+  onDied(): void;
+}
+
+export function createOutputThread({ onReport, onDied }: ThreadListener): OutputThread {
+  let running: ReturnType<typeof run> | null = null;
+
+  function run() {
+    const { port1: orders, port2 } = new MessageChannel();
+    const bell = new Int32Array(new SharedArrayBuffer(4));
+    const workerData: ThreadStart = { orders: port2, bell };
+    // Bundled, this runs in the folder where the worker lies.
+    const file = path.join(__dirname, 'midi-worker.cjs');
+    const worker = new Worker(file, { workerData, transferList: [port2] });
+    worker.on('message', onReport);
+    worker.on('error', (error) => console.warn('[midi] the output thread failed', error));
+    worker.once('exit', () => {
+      running = null;
+      orders.close();
+      onDied();
+    });
+    // It must not keep a process alive that has nothing else to do. Listening would undo this.
+    worker.unref();
+    return { orders, bell };
+  }
+
+  function give(order: Order): void {
+    running ??= run();
+    const { orders, bell } = running;
+    orders.postMessage(order, 'answer' in order ? [order.answer] : []);
+    Atomics.add(bell, 0, 1);
+    Atomics.notify(bell, 0);
+  }
+
+  // It takes a moment to start, for which no cue should wait.
+  running = run();
+  return {
+    send: give,
+    open(port) {
+      const { port1, port2: answer } = new MessageChannel();
+      const answered = new Int32Array(new SharedArrayBuffer(4));
+      give({ open: port, answered, answer });
+      Atomics.wait(answered, 0, 0, LONGEST_WAIT_MS);
+      const outcome: { message: Outcome } | undefined = receiveMessageOnPort(port1);
+      port1.close();
+      if (!outcome) throw new Error('It does not answer.');
+      if (outcome.message !== null) throw new Error(outcome.message);
+    },
+  };
+}
