@@ -1,0 +1,92 @@
+import { html, nothing, render } from 'lit-html';
+
+/** A box over the whole page, which can't be used until a button of the box answers. */
+export interface Overlay<Answer> {
+  /** `danger` is for what destroys something. */
+  variant: 'danger' | 'warning' | 'info';
+  title: string;
+  message: string;
+  /** A smaller text that may be somebody's name, so it is never translated. */
+  detail?: string;
+  /** In reading order. The last has the focus at first; Enter presses it unless another has it. */
+  buttons: readonly { text: string; answer: Answer }[];
+  /** What Escape and a press beside the box answer. Without it only the buttons do. */
+  dismissed?: Answer;
+}
+
+const SIGNS = { danger: '!', warning: '⚠', info: 'i' };
+
+/** The last one lies on top, and keys are its alone. */
+const open: HTMLElement[] = [];
+
+/** Keyboard shortcuts of the page rest while an overlay is open. */
+export function isOverlayOpen(): boolean {
+  return open.length > 0;
+}
+
+/**
+ * Shows an overlay above all others until it is answered; then the focus is back where it was.
+ * Keys that are held and the second click of a double click answer nothing: they were meant for
+ * what the operator did before.
+ */
+export function openOverlay<Answer>(overlay: Overlay<Answer>): Promise<Answer> {
+  const { variant, title, message, detail, buttons, dismissed } = overlay;
+  const dialog = document.createElement('dialog');
+  dialog.className = `morvane-modal-overlay morvane-modal-${variant}`;
+  dialog.dataset.morvaneModal = '1';
+  dialog.ariaLabel = title;
+
+  return new Promise((resolve) => {
+    const end = new AbortController();
+    const answer = (value: Answer) => {
+      if (end.signal.aborted) return;
+      end.abort();
+      open.splice(open.indexOf(dialog), 1);
+      dialog.close();
+      dialog.remove();
+      resolve(value);
+    };
+    const dismiss = () => dismissed !== undefined && answer(dismissed);
+    const button = (text: string, value: Answer) => html`<button
+      type="button"
+      @click=${(click: MouseEvent) => click.detail < 2 && answer(value)}
+    >${text}</button>`;
+
+    render(
+      html`<div class="overlay-box">
+        <h2><span aria-hidden="true">${SIGNS[variant]}</span> <span>${title}</span></h2>
+        <p>${message}</p>
+        ${detail ? html`<p class="overlay-detail" data-i18n-ignore>${detail}</p>` : nothing}
+        <div class="overlay-buttons">${buttons.map(({ text, answer }) => button(text, answer))}</div>
+      </div>`,
+      dialog,
+    );
+    document.body.append(dialog);
+    dialog.showModal();
+    open.push(dialog);
+    const openedAt = performance.now();
+    const primary = [...dialog.querySelectorAll('button')].at(-1);
+    primary?.focus();
+
+    dialog.addEventListener('mousedown', (press) => {
+      if (press.target !== dialog) return;
+      press.preventDefault();
+      if (press.detail < 2) dismiss();
+    });
+    window.addEventListener(
+      'keydown',
+      (event) => {
+        const isHeld = event.repeat || event.timeStamp < openedAt;
+        // The browser itself presses a button by a blank, and only held ones are to be stopped.
+        const isOurs = ['Enter', 'Escape'].includes(event.key) || (isHeld && event.key === ' ');
+        if (!isOurs || open.at(-1) !== dialog) return;
+        event.preventDefault();
+        event.stopImmediatePropagation();
+        if (isHeld) return;
+        if (event.key === 'Escape') dismiss();
+        else (dialog.querySelector<HTMLElement>('button:focus') ?? primary)?.click();
+      },
+      { capture: true, signal: end.signal },
+    );
+  });
+}

@@ -1,0 +1,47 @@
+import { createQueue } from '../../../morvane-core/queue';
+import { openOverlay } from '../../../page/overlays';
+import type { Needs } from '../../services';
+import { type Question, wordQuestion } from './questions';
+
+/**
+ * Asks one question after the other, each by the settings as they are when its turn comes. A
+ * question that can't be shown is answered with no.
+ */
+export function createConfirmations(
+  services: Needs<'settings' | 'show' | 'playback'>,
+): (question: Question) => Promise<boolean> {
+  const inTurn = createQueue();
+  let stopAll: Promise<boolean> | null = null;
+
+  async function ask(question: Question): Promise<boolean> {
+    try {
+      const { settings, show, playback } = services;
+      const overlay = wordQuestion(question, {
+        confirmations: settings.document.confirmations,
+        saved: show.file.saved,
+        runningCount: playback.activeCues().length,
+      });
+      trace(overlay ? 'Dialog requested' : 'Not to be asked', question);
+      const answer = overlay ? await openOverlay(overlay) : true;
+      trace('Dialog promise resolved', answer);
+      return answer;
+    } catch (error) {
+      console.error('[CONFIRM ERROR] Dialog creation failed', error);
+      return false;
+    }
+  }
+
+  return (question) => {
+    if (question.action !== 'stopAll') return inTurn(() => ask(question));
+    // Stop All also comes by MIDI and OSC while its question waits; one answer is for all.
+    stopAll ??= inTurn(() => ask(question)).finally(() => {
+      stopAll = null;
+    });
+    return stopAll;
+  };
+}
+
+/** The main process copies these lines into its own log. */
+function trace(stage: string, details: unknown): void {
+  console.log(`[CONFIRM] ${stage} ${JSON.stringify(details)}`);
+}
