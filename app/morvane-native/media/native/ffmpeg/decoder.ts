@@ -107,6 +107,6 @@ function argumentsFor({ file, startSeconds = 0, format }: DecoderOptions): strin
     ...(startSeconds > 0 ? ['-ss', String(startSeconds)] : []),
     ...['-i', file, '-map', '0:a:0', '-map_metadata', '-1', '-bitexact'],
     ...(filter ? ['-af', filter.join()] : []),
-    ...['-c:a', 'pcm_f32le', '-f', 'wav', 'pipe:1'],
+    ...['-c:a', 'pcm_f32le', '-flush_packets', '0', '-f', 'wav', 'pipe:1'],
   ];
 }

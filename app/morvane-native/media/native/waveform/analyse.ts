@@ -62,8 +62,9 @@ function cutIntoFrames(channels: number): (piece: Buffer) => Float32Array {
   const frameBytes = channels * Float32Array.BYTES_PER_ELEMENT;
   let rest: Buffer = Buffer.alloc(0);
   return (piece) => {
-    // A new buffer, since samples can be read only where they are aligned.
-    const bytes = Buffer.concat([rest, piece]);
+    // Samples can be read only where they are aligned, which a new buffer is.
+    const fits = rest.length === 0 && piece.byteOffset % Float32Array.BYTES_PER_ELEMENT === 0;
+    const bytes = fits ? piece : Buffer.concat([rest, piece]);
     const whole = bytes.length - (bytes.length % frameBytes);
     rest = bytes.subarray(whole);
     return new Float32Array(bytes.buffer, bytes.byteOffset, whole / Float32Array.BYTES_PER_ELEMENT);

@@ -18,14 +18,14 @@ export function createMediaThread(start: ThreadStart, listener: ThreadListener):
 
   function run(): Worker {
     const worker = new Worker(path.join(__dirname, 'media-worker.cjs'), { workerData: start });
-    // It must not keep a process alive that has nothing else to do.
-    worker.unref();
     worker.on('message', listener.onReport);
     worker.on('error', (error) => console.warn('[media] the decoding thread failed', error));
     worker.once('exit', () => {
       running = null;
       listener.onLost();
     });
+    // A thread that waits keeps no process alive. Listening takes this back, so it comes last.
+    worker.unref();
     return worker;
   }
 
