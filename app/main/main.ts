@@ -82,6 +82,7 @@ const media = createMedia({
   appFolder,
   userData,
   clock,
+  usesProbeCache: async () => (await settings.load()).settings.performance.cache.videoCache,
   push: (...event) => bridge.push(...event),
 });
 const audio = createAudio({

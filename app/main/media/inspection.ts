@@ -3,6 +3,7 @@ import path from 'node:path';
 import type { MediaFailure, MediaInspection } from '../../bridge/requests/media';
 import type { Clock } from '../../morvane-core/clock';
 import { errorText } from '../../morvane-core/error-text';
+import { createQueue } from '../../morvane-core/queue';
 import { runFfprobe } from './ffprobe';
 import { normalizeFfprobeResult } from './ffprobe-report';
 
@@ -13,8 +14,8 @@ const AT_ONCE = 8;
 interface InspectionNeeds {
   clock: Clock;
   ffprobe: string;
-  /** Whether the operator wants known files to be remembered. */
-  usesCache(): Promise<boolean>;
+  /** Whether inspected files are remembered. */
+  usesProbeCache(): Promise<boolean>;
 }
 
 export interface Inspection {
@@ -26,10 +27,10 @@ export interface Inspection {
   clear(): number;
 }
 
-export function createInspection({ clock, ffprobe, usesCache }: InspectionNeeds): Inspection {
+export function createInspection({ clock, ffprobe, usesProbeCache }: InspectionNeeds): Inspection {
   /** The file that was asked for last is the last one. */
   const known = new Map<string, MediaInspection>();
-  const inTurn = createTurns(AT_ONCE);
+  const inTurn = createQueue(AT_ONCE);
 
   function remember(key: string, inspection: MediaInspection): void {
     known.delete(key);
@@ -53,7 +54,7 @@ export function createInspection({ clock, ffprobe, usesCache }: InspectionNeeds)
       }
       if (!facts.isFile()) return refusal('NOT_A_FILE', 'Media source is not a file');
 
-      const remembers = await usesCache();
+      const remembers = await usesProbeCache();
       const key = `${sourcePath}|${facts.size}|${facts.mtimeMs}`;
       const before = remembers && known.get(key);
       if (before) {
@@ -82,21 +83,3 @@ const refusal = (code: string, error: string, detail?: string): MediaFailure => 
   code,
   ...(detail !== undefined && { detail }),
 });
-
-/** Runs at most so many tasks at a time, the others in the order in which they came. */
-function createTurns(atOnce: number): <Result>(task: () => Promise<Result>) => Promise<Result> {
-  const waiting: (() => void)[] = [];
-  let running = 0;
-  return async (task) => {
-    if (running === atOnce) await new Promise<void>((begin) => waiting.push(begin));
-    else running += 1;
-    try {
-      return await task();
-    } finally {
-      // The next one takes over the place.
-      const next = waiting.shift();
-      if (next) next();
-      else running -= 1;
-    }
-  };
-}

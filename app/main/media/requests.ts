@@ -14,11 +14,13 @@ export interface MediaNeeds {
   appFolder: string;
   userData: string;
   clock: Clock;
+  /** Whether the operator lets inspected files be remembered. */
+  usesProbeCache(): Promise<boolean>;
   push<E extends keyof Events>(page: PageLoad, event: E, payload: Events[E]): void;
 }
 
 /** What the main process does with media files, for pages and for the sound devices. */
-export function createMedia({ appFolder, userData, clock, push }: MediaNeeds) {
+export function createMedia({ appFolder, userData, clock, usesProbeCache, push }: MediaNeeds) {
   const native = loadNativeMedia(
     path.join(appFolder, 'morvane-native/media'),
     findMediaProgram('ffmpeg', appFolder),
@@ -27,7 +29,7 @@ export function createMedia({ appFolder, userData, clock, push }: MediaNeeds) {
   const inspection = createInspection({
     clock,
     ffprobe: findMediaProgram('ffprobe', appFolder),
-    usesCache: async () => true,
+    usesProbeCache,
   });
   const waveforms = createWaveformAnalysis({
     clock,

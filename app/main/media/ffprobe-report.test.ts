@@ -1,0 +1,49 @@
+import assert from 'node:assert/strict';
+import test from 'node:test';
+import { inferAudioBitDepth, normalizeFfprobeResult, parseFfprobeRate } from './ffprobe-report';
+
+test('rates are read as the program writes them', () => {
+  const cases: [text: unknown, rate: number | null][] = [
+    ['30000/1001', 30000 / 1001],
+    [' 25 ', 25],
+    ['0/0', null],
+    ['1/0', null],
+    ['N/A', null],
+    [undefined, null],
+  ];
+  for (const [text, rate] of cases) assert.equal(parseFfprobeRate(text), rate, String(text));
+});
+
+test('the bit depth of sound comes from whatever tells it first', () => {
+  const cases: [stream: Record<string, unknown>, bits: number | null][] = [
+    [{ bits_per_raw_sample: '24', codec_name: 'pcm_s32le' }, 24],
+    [{ bits_per_sample: 0, codec_name: 'pcm_s24le', sample_fmt: 's32' }, 24],
+    [{ bits_per_sample: 0, codec_name: 'mp3', sample_fmt: 'fltp' }, 32],
+    [{ codec_name: 'aac', sample_fmt: 's16p' }, 16],
+    [{ codec_name: 'mp3' }, null],
+  ];
+  for (const [stream, bits] of cases) {
+    assert.equal(inferAudioBitDepth(stream), bits, JSON.stringify(stream));
+  }
+});
+
+test('a report that leaves things out still makes a whole record', () => {
+  const file = { size: 1000, mtimeMs: 12.5 };
+  const sound = {
+    codec_type: 'audio',
+    codec_name: 'pcm_f32le',
+    duration: '3.5',
+    sample_rate: '44100',
+  };
+  const record = normalizeFfprobeResult({ streams: [sound] }, 'Bell.wav', file);
+  assert.equal(record.durationSeconds, 3.5);
+  assert.deepEqual(record.sourceIdentity, { sizeBytes: 1000, modifiedMs: 12.5 });
+  assert.deepEqual(record.video, { present: false });
+  assert.ok(record.audio.present);
+  assert.equal(record.audio.formatType, 'pcm-float');
+  assert.equal(record.audio.sampleRate, 44_100);
+
+  // The container speaks for the file, also when it has nothing to say.
+  const silent = { format: { duration: 'N/A' }, streams: [sound] };
+  assert.equal(normalizeFfprobeResult(silent, 'Bell.wav', file).durationSeconds, 0);
+});

@@ -1,0 +1,89 @@
+import assert from 'node:assert/strict';
+import { chmodSync, copyFileSync, existsSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import test from 'node:test';
+import { createHandClock } from '../../../test/support/clock';
+import { makeMedia } from '../../../test/support/media';
+import { temporaryFolder } from '../../../test/support/temporary-folder';
+import { until } from '../../../test/support/until';
+import { createInspection } from './inspection';
+
+const clock = createHandClock();
+const folder = temporaryFolder();
+
+test('a file is inspected once, and again when it was written anew', async () => {
+  let remembers = true;
+  const inspection = createInspection({
+    clock,
+    ffprobe: 'ffprobe',
+    usesProbeCache: async () => remembers,
+  });
+  // Given to the program as it stands, this name would be an option.
+  const file = path.join(folder, '-i.wav');
+  copyFileSync(await makeMedia({ type: 'wav', seconds: 2, sound: [440] }), file);
+  const relative = path.relative(process.cwd(), file);
+  const inspect = () => inspection.inspectMediaWithFfprobe(` ${relative} `);
+
+  const first = await inspect();
+  assert.ok(first.ok, JSON.stringify(first));
+  assert.equal(first.durationSeconds, 2);
+  assert.equal(first.sourcePath, relative);
+  assert.deepEqual(await inspect(), { ...first, cacheHit: true });
+
+  remembers = false;
+  assert.deepEqual(await inspect(), first);
+  remembers = true;
+  utimesSync(file, 1, 1);
+  assert.ok(!('cacheHit' in (await inspect())));
+  assert.equal(inspection.clear(), 2);
+});
+
+test('what is no media file is refused with its reason', async () => {
+  const text = path.join(folder, 'notes.txt');
+  writeFileSync(text, 'Bell rings');
+  const cases: [path: string, code: string, ffprobe?: string][] = [
+    [' ', 'EMPTY_PATH'],
+    ['HTTPS://stage/bell.wav', 'NON_LOCAL_SOURCE'],
+    [path.join(folder, 'gone.wav'), 'FILE_NOT_FOUND'],
+    [folder, 'NOT_A_FILE'],
+    [text, 'FFPROBE_FAILED'],
+    [text, 'FFPROBE_UNAVAILABLE', path.join(folder, 'no-such-program')],
+    [text, 'INVALID_JSON', program('echo text')],
+    [text, 'OUTPUT_LIMIT', program('head -c 9000000 /dev/zero')],
+  ];
+  for (const [filePath, code, ffprobe = 'ffprobe'] of cases) {
+    const inspection = createInspection({ clock, ffprobe, usesProbeCache: async () => true });
+    const answer = await inspection.inspectMediaWithFfprobe(filePath);
+    assert.equal(!answer.ok && answer.code, code, JSON.stringify(answer));
+  }
+});
+
+test('the time limit of an inspection begins when its turn comes', async () => {
+  const started = path.join(folder, 'started');
+  const ffprobe = program(`echo >> ${started}; exec sleep 60`);
+  const inspection = createInspection({ clock, ffprobe, usesProbeCache: async () => true });
+  const codes: unknown[] = [];
+  for (let i = 0; i < 9; i++) {
+    const answer = inspection.inspectMediaWithFfprobe(process.execPath);
+    answer.then((answer) => codes.push(!answer.ok && answer.code));
+  }
+  const programs = (count: number) =>
+    until(`${count} programs`, () => existsSync(started) && statSync(started).size === count);
+
+  await programs(8);
+  await clock.move(15_000);
+  assert.deepEqual(codes, Array(8).fill('TIMEOUT'));
+  await programs(9);
+  await clock.move(14_999);
+  assert.equal(codes.length, 8);
+  await clock.move(1);
+  assert.equal(codes.length, 9);
+});
+
+/** A program of its own in place of the real one. */
+function program(script: string): string {
+  const file = path.join(folder, `program-${script.length}`);
+  writeFileSync(file, `#!/bin/sh\n${script}\n`);
+  chmodSync(file, 0o755);
+  return file;
+}
