@@ -11,16 +11,18 @@ test('settings that another window saves apply in the workspace at once', async 
   const settings = await app.page('settings');
   await start.getByRole('button', { name: 'New Project' }).click();
   const workspace = await app.page('workspace');
-  const log: string[] = [];
-  workspace.on('console', (line) => log.push(line.text().replace(/^\[.*?\] /, '')));
+  const log = async () => {
+    const lines = await workspace.locator('#drawer > *').allTextContents();
+    return lines.map((line) => line.replace(/^\[.*?\] /, ''));
+  };
 
   await settings.evaluate(() => PageBridge.saveSettings({ recovery: { intervalMinutes: 7 } }));
-  await until('the first settings', () => log.length === 1);
+  await until('the first settings', async () => (await log()).length === 1);
   await settings.evaluate(() =>
     PageBridge.saveSettings({ audio: { outputProfiles: [{ name: 'Foyer' }] } }),
   );
-  await until('the new profile', () => log.length === 3);
-  assert.deepEqual(log, [
+  await until('the new profile', async () => (await log()).length === 3);
+  assert.deepEqual(await log(), [
     'Settings applied to Tavolen runtime',
     'Settings applied to Tavolen runtime',
     'Project marked unsaved due to Settings change',

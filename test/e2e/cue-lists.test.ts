@@ -48,7 +48,7 @@ test('cues are grouped and go from list to list by mouse', async (t) => {
 /** Waits for these tabs; ">" marks the one that is shown. */
 async function tabsRead(page: Page, expected: string[]): Promise<void> {
   await until(`the tabs ${expected.join(', ')}`, async () => {
-    const tabs = await page.getByRole('tab').evaluateAll((all) =>
+    const tabs = await page.locator('#cueListTabs > [role=tab]').evaluateAll((all) =>
       all.map((tab) => {
         const mark = tab.getAttribute('aria-selected') === 'true' ? '> ' : '';
         return mark + tab.textContent?.trim();

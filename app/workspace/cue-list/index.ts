@@ -38,7 +38,6 @@ export interface CueListView extends CueListBindings {
 /** Each binds its part of the page once, when the page starts. */
 export interface CueListBindings {
   initCueListTabs(): void;
-  initializeShowMonitorOwnership(): void;
   initMorvaneElasticEdgeFeedback(): void;
   bindPropertiesWheelBoundaryGuard(): void;
   setupAutoHideScrollbars(): void;
@@ -48,7 +47,6 @@ export interface CueListBindings {
   setupMorvaneCustomMenu(): void;
   setupSplitters(): void;
   setupStatusBarControls(): void;
-  startMainCuelistCenterSync(): void;
   startStatusClock(): void;
   startStatusSystemMeter(): void;
 }
@@ -77,7 +75,6 @@ export function createCueListView(
     refreshAudioRoutingControls: nothing,
     handleCommandKeydown: nothing,
     initCueListTabs: () => initCueListArea(services),
-    initializeShowMonitorOwnership: nothing,
     initMorvaneElasticEdgeFeedback: nothing,
     bindPropertiesWheelBoundaryGuard: nothing,
     setupAutoHideScrollbars: nothing,
@@ -87,7 +84,6 @@ export function createCueListView(
     setupMorvaneCustomMenu: nothing,
     setupSplitters: nothing,
     setupStatusBarControls: nothing,
-    startMainCuelistCenterSync: nothing,
     startStatusClock: nothing,
     startStatusSystemMeter: nothing,
   };

@@ -1,4 +1,5 @@
 import type { Needs } from '../services';
+import { bindCueTools } from './cue-tools';
 
 /** Brings the page to life, and runs what its menus offer. */
 export interface Startup {
@@ -8,12 +9,12 @@ export interface Startup {
   runMorvaneMenuAction(action: string): Promise<void>;
 }
 
-/** Not built yet: `workspace.ts` does the little that there is. */
+/** Mostly not built yet: `workspace.ts` does the little that there is. */
 export function createStartup(
-  _services: Needs<'bridge' | 'settings' | 'show' | 'playback' | 'control' | 'cueList' | 'log'>,
+  services: Needs<'bridge' | 'settings' | 'show' | 'playback' | 'control' | 'cueList' | 'log'>,
 ): Startup {
   return {
-    start: async () => {},
+    start: async () => bindCueTools(services),
     runMorvaneMenuAction: async () => {},
   };
 }

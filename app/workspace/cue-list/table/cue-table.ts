@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { classMap } from 'lit-html/directives/class-map.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Needs } from '../../services';
@@ -6,7 +7,9 @@ import {
   type Cue,
   getCueRuntimeState,
   getCuesHiddenByCollapse,
+  getDurationDisplay,
   isGroupCue,
+  isNonPlayableCue,
   onCueRuntimeState,
 } from '../../show-model';
 import type { TransferDrag } from '../transfer-drag';
@@ -25,18 +28,31 @@ export function showCueTable(
     const hidden = getCuesHiddenByCollapse(cues);
     const selected = new Set(selection.cues);
     const row = (cue: Cue) => html`<div
-      class="cue-row"
+      class=${classMap({
+        'cue-row': true,
+        selected: cue === selection.current,
+        'cue-selected': selected.has(cue),
+        'disabled-cue-row': cue.armed === false,
+        'section-cue-row': isNonPlayableCue(cue),
+      })}
+      style=${`--cue-row-color: ${cue.color}`}
       draggable="true"
       data-cue=${cue.id}
-      aria-current=${cue === selection.current}
-      aria-selected=${selected.has(cue)}
+      data-i18n-ignore
     >
-      <span class="cue-running">${isRunning(cue) ? '▶' : nothing}</span>
-      <span data-i18n-ignore>${cue.number}</span>
-      <span data-i18n-ignore style=${`padding-inline-start: ${(cue.level ?? 0) * 18}px`}>
-        ${isGroupCue(cue) ? html`<button type="button">${cue.collapsed ? '▸' : '▾'}</button>` : nothing}
-        <span>${cue.name}</span>
+      <span class="cue-status">
+        <span class="cue-transport-icon">${isRunning(cue) ? '▶' : nothing}</span>
       </span>
+      <span class="cue-id">${cue.number}</span>
+      <span class="cue-name">
+        <span class="cue-indent" style=${`--cue-indent-width: ${(cue.level ?? 0) * 18}px`}></span>
+        ${isGroupCue(cue) ? html`<button type="button" class="cue-expander">${cue.collapsed ? '▸' : '▾'}</button>` : nothing}
+        <span class="cue-name-text">${cue.name}</span>
+      </span>
+      <span></span>
+      <span class="cue-time">${cue.preWait}</span>
+      <span class="cue-time">${isNonPlayableCue(cue) ? nothing : getDurationDisplay(cue)}</span>
+      <span class="cue-time">${cue.postWait}</span>
     </div>`;
     const visible = cues.filter((cue) => !hidden.has(cue));
     render(
