@@ -1,0 +1,36 @@
+import assert from 'node:assert/strict';
+import path from 'node:path';
+import test from 'node:test';
+import { makeMedia } from '../../../../../test/support/media';
+import { temporaryFolder } from '../../../../../test/support/temporary-folder';
+import { DecodeQueue } from './decode-queue';
+import { MEMORY_LIMIT, PcmMemory } from './memory';
+
+async function decode(ffmpeg: string, memory: PcmMemory): Promise<string> {
+  const file = await makeMedia({ type: 'wav', seconds: 1, sound: [1000] });
+  const sound = { file, identity: file, sampleRate: 48_000, channels: 2, from: 0, to: 24_000 };
+  return new Promise((resolve) => {
+    const queue = new DecodeQueue(ffmpeg, memory, (_id, now) => {
+      if (now.state === 'failed') resolve(now.error);
+      if (now.state === 'ready') resolve(now.state);
+    });
+    queue.add(1, sound);
+  });
+}
+
+test('what would pass the memory limit fails, and takes nothing', async () => {
+  const size = 24_000 * 2 * Float32Array.BYTES_PER_ELEMENT;
+  const memory = new PcmMemory();
+  memory.held = MEMORY_LIMIT - size;
+  assert.equal(await decode('ffmpeg', memory), 'ready');
+  assert.equal(memory.held, MEMORY_LIMIT);
+
+  memory.held = MEMORY_LIMIT - size + 1;
+  assert.match(await decode('ffmpeg', memory), /PREPARATION_MEMORY_LIMIT/);
+  assert.equal(memory.held, MEMORY_LIMIT - size + 1);
+});
+
+test('a missing decoder is named', async () => {
+  const program = path.join(temporaryFolder(), 'ffmpeg');
+  assert.ok((await decode(program, new PcmMemory())).includes(program));
+});
