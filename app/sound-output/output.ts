@@ -14,7 +14,6 @@ const SAMPLE_RATE = 48_000;
 export async function openOutput(deviceId: string, late: (lead: number) => void): Promise<Output> {
   const context = new AudioContext({
     sampleRate: SAMPLE_RATE,
-    latencyHint: 0,
     sinkId: deviceId,
   } as AudioContextOptions);
   const channels = context.destination.maxChannelCount;

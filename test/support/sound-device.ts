@@ -20,8 +20,8 @@ export interface SoundDevice {
 export interface Recording {
   /** What was played so far: 32-bit float, two channels, 48000 Hz. */
   samples(): Float32Array;
-  /** Hears each piece as it comes. */
-  onSamples(listener: (samples: Float32Array) => void): void;
+  /** Hears each piece as it comes. Returns the end of it. */
+  onSamples(listener: (samples: Float32Array) => void): () => void;
   end(): Promise<void>;
 }
 
@@ -63,7 +63,7 @@ export async function startSoundDevice(): Promise<SoundDevice> {
         '--latency-msec=2',
       ]);
       const pieces: Buffer[] = [];
-      const listeners: ((samples: Float32Array) => void)[] = [];
+      const listeners = new Set<(samples: Float32Array) => void>();
       program.stdout?.on('data', (piece: Buffer) => {
         pieces.push(piece);
         for (const listener of listeners) listener(toSamples(piece));
@@ -71,7 +71,10 @@ export async function startSoundDevice(): Promise<SoundDevice> {
       await until('the first recorded sound', () => pieces.length > 0);
       return {
         samples: () => toSamples(Buffer.concat(pieces)),
-        onSamples: (listener) => listeners.push(listener),
+        onSamples(listener) {
+          listeners.add(listener);
+          return () => listeners.delete(listener);
+        },
         end,
       };
     },

@@ -2,67 +2,79 @@ import { MOST_OUTPUTS } from './rate';
 
 /** How loud each side of a voice is on each output. Gains go to their targets on straight lines. */
 export class GainMatrix {
-  /** The left side's gains, then the right side's. */
-  #gains = new Float64Array(2 * MOST_OUTPUTS);
-  #targets = new Float64Array(2 * MOST_OUTPUTS);
+  #left = new Float64Array(MOST_OUTPUTS);
+  #right = new Float64Array(MOST_OUTPUTS);
+  #leftTarget = new Float64Array(MOST_OUTPUTS);
+  #rightTarget = new Float64Array(MOST_OUTPUTS);
   /** Frames until the targets are reached. */
-  #left = 0;
-  /** The places of the matrix that are heard. */
+  #rampLeft = 0;
+  /** The outputs on which the voice is heard. */
   #heard: number[] = [];
 
   copy(): GainMatrix {
     const copy = new GainMatrix();
-    copy.#gains = this.#gains.slice();
-    copy.#targets = this.#targets.slice();
-    copy.#left = this.#left;
+    copy.#left = this.#left.slice();
+    copy.#right = this.#right.slice();
+    copy.#leftTarget = this.#leftTarget.slice();
+    copy.#rightTarget = this.#rightTarget.slice();
+    copy.#rampLeft = this.#rampLeft;
     copy.#heard = [...this.#heard];
     return copy;
   }
 
   /** Missing gains are silence. */
   set(left: ArrayLike<number>, right: ArrayLike<number>, rampFrames: number): void {
+    const heard: number[] = [];
     for (let output = 0; output < MOST_OUTPUTS; output += 1) {
-      this.#targets[output] = left[output] ?? 0;
-      this.#targets[MOST_OUTPUTS + output] = right[output] ?? 0;
+      const before = this.#left[output] !== 0 || this.#right[output] !== 0;
+      const next = [left[output] ?? 0, right[output] ?? 0] as const;
+      [this.#leftTarget[output], this.#rightTarget[output]] = next;
+      if (before || next[0] !== 0 || next[1] !== 0) heard.push(output);
     }
-    this.#left = rampFrames;
-    if (rampFrames === 0) this.#gains.set(this.#targets);
-    this.#heard = [];
-    for (let place = 0; place < this.#gains.length; place += 1) {
-      if (this.#gains[place] !== 0 || this.#targets[place] !== 0) this.#heard.push(place);
-    }
+    this.#heard = heard;
+    this.#rampLeft = rampFrames;
+    if (rampFrames === 0) this.#arrive();
   }
 
   /** Adds both sides to the outputs. */
   mix(left: Float64Array, right: Float64Array, count: number, outputs: Float64Array[]): void {
-    const ramp = Math.min(count, this.#left);
-    for (const place of this.#heard) {
-      const output = outputs[place % MOST_OUTPUTS];
-      const side = place < MOST_OUTPUTS ? left : right;
-      const target = this.#targets[place] as number;
-      let i = 0;
-      if (ramp > 0) {
-        let gain = this.#gains[place] as number;
-        const step = (target - gain) / this.#left;
-        if (output) {
-          for (; i < ramp; i += 1) {
-            output[i] = (output[i] as number) + (side[i] as number) * gain;
-            gain += step;
-          }
-        } else {
-          gain += step * ramp;
-        }
-        this.#gains[place] = ramp === this.#left ? target : gain;
+    const ramp = Math.min(count, this.#rampLeft);
+    if (ramp > 0) this.#mixRamp(left, right, ramp, outputs);
+    if (ramp === count) return;
+    for (const channel of this.#heard) {
+      const output = outputs[channel];
+      if (!output) continue;
+      const l = this.#left[channel] as number;
+      const r = this.#right[channel] as number;
+      for (let i = ramp; i < count; i += 1) {
+        output[i] = (output[i] as number) + ((left[i] as number) * l + (right[i] as number) * r);
       }
-      if (output) addTo(output, side, i, count, target);
     }
-    this.#left -= ramp;
   }
-}
 
-function addTo(output: Float64Array, side: Float64Array, from: number, to: number, gain: number) {
-  if (gain === 0) return;
-  for (let i = from; i < to; i += 1) {
-    output[i] = (output[i] as number) + (side[i] as number) * gain;
+  #mixRamp(left: Float64Array, right: Float64Array, count: number, outputs: Float64Array[]): void {
+    for (const channel of this.#heard) {
+      let l = this.#left[channel] as number;
+      let r = this.#right[channel] as number;
+      const lStep = ((this.#leftTarget[channel] as number) - l) / this.#rampLeft;
+      const rStep = ((this.#rightTarget[channel] as number) - r) / this.#rampLeft;
+      const output = outputs[channel];
+      for (let i = 0; output && i < count; i += 1) {
+        output[i] =
+          (output[i] as number) +
+          ((left[i] as number) * (l + i * lStep) + (right[i] as number) * (r + i * rStep));
+      }
+      l += count * lStep;
+      r += count * rStep;
+      this.#left[channel] = l;
+      this.#right[channel] = r;
+    }
+    this.#rampLeft -= count;
+    if (this.#rampLeft === 0) this.#arrive();
+  }
+
+  #arrive(): void {
+    this.#left.set(this.#leftTarget);
+    this.#right.set(this.#rightTarget);
   }
 }

@@ -35,41 +35,51 @@ export function peakingCoefficients({
   };
 }
 
-/** One channel of a voice's equaliser. */
+/** A voice's equaliser. */
 export class PeakingFilter {
-  #x1 = 0;
-  #x2 = 0;
-  #y1 = 0;
-  #y2 = 0;
+  /**
+   * The last two samples of the left side that came in and that went out, then those of the right.
+   * As fields they would be boxed in each step.
+   */
+  #history = new Float64Array(8);
 
   copy(): PeakingFilter {
     const copy = new PeakingFilter();
-    copy.#x1 = this.#x1;
-    copy.#x2 = this.#x2;
-    copy.#y1 = this.#y1;
-    copy.#y2 = this.#y2;
+    copy.#history = this.#history.slice();
     return copy;
   }
 
-  /** Filters in place. */
-  run(samples: Float64Array, count: number, { b0, b1, b2, a1, a2 }: Coefficients): void {
-    let x1 = this.#x1;
-    let x2 = this.#x2;
-    let y1 = this.#y1;
-    let y2 = this.#y2;
+  /** Filters in place. Both sides at once take hardly longer than one. */
+  run(left: Float64Array, right: Float64Array, count: number, coefficients: Coefficients): void {
+    const { b0, b1, b2, a1, a2 } = coefficients;
+    const history = this.#history;
+    let lx1 = history[0] as number;
+    let lx2 = history[1] as number;
+    let ly1 = history[2] as number;
+    let ly2 = history[3] as number;
+    let rx1 = history[4] as number;
+    let rx2 = history[5] as number;
+    let ry1 = history[6] as number;
+    let ry2 = history[7] as number;
     for (let i = 0; i < count; i += 1) {
-      const x = samples[i] as number;
-      const y = b0 * x + b1 * x1 + b2 * x2 - a1 * y1 - a2 * y2;
-      x2 = x1;
-      x1 = x;
-      y2 = y1;
-      y1 = y;
-      samples[i] = y;
+      const lx = left[i] as number;
+      const rx = right[i] as number;
+      const ly = b0 * lx + b1 * lx1 + b2 * lx2 - a2 * ly2 - a1 * ly1;
+      const ry = b0 * rx + b1 * rx1 + b2 * rx2 - a2 * ry2 - a1 * ry1;
+      lx2 = lx1;
+      lx1 = lx;
+      ly2 = ly1;
+      ly1 = ly;
+      rx2 = rx1;
+      rx1 = rx;
+      ry2 = ry1;
+      ry1 = ry;
+      left[i] = ly;
+      right[i] = ry;
     }
-    this.#x1 = x1;
-    this.#x2 = x2;
-    // What has died away must not go on as numbers so small that they are slow to compute.
-    this.#y1 = Math.abs(y1) < 1e-30 ? 0 : y1;
-    this.#y2 = Math.abs(y2) < 1e-30 ? 0 : y2;
+    history.set([lx1, lx2, fadedOut(ly1), fadedOut(ly2), rx1, rx2, fadedOut(ry1), fadedOut(ry2)]);
   }
 }
+
+/** What has died away must not go on as numbers so small that they are slow to compute. */
+const fadedOut = (sample: number) => (Math.abs(sample) < 1e-30 ? 0 : sample);

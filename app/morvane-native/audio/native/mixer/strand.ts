@@ -16,8 +16,7 @@ export class Strand {
   scope: ScopeWriter | null = null;
   /** The next frame to be heard. */
   position = 0;
-  #left = new PeakingFilter();
-  #right = new PeakingFilter();
+  #filter = new PeakingFilter();
   #volume = 1;
   #volumeStep = 0;
 
@@ -31,8 +30,7 @@ export class Strand {
     const copy = new Strand(this.pcm, this.gains.copy());
     copy.eq = this.eq;
     copy.position = this.position;
-    copy.#left = this.#left.copy();
-    copy.#right = this.#right.copy();
+    copy.#filter = this.#filter.copy();
     copy.#volume = this.#volume;
     copy.#volumeStep = -this.#volume / FADE_FRAMES;
     return copy;
@@ -47,8 +45,7 @@ export class Strand {
   startAfresh(): void {
     this.#volume = 1;
     this.#volumeStep = 0;
-    this.#left = new PeakingFilter();
-    this.#right = new PeakingFilter();
+    this.#filter = new PeakingFilter();
   }
 
   get silent(): boolean {
@@ -61,10 +58,7 @@ export class Strand {
     if (frames === 0) return 0;
     this.position += frames;
     this.scope?.hearBefore(frames, left, right);
-    if (this.eq) {
-      this.#left.run(left, frames, this.eq);
-      this.#right.run(right, frames, this.eq);
-    }
+    if (this.eq) this.#filter.run(left, right, frames, this.eq);
     if (this.#volumeStep !== 0) this.#fade(frames, left, right);
     this.scope?.hearBehind(frames, left, right);
     this.gains.mix(left, right, frames, outputs);

@@ -1,0 +1,122 @@
+import { createRequire } from 'node:module';
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { WasapiModule } from '../../app/morvane-native/audio/native/faces/wasapi-module';
+import { startChromium } from '../../app/platform/chromium';
+import { startSoundDevice } from '../support/sound-device';
+import { temporaryFolder } from '../support/temporary-folder';
+import { until } from '../support/until';
+import { showFigure } from './figures';
+
+const RATE = 48_000;
+const OTHERS = Array.from({ length: 63 }, (_, i) => 2 + i);
+const app = path.resolve(import.meta.dirname, '../../build/app');
+
+const device = await startSoundDevice();
+Object.assign(process.env, device.environment);
+const desktop = await startChromium({
+  profile: temporaryFolder(),
+  displays: [{ x: 0, y: 0, width: 800, height: 600 }],
+  permissionsOf: () => ['media', 'speaker-selection'],
+});
+const audio: WasapiModule = createRequire(import.meta.url)(
+  path.join(app, 'morvane-native/audio/native/build/Release/wasapi-device-manager.cjs'),
+);
+audio.connectToApplication({
+  args: [],
+  openOutputPage: (beforePage) =>
+    desktop.openHiddenPage({ page: path.join(app, 'sound-output/sound-output.html'), beforePage }),
+});
+await desktop.createWindow({
+  title: 'Benchmark',
+  page: path.join(app, 'start-window/start-window.html'),
+  bounds: { x: 0, y: 0, width: 800, height: 600 },
+  minSize: { width: 1, height: 1 },
+  background: '#000000',
+  zoomFactor: 1,
+  beforePage: () => '() => {}',
+});
+await until('the device', () => audio.listPlaybackDevices().length > 0);
+const recording = await device.record();
+succeed(audio.nativePlaybackOpen(''));
+succeed(audio.nativePlaybackStart());
+
+// Shared, so that loading it again and again costs nothing.
+const sound = new Float32Array(new SharedArrayBuffer(4 * RATE * 60)).fill(0.01);
+
+await showFigure({
+  name: 'Resume to the first sample, 63 other voices beside none',
+  atMost: 1.5,
+  runs: 15,
+  async measure() {
+    const alone = await resumeTime();
+    for (const voice of OTHERS) load(voice, [1], []);
+    audio.nativePlaybackReleaseVoiceGroup(OTHERS);
+    await wait(100);
+    const together = await resumeTime();
+    for (const voice of OTHERS) audio.nativePlaybackDestroyVoice(voice);
+    return together / alone;
+  },
+});
+await showFigure({
+  name: 'Resume to the first sample',
+  unit: 'ms',
+  atMost: 60,
+  runs: 15,
+  measure: resumeTime,
+});
+await showFigure({
+  name: 'Gaps in 4 s while the main thread is blocked',
+  unit: '',
+  atMost: 0,
+  runs: 3,
+  async measure() {
+    load(1, [1], [0, 1]);
+    audio.nativePlaybackReleaseVoiceGroup([1]);
+    await wait(500);
+    const begin = recording.samples().length;
+    for (let block = 0; block < 18; block += 1) {
+      const end = performance.now() + 200;
+      while (performance.now() < end);
+      await wait(20);
+    }
+    await wait(100);
+    const heard = recording.samples().subarray(begin);
+    audio.nativePlaybackDestroyVoice(1);
+    return heard.filter((sample, i) => sample === 0 && heard[i - 2] !== 0).length;
+  },
+});
+
+await audio.disconnectFromApplication();
+await desktop.end();
+await recording.end();
+await device.end();
+
+/** How long a voice on output 2 takes from its resumption to the device. */
+async function resumeTime(): Promise<number> {
+  load(1, [], [0, 1]);
+  await wait(50);
+  let heardAt = 0;
+  const stopListening = recording.onSamples((samples) => {
+    const first = samples.findIndex((sample, i) => i % 2 === 1 && sample !== 0);
+    if (heardAt === 0 && first >= 0) {
+      heardAt = performance.now() - ((samples.length - first) / 2 / RATE) * 1000;
+    }
+  });
+  const begin = performance.now();
+  succeed(audio.nativePlaybackResumeVoice(1));
+  await until('the voice', () => heardAt > 0);
+  stopListening();
+  audio.nativePlaybackDestroyVoice(1);
+  await wait(100);
+  return heardAt - begin;
+}
+
+function load(voice: number, left: number[], right: number[]): void {
+  succeed(audio.nativePlaybackLoadStartupPcmBuffer(sound, RATE, 1, sound.length, 1, voice, true));
+  succeed(audio.nativePlaybackSetVoiceOutputMatrix(voice, left, right));
+}
+
+function succeed({ ok, lastError }: { ok?: boolean; lastError?: string | null }): void {
+  if (!ok) throw new Error(lastError ?? 'refused');
+}
