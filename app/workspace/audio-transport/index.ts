@@ -2,22 +2,34 @@ import type { ActiveCue } from '../playback';
 import type { Needs } from '../services';
 import type { Cue } from '../show-model';
 
-/** Brings cues to the native sound engines: one voice a cue, all on one stream. */
+/**
+ * Brings cues to the native sound engines: one voice a cue, all on one stream.
+ *
+ * While a cue sounds, the transport keeps playback's clock right (`setMediaSeconds`), repeats its
+ * loop, and reports the end of its media (`finishCueWithPostWait`).
+ */
 export interface Transport {
   /** What plays the cue's sound: a native engine, the page's own player, or nothing may. */
   getCuePlaybackAuthority(cue: Cue): Promise<'native' | 'standard' | 'none'>;
   /**
    * Readies the cue's sound at this second of its media, at its levels and silent until `release`.
-   * Rejects with what is wrong, and holds nothing then.
+   * Rejects with what is wrong, or when the cue was stopped meanwhile, and holds nothing then.
    */
   startNative(active: ActiveCue, atSeconds: number): Promise<void>;
-  /** Lets readied cues sound, all from the same moment on. Their ends are reported to playback. */
+  /**
+   * Lets readied cues sound, all from the same frame on, and resolves when they do. A cue that is
+   * paused by then sounds from its resume on. Rejects when the engine refuses.
+   */
   release(ready: readonly ActiveCue[]): Promise<void>;
+  /** Resolves when the sound stands still; its loop and its end wait for the resume. */
   pause(active: ActiveCue): Promise<void>;
+  /** Goes on where the sound stands. One that waits for its `release` goes on waiting. */
   resume(active: ActiveCue): Promise<void>;
-  /** Moves the sound to this second of its media; of several seeks the latest counts. */
+  /** Moves the sound, paused or not, to this second of its media; of several seeks the latest counts. */
   seek(active: ActiveCue, seconds: number): Promise<void>;
-  /** Ends the cue's sound, ready or not, and gives back all that it held. */
+  /** Where the device stands in the cue's media, in seconds; null when the cue has no voice. */
+  getVoiceSeconds(active: ActiveCue): Promise<number | null>;
+  /** Ends the cue's sound, ready or not, and gives back all that it held. Never rejects. */
   finalizeNativeAudioPlayback(active: ActiveCue): Promise<void>;
   /** The voice that the cue's levels go to; null while it has none. */
   getVoice(active: ActiveCue): Voice | null;
@@ -62,6 +74,7 @@ export function createTransport(
     pause: done,
     resume: done,
     seek: done,
+    getVoiceSeconds: async () => null,
     finalizeNativeAudioPlayback: done,
     getVoice: () => null,
     scheduleNativeAudioPreparationCandidates: nothing,
