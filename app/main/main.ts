@@ -24,7 +24,7 @@ import { createSettingsRequests } from './settings/requests';
 import { createSettingsManager } from './settings/settings-manager';
 import { findMorvaneProjectArg } from './show-argument';
 import { showHandlers } from './shows/requests';
-import { readProjectFile } from './shows/show-files';
+import { createShowFiles, readProjectFile } from './shows/show-files';
 import { createResourceRelease, onProcessSignal } from './shutdown';
 import { createSleepProtection } from './sleep-protection';
 import { createStartWindowRequests } from './start-window';
@@ -130,6 +130,11 @@ const bridge: BridgeServer = await startBridgeServer(
       networkControl: createNetworkControl(),
       sleepProtection,
       sendToWorkspace: (update) => windows.workspace?.push('settings-updated', update),
+    }),
+    createShowFiles({
+      dialogs,
+      resolveDialogPath: async (name = '') =>
+        path.resolve((await settings.load()).settings.project.defaultProjectFolder, name),
     }),
     showHandlers,
     packageHandlers,

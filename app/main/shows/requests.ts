@@ -1,4 +1,4 @@
-import { projectRequests, showFileRequests } from '../../bridge/requests/shows';
+import { projectRequests } from '../../bridge/requests/shows';
 import { notAvailableYet } from '../not-available-yet';
 
-export const showHandlers = notAvailableYet({ ...showFileRequests, ...projectRequests });
+export const showHandlers = notAvailableYet(projectRequests);
