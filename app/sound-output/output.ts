@@ -9,6 +9,8 @@ export interface Output {
 }
 
 const SAMPLE_RATE = 48_000;
+/** How far ahead of the device sound is asked for, in frames: 10 ms, until it came too late. */
+let lead = 480;
 
 /** `late` is called when sound came too late; from then on it is asked for earlier. */
 export async function openOutput(deviceId: string, late: (lead: number) => void): Promise<Output> {
@@ -23,8 +25,8 @@ export async function openOutput(deviceId: string, late: (lead: number) => void)
   let node: AudioWorkletNode | undefined;
 
   async function stop(): Promise<void> {
+    node?.port.postMessage('end');
     node?.disconnect();
-    node?.port.close();
     node = undefined;
     await context.suspend();
   }
@@ -35,10 +37,12 @@ export async function openOutput(deviceId: string, late: (lead: number) => void)
         numberOfInputs: 0,
         outputChannelCount: [channels],
         channelInterpretation: 'discrete',
+        processorOptions: { lead },
       });
       node.port.onmessage = ({ data }: MessageEvent<number | { lead: number }>) => {
-        if (typeof data === 'number') ask(data);
-        else late(data.lead);
+        if (typeof data === 'number') return ask(data);
+        lead = data.lead;
+        late(lead);
       };
       node.connect(context.destination);
       await context.resume();

@@ -7,13 +7,19 @@ declare class AudioWorkletProcessor {
 }
 declare function registerProcessor(
   name: string,
-  processor: new () => AudioWorkletProcessor & {
+  processor: new (
+    options: Options,
+  ) => AudioWorkletProcessor & {
     process(inputs: unknown, outputs: Float32Array[][]): boolean;
   },
 ): void;
 
-/** At 48000 Hz: 10 ms, 5 ms and 60 ms. */
-const FIRST_LEAD = 480;
+interface Options {
+  /** How far ahead of the device to ask at first, in frames. */
+  processorOptions: { lead: number };
+}
+
+/** At 48000 Hz: 5 ms and 60 ms. */
 const LEAD_STEP = 240;
 const LONGEST_LEAD = 2880;
 /** What the device takes each time, so that few messages do. */
@@ -26,13 +32,19 @@ class PullProcessor extends AudioWorkletProcessor {
   #channels = 1;
   #heldFrames = 0;
   #askedFrames = 0;
-  #lead = FIRST_LEAD;
+  #lead: number;
+  #ended = false;
   /** Before the first sound has come, nothing can be late. */
   #flowing = false;
 
-  constructor() {
+  constructor({ processorOptions }: Options) {
     super();
-    this.port.onmessage = ({ data }: MessageEvent<Float32Array>) => {
+    this.#lead = processorOptions.lead;
+    this.port.onmessage = ({ data }: MessageEvent<Float32Array | 'end'>) => {
+      if (data === 'end') {
+        this.#ended = true;
+        return;
+      }
       this.#blocks.push(data);
       const frames = data.length / this.#channels;
       this.#heldFrames += frames;
@@ -56,7 +68,7 @@ class PullProcessor extends AudioWorkletProcessor {
       this.#askedFrames += wanted;
       this.port.postMessage(wanted);
     }
-    return true;
+    return !this.#ended;
   }
 
   /** Answers how many frames there were. */

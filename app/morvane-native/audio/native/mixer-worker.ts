@@ -1,11 +1,12 @@
 /** The thread in which all sound is mixed, so that nothing the main thread does can disturb it. */
 import { workerData } from 'node:worker_threads';
 import { openPageDoor } from '../../../bridge/page-door';
+import { errorText } from '../../../morvane-core/error-text';
 import { Mixer } from './mixer/mixer';
 import { createCaptureDevice } from './sinks/capture-device';
 import type { Endpoint, OutputDevices } from './sinks/output-devices';
 import { createPageDevices } from './sinks/page-devices';
-import type { Order, Report, WorkerStart } from './worker/messages';
+import type { Order, Outcome, Report, WorkerStart } from './worker/messages';
 import { createOutput } from './worker/output';
 import { viewStreamState } from './worker/stream-state';
 
@@ -35,6 +36,18 @@ async function work(): Promise<void> {
   const devices = await findDevices();
   const output = createOutput({ devices, mixer, state, lost: (lost) => tell({ lost }) });
 
+  async function outcomeOf(doing: Promise<void>): Promise<Outcome> {
+    let failure = 'The audio output has been closed.';
+    try {
+      await doing;
+      const endpoint = output.endpoint();
+      if (endpoint) return { ok: true, endpoint };
+    } catch (error) {
+      failure = errorText(error);
+    }
+    return { ok: false, error: failure, endpoint: output.endpoint() };
+  }
+
   port.on('message', async (order: Order) => {
     if ('mixer' in order) {
       const [name, ...args] = order.mixer;
@@ -43,11 +56,12 @@ async function work(): Promise<void> {
       output.timecode(order);
     } else if ('page' in order) {
       expectPage();
-    } else {
-      const outcome = await output.order(order);
-      tell({ answer: order.number, outcome });
+    } else if ('number' in order) {
+      tell({ answer: order.number, outcome: await outcomeOf(output.order(order)) });
       Atomics.store(state.answered, 0, order.number);
       Atomics.notify(state.answered, 0);
+    } else {
+      output.order(order);
     }
   });
 }

@@ -1,7 +1,7 @@
 import type { AudioHost, OutputPage } from '../faces/host';
 import { readCapture } from '../sinks/capture-switches';
 import type { Endpoint } from '../sinks/output-devices';
-import type { Order, Outcome, Report, StreamOrder } from '../worker/messages';
+import type { Order, Outcome, Report, StreamQuestion } from '../worker/messages';
 import type { StreamState } from '../worker/stream-state';
 import { type MixerThread, startMixerThread } from './mixer-thread';
 import { createStream, type Stream } from './stream';
@@ -22,8 +22,8 @@ export interface AudioEngine {
   end(): Promise<void>;
 }
 
-/** A page that dies at once must not be opened without a pause. */
-const REOPEN_MS = 500;
+/** What dies at once must not be started again without a pause. */
+const PAUSE_MS = 500;
 
 const SHARED = Symbol.for('tavolen.audio-engine');
 type Shared = { [SHARED]?: AudioEngine };
@@ -40,13 +40,14 @@ function createAudioEngine(): AudioEngine {
   let thread: MixerThread | null = null;
   let page: OutputPage | null = null;
   let endpoints: readonly Endpoint[] = [];
+  let notReady = 'The audio output is not ready yet.';
   const listeners = new Set<() => void>();
 
-  const ask = (order: StreamOrder): Outcome =>
-    thread?.ask(order) ?? { ok: false, error: 'The audio output is not ready yet.' };
+  const ask = (question: StreamQuestion): Outcome =>
+    thread?.ask(question) ?? { ok: false, error: notReady, endpoint: null };
   const send = (order: Order) => thread?.send(order);
   const voices = createVoices((mixer) => send({ mixer }));
-  const stream = createStream({ ask, onTaken: voices.removeAll });
+  const stream = createStream({ ask, send, onTaken: voices.removeAll });
   const timecode = createTimecodeSessions({ ask, send });
 
   function startThread(connected: AudioHost): void {
@@ -54,11 +55,13 @@ function createAudioEngine(): AudioEngine {
       capture: readCapture(connected.args, process.cwd()),
       onReport,
       onDied(error) {
+        thread = null;
+        notReady = error;
         voices.forget();
         stream.lost(error);
         timecode.lost(error);
         page?.close();
-        startThread(connected);
+        setTimeout(() => host && startThread(connected), PAUSE_MS).unref();
       },
     });
   }
@@ -86,7 +89,7 @@ function createAudioEngine(): AudioEngine {
       console.warn('The page that plays sound could not be opened:', error);
     }
     page = null;
-    setTimeout(() => by === thread && send({ page: 'gone' }), REOPEN_MS).unref();
+    setTimeout(() => by === thread && send({ page: 'gone' }), PAUSE_MS).unref();
   }
 
   return {

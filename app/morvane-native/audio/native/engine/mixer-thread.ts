@@ -1,7 +1,7 @@
 import path from 'node:path';
 import { MessageChannel, receiveMessageOnPort, Worker } from 'node:worker_threads';
 import type { Capture } from '../sinks/capture-switches';
-import type { Order, Outcome, Report, StreamOrder, WorkerStart } from '../worker/messages';
+import type { Order, Outcome, Report, StreamQuestion, WorkerStart } from '../worker/messages';
 import { newStreamState, type StreamState, viewStreamState } from '../worker/stream-state';
 
 const LONGEST_WAIT_MS = 2000;
@@ -9,8 +9,8 @@ const LONGEST_WAIT_MS = 2000;
 export interface MixerThread {
   readonly state: StreamState;
   send(order: Order): void;
-  /** Stands still until the order is carried out, 2 s at most. */
-  ask(order: StreamOrder): Outcome;
+  /** Stands still until it is carried out, 2 s at most. */
+  ask(question: StreamQuestion): Outcome;
   /** Hands on what the thread has reported until now, without waiting for the event loop. */
   hear(): void;
   end(): Promise<void>;
@@ -64,10 +64,10 @@ export function startMixerThread({ capture, onReport, onDied }: MixerThreadNeeds
     hear,
     send: (order) => port.postMessage(order),
 
-    ask(order) {
+    ask(question) {
       orders += 1;
       const number = orders;
-      port.postMessage({ ...order, number } satisfies Order);
+      port.postMessage({ ...question, number } satisfies Order);
       const latest = performance.now() + LONGEST_WAIT_MS;
       for (let left = LONGEST_WAIT_MS; left > 0; left = latest - performance.now()) {
         const answered = Atomics.load(state.answered, 0);
@@ -77,7 +77,10 @@ export function startMixerThread({ capture, onReport, onDied }: MixerThreadNeeds
       hear();
       const outcome = outcomes.get(number);
       outcomes.clear();
-      return outcome ?? { ok: false, error: 'The audio output does not answer.' };
+      if (outcome) return outcome;
+      // What comes too late must not play unnoticed.
+      port.postMessage({ stream: 'close' } satisfies Order);
+      return { ok: false, error: 'The audio output does not answer.', endpoint: null };
     },
 
     async end() {

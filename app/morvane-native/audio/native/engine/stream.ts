@@ -1,5 +1,5 @@
 import type { Endpoint } from '../sinks/output-devices';
-import type { Outcome, StreamOrder } from '../worker/messages';
+import type { Outcome, StreamOrder, StreamQuestion } from '../worker/messages';
 import type { Refusal } from './voices';
 
 export type EngineName = 'wasapi' | 'asio';
@@ -22,48 +22,48 @@ export type StreamView =
   | { state: 'open' | 'running'; endpoint: Endpoint };
 
 interface StreamNeeds {
-  ask(order: StreamOrder): Outcome;
+  ask(question: StreamQuestion): Outcome;
+  send(order: StreamOrder): void;
   /** The voices of the other engine have to go. */
   onTaken(): void;
 }
 
-export function createStream({ ask, onTaken }: StreamNeeds): Stream {
+export function createStream({ ask, send, onTaken }: StreamNeeds): Stream {
   let owner: EngineName = 'wasapi';
   let view: StreamView = { state: 'closed' };
-  const isOpen = (engine: EngineName) => owner === engine && 'endpoint' in view;
+
+  /** Asks for a change that leaves the stream in the given state. */
+  function change(question: StreamQuestion, state: 'open' | 'running'): Refusal {
+    const outcome = ask(question);
+    if (outcome.ok) {
+      view = { state, endpoint: outcome.endpoint };
+      return null;
+    }
+    if (!outcome.endpoint || !('endpoint' in view)) view = { state: 'lost', error: outcome.error };
+    return outcome.error;
+  }
 
   return {
     open(engine, endpointId) {
       if (engine !== owner) onTaken();
       owner = engine;
-      const running = view.state === 'running';
-      const outcome = ask({ stream: 'open', endpointId });
-      if (outcome.ok && outcome.endpoint) {
-        view = { state: running ? 'running' : 'open', endpoint: outcome.endpoint };
-        return null;
-      }
-      const error = outcome.ok ? 'No audio output device found.' : outcome.error;
-      view = { state: 'lost', error };
-      return error;
+      return change({ stream: 'open', endpointId }, view.state === 'running' ? 'running' : 'open');
     },
 
     start(engine) {
-      if (!isOpen(engine) || !('endpoint' in view)) return 'The audio stream is not open.';
-      const outcome = ask({ stream: 'start' });
-      if (!outcome.ok) return outcome.error;
-      view = { state: 'running', endpoint: view.endpoint };
-      return null;
+      if (owner !== engine || !('endpoint' in view)) return 'The audio stream is not open.';
+      return change({ stream: 'start' }, 'running');
     },
 
     stop(engine) {
-      if (!isOpen(engine) || !('endpoint' in view)) return;
-      ask({ stream: 'stop' });
+      if (owner !== engine || !('endpoint' in view)) return;
+      send({ stream: 'stop' });
       view = { state: 'open', endpoint: view.endpoint };
     },
 
     close(engine) {
       if (owner !== engine) return;
-      if ('endpoint' in view) ask({ stream: 'close' });
+      if ('endpoint' in view) send({ stream: 'close' });
       view = { state: 'closed' };
     },
 

@@ -1,6 +1,6 @@
 import type { LtcOutput } from '../../../../bridge/requests/ltc';
 import type { LtcOperations, LtcState } from '../faces/ltc-operations';
-import type { LtcOrder, Outcome, StreamOrder } from '../worker/messages';
+import type { LtcOrder, Outcome, StreamQuestion } from '../worker/messages';
 
 interface Session {
   /** Written by the mixer: the present frame, and the number of the last seek done. */
@@ -16,7 +16,7 @@ export interface TimecodeSessions extends LtcOperations {
 }
 
 interface TimecodeNeeds {
-  ask(order: StreamOrder): Outcome;
+  ask(question: StreamQuestion): Outcome;
   send(order: LtcOrder): void;
 }
 
@@ -54,7 +54,7 @@ export function createTimecodeSessions({ ask, send }: TimecodeNeeds): TimecodeSe
           report,
         },
       });
-      if (!outcome.ok) return outcome;
+      if (!outcome.ok) return { ok: false, error: outcome.error };
       sessions.set(session, {
         report,
         paused: false,

@@ -99,7 +99,7 @@ export function createVoices(call: (call: MixerCall) => void): Voices {
     pause: (id) => whenHeld(id, () => done(['pause', id])),
     seek: (id, seconds) =>
       whenHeld(id, (voice) => {
-        const frame = Math.max(0, Math.round(seconds * SAMPLE_RATE));
+        const frame = Math.max(0, Math.round(seconds * SAMPLE_RATE) || 0);
         if (frame < (voice.report[report.start] ?? 0)) {
           return 'This part of the sound is no longer loaded.';
         }

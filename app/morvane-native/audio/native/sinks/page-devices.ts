@@ -9,8 +9,6 @@ import { framesOf } from '../mixer/rate';
 import { findSystemDefault } from './default-output';
 import { type Endpoint, endpointId, type OutputDevices, type SoundSource } from './output-devices';
 
-const FIRST_LEAD = framesOf(10);
-
 export interface PageDevices extends OutputDevices {
   /** Awaits a new page, which has to connect with this. */
   expectPage(): Ticket['admission'];
@@ -20,8 +18,6 @@ interface OpenDevice {
   endpoint: Endpoint;
   source: SoundSource;
   running: boolean;
-  lead: number;
-  gaps: number;
 }
 
 /**
@@ -36,6 +32,8 @@ export function createPageDevices(
   let ticket: Ticket | undefined;
   let open: OpenDevice | undefined;
   let starts = 0;
+  let lead = framesOf(10);
+  let gaps = 0;
   let answered: ((failure?: string) => void) | undefined;
   let endpoints: readonly Endpoint[] = [];
   let known = () => {};
@@ -72,9 +70,8 @@ export function createPageDevices(
     if ('devices' in message) {
       takeDevices(message.devices);
     } else if ('late' in message) {
-      if (!open) return;
-      open.gaps += 1;
-      open.lead = message.lead;
+      gaps += 1;
+      lead = message.lead;
     } else {
       answered?.('failed' in message ? message.failed : undefined);
       answered = undefined;
@@ -120,15 +117,15 @@ export function createPageDevices(
     },
 
     async open(endpoint, source) {
-      const opened: OpenDevice = { endpoint, source, running: false, lead: FIRST_LEAD, gaps: 0 };
+      const opened: OpenDevice = { endpoint, source, running: false };
       await openOnPage(opened);
       open = opened;
       return {
         get lead() {
-          return opened.lead;
+          return lead;
         },
         get gaps() {
-          return opened.gaps;
+          return gaps;
         },
         async start() {
           opened.running = true;

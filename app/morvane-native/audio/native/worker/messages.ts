@@ -13,14 +13,15 @@ export type MixerCall = {
   [Name in MixerOperation]: [Name, ...Parameters<Mixer[Name]>];
 }[MixerOperation];
 
-export type StreamOrder =
+/** Whoever gives one of these waits for its outcome. */
+export type StreamQuestion =
   /** An empty id is the default endpoint. */
   | { stream: 'open'; endpointId: string }
   | { stream: 'start' }
-  | { stream: 'stop' }
-  | { stream: 'close' }
   /** Opens the default endpoint when no stream is open. */
   | { stream: 'start-ltc'; session: number; settings: LtcSettings };
+
+export type StreamOrder = StreamQuestion | { stream: 'stop' } | { stream: 'close' };
 
 export type LtcOrder =
   | { ltc: 'pause'; session: number }
@@ -29,9 +30,15 @@ export type LtcOrder =
   | { ltc: 'stop'; session: number };
 
 export type Order =
-  { mixer: MixerCall } | LtcOrder | (StreamOrder & { number: number }) | { page: 'gone' };
+  | { mixer: MixerCall }
+  | LtcOrder
+  | StreamOrder
+  | (StreamQuestion & { number: number })
+  | { page: 'gone' };
 
-export type Outcome = { ok: true; endpoint: Endpoint | null } | { ok: false; error: string };
+/** `endpoint` is the one that is open afterwards. */
+export type Outcome =
+  { ok: true; endpoint: Endpoint } | { ok: false; error: string; endpoint: Endpoint | null };
 
 export type Report =
   | { answer: number; outcome: Outcome }

@@ -1,12 +1,14 @@
 import { LtcSignal } from '../mixer/ltc-signal';
 import type { Mixer } from '../mixer/mixer';
 import type { Endpoint, OutputDevices, Sink } from '../sinks/output-devices';
-import type { LtcOrder, Outcome, StreamOrder } from './messages';
+import type { LtcOrder, StreamOrder } from './messages';
 import { type StreamState, stream } from './stream-state';
 
 export interface Output {
-  /** Carries out one order after the other. */
-  order(order: StreamOrder): Promise<Outcome>;
+  /** Carries out one order after the other. Rejects with a text for the operator. */
+  order(order: StreamOrder): Promise<void>;
+  /** The endpoint that is open. */
+  endpoint(): Endpoint | null;
   timecode(order: LtcOrder): void;
 }
 
@@ -57,6 +59,7 @@ export function createOutput({ devices, mixer, state, lost }: OutputNeeds): Outp
       render,
       lost(error) {
         if (open?.sink !== sink) return;
+        mixer.holdVoices();
         closeDevice();
         forVoices = false;
         mixer.ltc.clear();
@@ -133,11 +136,9 @@ export function createOutput({ devices, mixer, state, lost }: OutputNeeds): Outp
     order(order) {
       const done = last.then(() => carryOut(order));
       last = done.catch(() => undefined);
-      return done.then(
-        () => ({ ok: true, endpoint: open?.endpoint ?? null }),
-        (error) => ({ ok: false, error: error instanceof Error ? error.message : String(error) }),
-      );
+      return done;
     },
+    endpoint: () => open?.endpoint ?? null,
 
     timecode(order) {
       const signal = mixer.ltc.get(order.session);
