@@ -1,4 +1,6 @@
 import { Decoder } from '../ffmpeg/decoder';
+import { MEMORY_LIMIT } from './memory';
+import { SampleBuffer } from './sample-buffer';
 
 export interface SoundFormat {
   file: string;
@@ -40,12 +42,15 @@ export class SoundReader {
       this.#surplus -= piece.length / each;
     }
 
-    const pieces: Buffer[] = [];
+    // A second more, since files tell their length only roughly.
+    const left = (this.#decoder.seconds + 1) * this.format.sampleRate - this.position;
+    const expected = Math.ceil(Math.min(frames, Math.max(0, left))) * each;
+    const buffer = new SampleBuffer(Math.min(expected, MEMORY_LIMIT));
     for await (const piece of this.#pieces(frames * each)) {
       hold((piece.length / channels) * this.format.channels);
-      pieces.push(piece);
+      buffer.add(piece);
     }
-    const samples = joined(pieces);
+    const samples = buffer.samples();
     this.position += samples.length / channels;
     return channels < this.format.channels ? onBothSides(samples) : samples;
   }
@@ -62,18 +67,6 @@ export class SoundReader {
       yield piece;
     }
   }
-}
-
-function joined(pieces: readonly Buffer[]): Float32Array {
-  const bytes = new Uint8Array(
-    new SharedArrayBuffer(pieces.reduce((sum, piece) => sum + piece.length, 0)),
-  );
-  let end = 0;
-  for (const piece of pieces) {
-    bytes.set(piece, end);
-    end += piece.length;
-  }
-  return new Float32Array(bytes.buffer);
 }
 
 function onBothSides(mono: Float32Array): Float32Array {
