@@ -1,6 +1,16 @@
 import type { ActiveCue } from '../playback';
 import type { Needs } from '../services';
 import type { Cue } from '../show-model';
+import { createCycle } from './cycle';
+import { createDispatch } from './dispatch';
+import { createEngineChoice } from './engine';
+import { createLongAudio } from './long-audio';
+import { createPlaybackAuthority } from './playback-authority';
+import { createPreparations } from './preparations';
+import { createStartWasapi } from './start-wasapi';
+import { createOutputStream } from './stream';
+import { createVoiceRequests } from './voice-requests';
+import { Voices } from './voices';
 
 /**
  * Brings cues to the native sound engines: one voice a cue, all on one stream.
@@ -59,24 +69,44 @@ export interface Voice {
   id: number;
 }
 
-/** Not built yet: every cue sounds through the page's own player. */
 export function createTransport(
-  _services: Needs<'bridge' | 'settings' | 'show' | 'playback' | 'mixer' | 'media'>,
+  services: Needs<
+    | 'bridge'
+    | 'clock'
+    | 'settings'
+    | 'show'
+    | 'playback'
+    | 'transport'
+    | 'mixer'
+    | 'media'
+    | 'log'
+    | 'watchdogLog'
+  >,
 ): Transport {
   const nothing = () => {};
   const done = async () => {};
+
+  const voices = new Voices();
+  const requests = createVoiceRequests(services);
+  const preparations = createPreparations(services);
+  const stream = createOutputStream(services);
+  const longAudio = createLongAudio(services, preparations, requests, (voice, at) =>
+    cycle.arm(voice, at),
+  );
+  const cycle = createCycle(services, requests, longAudio);
+  const dispatch = createDispatch(services, {
+    stream,
+    preparations,
+    startWasapi: createStartWasapi(services, requests, longAudio),
+    isForcedBounded: () => false,
+  });
+
   return {
-    getCuePlaybackAuthority: async () => 'standard',
-    startNative: async () => {
-      throw new Error('The native sound engines are not available yet.');
-    },
-    release: done,
-    pause: done,
-    resume: done,
-    seek: done,
-    getVoiceSeconds: async () => null,
-    finalizeNativeAudioPlayback: done,
-    getVoice: () => null,
+    getCuePlaybackAuthority: createEngineChoice(services),
+    ...createPlaybackAuthority(services, { voices, requests, longAudio, cycle, dispatch }),
+    getVoice: (active) => voices.get(active),
+
+    // Not built yet.
     scheduleNativeAudioPreparationCandidates: nothing,
     reserveLaunch: () => nothing,
     releaseAllNativeAudioPreparations: done,

@@ -1,0 +1,64 @@
+import type { AudioDevice } from '../../bridge/requests/audio-devices';
+import {
+  getAudioProfileByValue,
+  getDefaultAudioProfile,
+  normalizeAudioHealthText,
+} from '../../morvane-core/audio-profiles';
+import type { DeepReadonly } from '../../morvane-core/deep-readonly';
+import type { AudioProfile } from '../../morvane-core/settings/profiles';
+
+/** Which endpoint of the WASAPI engine a cue's audio output means. */
+export interface DeviceResolution {
+  /** Empty for the default endpoint, and when there is none. */
+  resolvedNativeDeviceId: string;
+  /** What the operator calls the output. */
+  profileName: string;
+  matchedCatalogLabel: string;
+}
+
+export function getNativeWasapiDeviceResolution(
+  output: string,
+  profiles: readonly DeepReadonly<AudioProfile>[],
+  devices: readonly AudioDevice[],
+): DeviceResolution {
+  const requested = output.trim();
+  const profile = isExplicit(requested)
+    ? getAudioProfileByValue(profiles, 'output', requested)
+    : getDefaultAudioProfile(profiles);
+  const ids = [profile?.nativeDeviceId, profile?.systemDeviceId, profile?.id, requested];
+  const names = [
+    profile?.systemDevice,
+    profile?.professionalName,
+    profile?.label,
+    profile?.deviceName,
+    profile?.name,
+    profile?.endpointName,
+  ].map((name) => normalizeAudioHealthText(name ?? ''));
+  const device =
+    devices.find(({ id }) => id !== '' && ids.includes(id)) ??
+    devices.find(({ name }) => name !== '' && names.includes(normalizeAudioHealthText(name)));
+  return {
+    resolvedNativeDeviceId:
+      profile?.nativeDeviceId ||
+      device?.id ||
+      (looksLikeNativeWasapiEndpointId(requested) ? requested : ''),
+    profileName: profile?.name || profile?.systemDevice || requested,
+    matchedCatalogLabel: device?.name ?? '',
+  };
+}
+
+/** Throws when the cue would be heard on another output than the chosen one. */
+export function assertNativeRouteLocked(output: string, resolution: DeviceResolution): void {
+  if (!isExplicit(output.trim()) || resolution.resolvedNativeDeviceId) return;
+  throw new Error(
+    `Selected Native WASAPI output is not resolved. Reselect the ${resolution.profileName} output or reconnect the device.`,
+  );
+}
+
+export function looksLikeNativeWasapiEndpointId(text: string): boolean {
+  return /^\{?0\.0\.|MMDEVAPI|\.\{[0-9a-f-]{20,}\}/i.test(text.trim());
+}
+
+function isExplicit(output: string): boolean {
+  return !['', 'default', 'Default Audio Device'].includes(output);
+}

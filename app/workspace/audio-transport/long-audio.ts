@@ -1,0 +1,201 @@
+import { errorText } from '../../morvane-core/error-text';
+import type { Needs } from '../services';
+import { MORVANE_NATIVE_HYBRID_CHUNK_SECONDS } from './preparation-plan';
+import type { Preparations, PreparedSound, WantedSound } from './preparations';
+import {
+  alignChunkSeamByOverlap,
+  MORVANE_CHUNK_SEAM_OVERLAP_SECONDS,
+  MORVANE_CHUNK_SEAM_SEARCH_SECONDS,
+  type Samples,
+  seamTailFrames,
+} from './seam';
+import type { VoiceRequests } from './voice-requests';
+import type { CueVoice } from './voices';
+
+/** Feeds voices whose files are too long to be held whole, and moves any voice within its media. */
+export interface LongAudio {
+  /** Plays on behind the beginning that the voice already holds. */
+  feed(voice: CueVoice, wanted: LongSound, beginning: PreparedSound): Promise<void>;
+  /** To a second of the media. Of several moves the latest counts. */
+  move(voice: CueVoice, seconds: number): Promise<void>;
+  /** Has the sound at Loop In ready when the cycle ends, so many seconds from now. */
+  prepareLoop(voice: CueVoice, loopIn: number, secondsLeft: number): () => void;
+}
+
+/** A file of which a beginning was prepared. */
+export type LongSound = WantedSound & Required<Pick<WantedSound, 'range'>>;
+
+interface Feed {
+  wanted: LongSound;
+  /** The second of the media up to which the voice has sound. */
+  untilSeconds: number;
+  /** The last frames of it; null when the next piece joins by itself. */
+  tail: Samples | null;
+  /** The file's end is reached. */
+  complete: boolean;
+  endTimer: () => void;
+}
+
+/** The next piece is fetched when less than this is left. */
+const LEAST_AHEAD_SECONDS = MORVANE_NATIVE_HYBRID_CHUNK_SECONDS;
+const RETRY_MS = 750;
+const LOOP_READY_SECONDS = 5;
+
+export function createLongAudio(
+  services: Needs<'clock' | 'log' | 'watchdogLog'>,
+  preparations: Preparations,
+  requests: VoiceRequests,
+  /** The end of the voice's sound is known now. */
+  onEnd: (voice: CueVoice, atSeconds: number) => void,
+): LongAudio {
+  const { clock } = services;
+  const feeds = new WeakMap<CueVoice, Feed>();
+
+  function later(voice: CueVoice, feed: Feed, ms: number): void {
+    feed.endTimer();
+    if (!voice.holdings.ended) feed.endTimer = clock.after(ms, () => refill(voice, feed));
+  }
+
+  async function refill(voice: CueVoice, feed: Feed): Promise<void> {
+    const { moves } = voice;
+    const isPast = () => voice.moves !== moves || voice.holdings.ended;
+    let position = voice.offsetSeconds;
+    try {
+      position = await requests.position(voice);
+      if (isPast() || feed.complete) return;
+      const ahead = feed.untilSeconds - position;
+      if (ahead > LEAST_AHEAD_SECONDS) {
+        return later(voice, feed, Math.max(RETRY_MS, (ahead - LEAST_AHEAD_SECONDS) * 1000));
+      }
+      await addRange(voice, feed, isPast);
+      if (!isPast()) later(voice, feed, 0);
+    } catch (error) {
+      if (isPast()) return;
+      services.watchdogLog('chunked-long-audio-range-append-failed', {
+        cueId: voice.active.cue.id,
+        startSeconds: feed.untilSeconds,
+        error: errorText(error),
+      });
+      if (position < feed.untilSeconds) return later(voice, feed, RETRY_MS);
+      services.log(`Cue ${voice.active.cue.number} ends early: ${errorText(error)}`);
+      complete(voice, feed, position);
+    }
+  }
+
+  async function addRange(voice: CueVoice, feed: Feed, isPast: () => boolean): Promise<void> {
+    const { wanted, untilSeconds, tail } = feed;
+    const overlap = tail ? Math.min(MORVANE_CHUNK_SEAM_OVERLAP_SECONDS, untilSeconds) : 0;
+    const range = {
+      startSeconds: untilSeconds - overlap,
+      seconds:
+        MORVANE_NATIVE_HYBRID_CHUNK_SECONDS +
+        overlap +
+        (tail ? MORVANE_CHUNK_SEAM_SEARCH_SECONDS : 0),
+    };
+    const sound = await preparations.take({ ...wanted, range }, voice.holdings);
+    try {
+      const first = tail ? await cutBehind(tail, sound, overlap) : 0;
+      if (isPast()) return;
+      const wantedFrames = MORVANE_NATIVE_HYBRID_CHUNK_SECONDS * sound.sampleRate;
+      const frames = Math.max(0, Math.min(wantedFrames, sound.frameCount - first));
+      const last = frames < wantedFrames;
+      await requests.append(voice, sound, { first, frames, last });
+      const nextTail = last ? null : await tailOf(wanted, sound, first + frames);
+      if (isPast()) return;
+      feed.tail = nextTail;
+      feed.untilSeconds += frames / sound.sampleRate;
+      if (last) complete(voice, feed, await requests.position(voice));
+    } finally {
+      sound.release();
+    }
+  }
+
+  function complete(voice: CueVoice, feed: Feed, atSeconds: number): void {
+    feed.complete = true;
+    voice.endSeconds = feed.untilSeconds;
+    onEnd(voice, atSeconds);
+  }
+
+  async function begin(voice: CueVoice, wanted: LongSound, beginning: PreparedSound) {
+    const { sampleRate, frameCount } = beginning;
+    const feed = feeds.get(voice);
+    feed?.endTimer();
+    const next: Feed = {
+      wanted,
+      untilSeconds: wanted.range.startSeconds + frameCount / sampleRate,
+      tail: await tailOf(wanted, beginning, frameCount),
+      complete: false,
+      endTimer: () => {},
+    };
+    if (!feed) voice.holdings.own(() => feeds.get(voice)?.endTimer());
+    feeds.set(voice, next);
+    later(voice, next, 0);
+  }
+
+  return {
+    feed: begin,
+
+    async move(voice, seconds) {
+      voice.moves += 1;
+      const { moves } = voice;
+      const feed = feeds.get(voice);
+      if (!feed) return requests.seek(voice, seconds);
+      if (seconds >= voice.offsetSeconds && seconds < feed.untilSeconds) {
+        const isThere = await requests.seek(voice, seconds).then(
+          () => true,
+          () => false,
+        );
+        if (voice.moves !== moves || voice.holdings.ended) return;
+        if (isThere) return later(voice, feed, 0);
+      }
+      const range = { startSeconds: seconds, seconds: feed.wanted.range.seconds };
+      const wanted = { ...feed.wanted, range };
+      const sound = await preparations.take(wanted, voice.holdings);
+      try {
+        if (voice.moves !== moves) return;
+        await requests.load(voice, sound);
+        voice.offsetSeconds = seconds;
+        if (voice.sounds) await requests.start([voice]);
+        if (voice.moves === moves) await begin(voice, wanted, sound);
+      } finally {
+        sound.release();
+      }
+    },
+
+    prepareLoop(voice, loopIn, secondsLeft) {
+      const feed = feeds.get(voice);
+      if (!feed) return () => {};
+      const range = { startSeconds: loopIn, seconds: feed.wanted.range.seconds };
+      let release = () => {};
+      const stopWaiting = clock.after((secondsLeft - LOOP_READY_SECONDS) * 1000, async () => {
+        try {
+          release = await preparations.ready({ ...feed.wanted, range }, voice.holdings);
+        } catch {
+          // The loop's turn tries again, and tells.
+        }
+      });
+      return () => {
+        stopWaiting();
+        release();
+      };
+    },
+  };
+}
+
+/** What the next piece is compared with. */
+async function tailOf(
+  { stream }: WantedSound,
+  sound: PreparedSound,
+  end: number,
+): Promise<Samples | null> {
+  if (stream) return null;
+  const count = seamTailFrames(sound.sampleRate, end);
+  return { pcm: await sound.read(end - count, count), channels: sound.channels };
+}
+
+async function cutBehind(tail: Samples, sound: PreparedSound, overlap: number): Promise<number> {
+  const expected = Math.round(overlap * sound.sampleRate);
+  const search = Math.round(MORVANE_CHUNK_SEAM_SEARCH_SECONDS * sound.sampleRate);
+  const pcm = await sound.read(0, expected + search);
+  return alignChunkSeamByOverlap(tail, { pcm, channels: sound.channels }, expected, search);
+}

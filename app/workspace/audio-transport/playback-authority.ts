@@ -1,0 +1,144 @@
+import { errorText } from '../../morvane-core/error-text';
+import type { Needs } from '../services';
+import type { Cycle } from './cycle';
+import type { Dispatch } from './dispatch';
+import type { Transport } from './index';
+import type { LongAudio } from './long-audio';
+import type { VoiceRequests } from './voice-requests';
+import type { CueVoice, Voices } from './voices';
+
+type PlaybackAuthority = Pick<
+  Transport,
+  | 'startNative'
+  | 'release'
+  | 'pause'
+  | 'resume'
+  | 'seek'
+  | 'getVoiceSeconds'
+  | 'finalizeNativeAudioPlayback'
+>;
+
+interface Parts {
+  voices: Voices;
+  requests: VoiceRequests;
+  longAudio: LongAudio;
+  cycle: Cycle;
+  dispatch: Dispatch;
+}
+
+/** What playback does with the sound of a running cue. */
+export function createPlaybackAuthority(
+  services: Needs<'bridge' | 'clock' | 'playback' | 'transport' | 'watchdogLog'>,
+  { voices, requests, longAudio, cycle, dispatch }: Parts,
+): PlaybackAuthority {
+  const { bridge, clock } = services;
+
+  /** Playback's clock goes by what is heard. */
+  function goOnFrom(voice: CueVoice, seconds: number): void {
+    services.playback.setMediaSeconds(voice.active, seconds);
+    cycle.arm(voice, seconds);
+  }
+
+  async function finalize(voice: CueVoice): Promise<void> {
+    voices.delete(voice);
+    voice.holdings.end();
+    await voice.gone.catch((error) => {
+      services.watchdogLog('native-voice-resource-destroy-failed', {
+        nativeVoiceId: voice.id,
+        error: errorText(error),
+      });
+    });
+  }
+
+  function reportStartupLatency({ active: { cue }, startedAt }: CueVoice): void {
+    bridge.reportPlaybackStartupLatency({
+      latencyMs: clock.now() - startedAt,
+      engine: 'wasapi-shared',
+      cueId: cue.id,
+      cueName: cue.name,
+    });
+  }
+
+  return {
+    async startNative(active, atSeconds) {
+      const voice = voices.create(active, clock.now());
+      try {
+        await dispatch(voice, atSeconds);
+      } catch (error) {
+        services.watchdogLog('native-start-failed', {
+          cueId: active.cue.id,
+          error: errorText(error),
+        });
+        await finalize(voice);
+        throw error;
+      }
+    },
+
+    async release(ready) {
+      const released = ready.flatMap((active) => voices.get(active) ?? []);
+      for (const voice of released) {
+        voice.released = true;
+        voice.paused = voice.active.pausedAt !== null;
+      }
+      const sounding = released.filter((voice) => voice.sounds);
+      if (sounding.length === 0) return;
+      await requests.start(sounding);
+      for (const voice of sounding) {
+        if (!voice.sounds || voice.holdings.ended) continue;
+        goOnFrom(voice, voice.startSeconds);
+        reportStartupLatency(voice);
+      }
+    },
+
+    async pause(active) {
+      const voice = voices.get(active);
+      if (!voice) return;
+      voice.paused = true;
+      voice.endTimer();
+      if (voice.released) await requests.pause(voice);
+    },
+
+    async resume(active) {
+      const voice = voices.get(active);
+      if (!voice) return;
+      voice.paused = false;
+      if (!voice.released) return;
+      await requests.start([voice]);
+      const seconds = await requests.position(voice);
+      if (voice.sounds && !voice.holdings.ended) goOnFrom(voice, seconds);
+    },
+
+    async seek(active, seconds) {
+      const voice = voices.get(active);
+      if (!voice) return;
+      voice.endTimer();
+      const moves = voice.moves + 1;
+      voice.startSeconds = seconds;
+      try {
+        await longAudio.move(voice, seconds);
+        if (voice.moves === moves && !voice.holdings.ended) goOnFrom(voice, seconds);
+      } catch (error) {
+        if (voice.moves !== moves || voice.holdings.ended) return;
+        // The sound is where it was.
+        services.watchdogLog('global-playback-seek-failed', {
+          cueId: active.cue.id,
+          seconds,
+          error: errorText(error),
+        });
+        goOnFrom(voice, await requests.position(voice));
+      }
+    },
+
+    async getVoiceSeconds(active) {
+      const voice = voices.get(active);
+      return voice ? requests.position(voice).catch(() => null) : null;
+    },
+
+    async finalizeNativeAudioPlayback(active) {
+      const voice = voices.get(active);
+      if (!voice) return;
+      await finalize(voice);
+      services.transport.scheduleNativeAudioPreparationCandidates('playback-finalized');
+    },
+  };
+}

@@ -1,0 +1,48 @@
+import type { Needs } from '../services';
+import type { LongAudio, LongSound } from './long-audio';
+import type { PreparedSound, WantedSound } from './preparations';
+import type { VoiceRequests } from './voice-requests';
+import type { CueVoice } from './voices';
+
+/**
+ * Brings prepared sound into a voice, where it waits at this second of its media, at its levels,
+ * for its release.
+ */
+export type StartWasapi = (
+  voice: CueVoice,
+  wanted: WantedSound,
+  sound: PreparedSound,
+  atSeconds: number,
+) => Promise<void>;
+
+export function createStartWasapi(
+  services: Needs<'mixer'>,
+  requests: VoiceRequests,
+  longAudio: LongAudio,
+): StartWasapi {
+  return async (voice, wanted, sound, atSeconds) => {
+    const { holdings } = voice;
+    voice.startSeconds = atSeconds;
+    holdings.check();
+    holdings.own(() => {
+      voice.gone = requests.destroy(voice);
+    });
+    await requests.load(voice, sound);
+    holdings.check();
+    if (isLong(wanted)) {
+      voice.offsetSeconds = wanted.range.startSeconds;
+      await longAudio.feed(voice, wanted, sound);
+    } else {
+      voice.endSeconds = sound.frameCount / sound.sampleRate;
+      await requests.close(voice);
+      if (atSeconds > 0) await requests.seek(voice, atSeconds);
+    }
+    holdings.check();
+    await services.mixer.prepareForRelease(voice.active);
+    holdings.check();
+    // The engine holds the samples itself now.
+    sound.release();
+  };
+}
+
+const isLong = (wanted: WantedSound): wanted is LongSound => wanted.range !== undefined;

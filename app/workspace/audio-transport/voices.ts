@@ -1,0 +1,62 @@
+import type { ActiveCue } from '../playback';
+import { Holdings } from './holdings';
+import type { Voice } from './index';
+
+/** The sound of a running cue, from the first step of its start until it is finalised. */
+export class CueVoice implements Voice {
+  readonly engine = 'wasapi';
+  readonly holdings = new Holdings();
+  /** Playback has let it sound; a paused one waits for its resume all the same. */
+  released = false;
+  paused = false;
+  /** The second of the media at which it waits for its release. */
+  startSeconds = 0;
+  /** The second of the media at which the sound that the engine holds begins. */
+  offsetSeconds = 0;
+  /** The second of the media at which the sound ends, as far as that is known. */
+  endSeconds = 0;
+  /** Goes up with every move of the sound, so that what waits for an older one gives up. */
+  moves = 0;
+  /** Stops waiting for the end of its cycle. */
+  endTimer = () => {};
+  /** Resolves when the engine holds it no more. */
+  gone: Promise<void> = Promise.resolve();
+
+  constructor(
+    readonly active: ActiveCue,
+    readonly id: number,
+    /** When the start was asked for, by the page's clock. */
+    readonly startedAt: number,
+  ) {
+    this.holdings.own(() => this.endTimer());
+  }
+
+  get sounds(): boolean {
+    return this.released && !this.paused;
+  }
+}
+
+/** Which running cues have a voice. A voice's number is never used again. */
+export class Voices {
+  readonly #voices = new Map<ActiveCue, CueVoice>();
+  #lastId = 0;
+
+  create(active: ActiveCue, now: number): CueVoice {
+    this.#lastId += 1;
+    const voice = new CueVoice(active, this.#lastId, now);
+    this.#voices.set(active, voice);
+    return voice;
+  }
+
+  get(active: ActiveCue): CueVoice | null {
+    return this.#voices.get(active) ?? null;
+  }
+
+  all(): readonly CueVoice[] {
+    return [...this.#voices.values()];
+  }
+
+  delete(voice: CueVoice): void {
+    if (this.#voices.get(voice.active) === voice) this.#voices.delete(voice.active);
+  }
+}
