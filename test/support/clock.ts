@@ -2,6 +2,8 @@ import { setImmediate as otherWorkDone } from 'node:timers/promises';
 import type { Clock } from '../../app/morvane-core/clock';
 
 export interface HandClock extends Clock {
+  /** How many waits there are. */
+  readonly waiting: number;
   /**
    * Lets time pass: whatever falls due runs in the order of its time, and promises that are
    * settled by it are followed up before the next one runs. What a timer throws, this throws.
@@ -35,6 +37,9 @@ export function createHandClock(startsAt = new Date('2026-03-14T19:30:00')): Han
   }
 
   return {
+    get waiting() {
+      return waits.size;
+    },
     now: () => now,
     date: () => new Date(now),
     after: (ms, run) => wait(now + Math.max(0, ms), run),

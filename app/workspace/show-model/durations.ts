@@ -38,6 +38,14 @@ export function getDurationDisplay(cue: Cue): string {
   return cue.mvmedia?.durationDisplay || cue.duration || '00:00';
 }
 
+export function getCueDelayInSeconds(cue: Cue): number {
+  return Math.max(0, parseDurationToSeconds(cue.preWait));
+}
+
+export function getCueDelayOutSeconds(cue: Cue): number {
+  return Math.max(0, parseDurationToSeconds(cue.postWait));
+}
+
 /** With Delay In and Delay Out. */
 export function getTotalSeconds(cue: Cue): number {
   return Math.max(0, delays(cue) + getDurationSeconds(cue));

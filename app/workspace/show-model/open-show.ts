@@ -131,6 +131,7 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
     get file() {
       return state.file;
     },
+    homeOf: state.homeOf,
     edit,
     onChange: listen,
     undoCueEdit() {

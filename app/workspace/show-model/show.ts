@@ -8,6 +8,8 @@ export interface ShowModel {
   /** The list that the operator sees. */
   readonly active: CueList;
   readonly file: ShowFile;
+  /** The list that the cue stands in now; undefined when it has left the show. */
+  homeOf(cue: Cue): CueList | undefined;
   /**
    * One step: one undo entry when labelled, one save, one announcement. `unsaved: false` is for
    * what isn't the operator's change: the show stays saved.

@@ -1,0 +1,77 @@
+import { getCueDelayOutSeconds, getNextFollowCue } from '../show-model';
+import type { Engine } from './engine';
+import { endPhaseAfter, type Run } from './run';
+
+export interface Completion {
+  /** The cue's media has ended: its Delay Out begins, and what follows comes after it. */
+  finishCueWithPostWait(run: Run, message?: string): void;
+  /** The cue is done, without a Delay Out: tells its group, or starts what follows. */
+  completeActiveCue(run: Run, message?: string): void;
+}
+
+export function createCompletion(engine: Engine): Completion {
+  const { services } = engine;
+
+  function finishCueWithPostWait(run: Run, message = `Cue ${run.cue.number} finished`): void {
+    if (run.phase === 'stopping') {
+      engine.stopActiveCue(run, { reason: 'ended-in-stop-fade' });
+    } else if (run.phase !== 'starting' && run.phase !== 'playing') {
+      suppress(run, message);
+    } else if (run.pausedAt !== null) {
+      run.timers.after(0, () => finishCueWithPostWait(run, message));
+    } else {
+      waitDelayOut(run, 0, message);
+    }
+  }
+
+  function waitDelayOut(run: Run, atSeconds: number, message: string): void {
+    const delayOut = getCueDelayOutSeconds(run.cue);
+    if (delayOut === 0) {
+      completeActiveCue(run, message);
+      return;
+    }
+    if (run.phase !== 'delay-out') services.log(`Cue ${run.cue.number} delay out ${delayOut}s`);
+    run.phase = 'delay-out';
+    run.postWaitStartTime = engine.timeOf(run) - atSeconds * 1000;
+    endPhaseAfter(run, (delayOut - atSeconds) * 1000, () => completeActiveCue(run, message));
+    engine.changed();
+  }
+
+  function completeActiveCue(run: Run, message?: string): void {
+    if (run.phase === 'ended' || run.phase === 'stopping') {
+      suppress(run, message);
+      return;
+    }
+    if (run.pausedAt !== null) {
+      run.timers.after(0, () => completeActiveCue(run, message));
+      return;
+    }
+    const { cue, isGroup } = run;
+    services.control.emitCue(isGroup ? 'group.finished' : 'cue.finished', cue);
+    engine.stopActiveCue(run, { ended: true, reason: 'cue-finished' });
+    if (message) services.log(message);
+    if (cue.autoFollow && !run.parent) follow(run);
+  }
+
+  /** By where the cue stands now; after one that was deleted nothing comes. */
+  function follow({ cue }: Run): void {
+    const list = services.show.homeOf(cue);
+    const next = list && getNextFollowCue(cue, list.cues);
+    if (next) engine.playCue(next, { suppressSelectionAdvance: true });
+    services.log(
+      next ? `Follow: started next cue ${next.number} ${next.name}` : 'Follow: no next cue',
+    );
+  }
+
+  function suppress(run: Run, message?: string): void {
+    const { id, cue } = run;
+    services.watchdogLog('active-cue-finish-duplicate-suppressed', {
+      cueId: id,
+      cueNumber: cue.number,
+      phase: run.phase,
+      message,
+    });
+  }
+
+  return { finishCueWithPostWait, completeActiveCue };
+}

@@ -1,0 +1,56 @@
+import type { Needs } from '../services';
+import { type ActiveCues, createActiveCues } from './active-cues';
+import { type Completion, createCompletion } from './complete';
+import { createGo, type Go } from './go';
+import { createPause, type Pause } from './pause';
+import { createSchedule, type Schedule } from './schedule';
+import { createShutdown, type Shutdown } from './shutdown';
+import { createStarts, type Starts } from './start';
+import { createStop, type Stop } from './stop';
+import { createStopAll, type StopAll } from './stop-all';
+
+/**
+ * The parts of playback, one file a topic. They call each other in circles as the areas of the page
+ * do, so they find each other here as well: a part is a factory that keeps the engine.
+ */
+export interface Engine
+  extends ActiveCues,
+    Go,
+    Schedule,
+    Completion,
+    Pause,
+    Stop,
+    StopAll,
+    Shutdown {
+  readonly services: PlaybackServices;
+  readonly starts: Starts;
+}
+
+export type PlaybackServices = Needs<
+  | 'show'
+  | 'settings'
+  | 'transport'
+  | 'mixer'
+  | 'video'
+  | 'media'
+  | 'control'
+  | 'cueList'
+  | 'log'
+  | 'watchdogLog'
+  | 'clock'
+>;
+
+export function createEngine(services: PlaybackServices): Engine {
+  const engine = { services } as Engine;
+  return Object.assign(engine, {
+    ...createActiveCues(engine),
+    ...createGo(engine),
+    ...createSchedule(engine),
+    ...createCompletion(engine),
+    ...createPause(engine),
+    ...createStop(engine),
+    ...createStopAll(engine),
+    ...createShutdown(engine),
+    starts: createStarts(engine),
+  } satisfies Omit<Engine, 'services'>);
+}

@@ -1,0 +1,104 @@
+import {
+  type Cue,
+  type CueList,
+  getCueRuntimeMessage,
+  getCueRuntimeState,
+  getNextFollowCue,
+  getNextManualGoCue,
+  getNextPlayableCue,
+  getNextVisibleCue,
+  isGroupCue,
+  isMediaCue,
+  isNonPlayableCue,
+  isPlayableCue,
+} from '../show-model';
+import type { Engine } from './engine';
+import type { Run } from './run';
+
+export interface Go {
+  /** GO. Passes over what can't play, and resumes what is paused. */
+  playCue(cue: Cue, how?: GoContext): void;
+}
+
+export interface GoOptions {
+  /** The operator pressed GO: the selection moves on to what needs the next one. */
+  triggerSource?: 'manual';
+  /** Leaves the selection where it is. */
+  suppressSelectionAdvance?: true;
+}
+
+/** What else playback itself tells with a GO. */
+interface GoContext extends GoOptions {
+  /** The Play cues that led here, and the run of the last: it goes on, whatever GO stops. */
+  playedBy?: readonly Cue[];
+  spare?: Run;
+}
+
+export function createGo(engine: Engine): Go {
+  const { services } = engine;
+
+  function playCue(cue: Cue, how: GoContext = {}): void {
+    const { show, log } = services;
+    const list = show.homeOf(cue);
+    if (!list) return;
+    if (!isPlayableCue(cue)) {
+      passOver(cue, list, how);
+    } else if (engine.getActiveCue(cue)?.pausedAt != null) {
+      // A cue doesn't start twice.
+      engine.resumeCue();
+    } else {
+      const refusal = whyNotYet(cue) ?? engine.whyNotStart(cue);
+      if (refusal) log(refusal);
+      else start(cue, list, how);
+    }
+  }
+
+  function start(cue: Cue, list: CueList, how: GoContext): void {
+    if (engine.activeCues().length === 0) services.mixer.resetMasterVuAndMixerMeters();
+    else if (stopsOthers(cue)) stopOthers(how.spare);
+    const run = engine.scheduleCue(cue, { playedBy: how.playedBy });
+    if (run || !isGroupCue(cue)) moveSelection(cue, list, how);
+  }
+
+  function passOver(cue: Cue, list: CueList, how: GoContext): void {
+    services.log(`Cue ${cue.number} ${cue.name} is disabled and was skipped`);
+    const after = list.cues.indexOf(cue) + 1;
+    const visible = list === services.show.active && getNextVisibleCue(list.cues, after);
+    if (visible) services.cueList.selectCue(visible);
+    const next = isNonPlayableCue(cue) && getNextPlayableCue(list.cues, after);
+    if (next) playCue(next, how);
+  }
+
+  function whyNotYet(cue: Cue): string | null {
+    const state = getCueRuntimeState(cue);
+    if (state === 'PREPARING') return `Cue ${cue.number} is preparing output. Please wait.`;
+    if (state !== 'ERROR' || engine.endedInError(cue)) return null;
+    const message = getCueRuntimeMessage(cue) || 'Needs attention';
+    return `Cue ${cue.number} ${cue.name} has an error: ${message}`;
+  }
+
+  function stopsOthers(cue: Cue): boolean {
+    const { settings, media } = services;
+    const { stopPreviousCue, allowMultipleRunningCues } = settings.document.playback;
+    if (!stopPreviousCue && allowMultipleRunningCues) return false;
+    // The native engines add a voice to those that sound.
+    const isNative = settings.document.audio.engine !== 'standard';
+    return !(isNative && isMediaCue(cue) && media.getCueAudioSrc(cue) !== null);
+  }
+
+  function stopOthers(spared?: Run): void {
+    for (const run of [...engine.activeCues()]) {
+      if (run !== spared) engine.stopActiveCue(run, { reason: 'stop-previous' });
+    }
+  }
+
+  /** Only in the list that the operator sees, and never by itself. */
+  function moveSelection(cue: Cue, list: CueList, how: GoContext): void {
+    if (how.suppressSelectionAdvance || list !== services.show.active) return;
+    const isManual = how.triggerSource === 'manual';
+    const next = (isManual ? getNextManualGoCue : getNextFollowCue)(cue, list.cues);
+    if (next) services.cueList.selectCue(next);
+  }
+
+  return { playCue };
+}

@@ -1,0 +1,85 @@
+import type { PausableTimers } from '../../morvane-core/pausable-timers';
+import type { Cue } from '../show-model';
+import type { ActiveCue } from './active-cue';
+
+type Changeable<Record> = { -readonly [Field in keyof Record]: Record[Field] };
+
+/** A running cue as playback itself sees it: every `ActiveCue` is one. */
+export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent'> {
+  readonly id: number;
+  readonly cue: Cue;
+  readonly parent: Run | null;
+  /**
+   * All that is to happen later goes through these: they stand still while the run is paused, and
+   * are dropped when it ends.
+   */
+  readonly timers: PausableTimers;
+  /** Takes back what would end the present phase by time alone. */
+  keepPhase: () => void;
+  /** What it is heard and seen through. Whoever starts one adds it before it begins to exist. */
+  readonly decks: Deck[];
+  /** Where its media will begin, in seconds. */
+  startAtSeconds: number;
+  /** The Play cues that led to it, one started by the other. */
+  readonly playedBy: readonly Cue[];
+  /** What it starts together with, in the same moment. */
+  readonly launch: Launch | null;
+  /** Of a group: what it does when something that it started is over. */
+  childEnded: ((child: Cue, how: ChildEnd) => void) | null;
+}
+
+/** `stopped`: somebody asked for it. Whatever else ended the child, it has had its turn. */
+export type ChildEnd = 'played' | 'stopped';
+
+/** What plays a cue: a voice, a picture, the page's player, or mere time. */
+export interface Deck {
+  /** Rejects when it can't be paused; then the cue runs on. */
+  pause?(): void | Promise<void>;
+  resume?(): void | Promise<void>;
+  /** Moves it to this second of the media; a paused one stays paused. */
+  seek?(seconds: number): void | Promise<void>;
+  /** The loop of the cue was let go. */
+  releaseLoop?(): void;
+  /** Ends it and gives back all that it held, also when it isn't ready yet. */
+  stop?(): void | Promise<void>;
+}
+
+/** Media that begin in the same moment. */
+export interface Launch {
+  /** This one is ready. Resolves when all have begun, and rejects when it may not begin. */
+  join(run: Run): Promise<void>;
+}
+
+/** What went wrong with a cue, in the words that the operator reads. */
+export class CueError extends Error {}
+
+/**
+ * Waits for `work`, then goes on only if the run does. Every wait of every start goes through it:
+ * what it throws for a run that has ended is heard by nobody.
+ */
+export async function during<Result>(run: Run, work: Result | Promise<Result>): Promise<Result> {
+  const result = await work;
+  if (run.phase === 'ended') throw new CueError('It was stopped.');
+  return result;
+}
+
+/** Waits until the run isn't paused: whatever is ready to be heard or seen asks this first. */
+export async function untilResumed(run: Run): Promise<void> {
+  while (run.pausedAt !== null) {
+    await during(run, new Promise<void>((resume) => run.timers.after(0, resume)));
+  }
+}
+
+/** Ends the present phase after so long, unless it is told anew or something else ends it first. */
+export function endPhaseAfter(run: Run, ms: number, next: () => void): void {
+  run.keepPhase();
+  run.keepPhase = run.timers.after(ms, next);
+}
+
+/** The run, and all that it started, directly or not, in the order in which they started. */
+export function getActiveBranch(root: Run, runs: readonly Run[]): Run[] {
+  const branch = new Set([root]);
+  // A child always starts after its group.
+  for (const run of runs) if (run.parent && branch.has(run.parent)) branch.add(run);
+  return [...branch];
+}

@@ -1,0 +1,130 @@
+import { errorText } from '../../morvane-core/error-text';
+import {
+  type Cue,
+  getCueDelayInSeconds,
+  getCueFadeSettings,
+  getCueTypeName,
+  getPlayableGroupChildren,
+  isControlActionCueType,
+  isGroupCue,
+  isPlayableCue,
+  runtimeGains,
+  setCueRuntimeState,
+} from '../show-model';
+import type { StartOptions } from './active-cues';
+import type { Engine } from './engine';
+import { CueError, endPhaseAfter, type Run, untilResumed } from './run';
+
+export interface Schedule {
+  /** Starts the cue after its Delay In. Null, with the reason in the log, when it can't. */
+  scheduleCue(cue: Cue, how?: StartOptions): Run | null;
+  /** Why a cue may not start now, whatever runs; null when it may. */
+  whyNotStart(cue: Cue): string | null;
+  /** Lets the rest of the Delay In pass, from this second of it on. */
+  waitDelayIn(run: Run, atSeconds: number): void;
+  /** The Delay In is over: readies and begins the media at this second. */
+  startCueNow(run: Run, atSeconds: number): void;
+  /** For starts: from this moment on the cue is heard or seen, or acts. */
+  beginCue(run: Run, more?: Record<string, unknown>): void;
+}
+
+/** These can be readied in a pause. Others do something at once, so they wait for its end. */
+const READIED_SILENTLY = ['audio', 'video'];
+
+export function createSchedule(engine: Engine): Schedule {
+  const { services } = engine;
+
+  function whyNotStart(cue: Cue): string | null {
+    const { show } = services;
+    if (engine.isStoppingAll() || show.file.replacing) {
+      return `Playback is stopping: cue ${cue.number} was not started`;
+    }
+    if (!isPlayableCue(cue)) {
+      return `${kindOf(cue)} ${cue.number} ${cue.name} is disabled and was skipped`;
+    }
+    if (!isGroupCue(cue)) return null;
+    const children = getPlayableGroupChildren(cue, show.homeOf(cue)?.cues ?? []);
+    return children.length > 0 ? null : `Group ${cue.number} has no enabled child cues`;
+  }
+
+  function scheduleCue(cue: Cue, how: StartOptions = {}): Run | null {
+    const refusal =
+      whyNotStart(cue) ??
+      (engine.getActiveCue(cue) ? `${kindOf(cue)} ${cue.number} is already active` : null);
+    if (refusal) {
+      services.log(refusal);
+      return null;
+    }
+    const run = engine.createActiveCue(cue, how);
+    const delayIn = getCueDelayInSeconds(cue);
+    const at = how.atSeconds ?? 0;
+    if (at < delayIn) {
+      services.log(`${kindOf(cue)} ${cue.number} waiting ${delayIn - at}s delay in`);
+      waitDelayIn(run, at);
+    } else {
+      startCueNow(run, how.atSeconds === undefined ? inPointOf(cue) : at - delayIn);
+    }
+    return run;
+  }
+
+  function waitDelayIn(run: Run, atSeconds: number): void {
+    run.lifecycleStartTime = engine.timeOf(run) - atSeconds * 1000;
+    const left = getCueDelayInSeconds(run.cue) - atSeconds;
+    endPhaseAfter(run, left * 1000, () => startCueNow(run, inPointOf(run.cue)));
+    engine.changed();
+  }
+
+  function startCueNow(run: Run, atSeconds: number): void {
+    const { cue } = run;
+    if (!services.show.homeOf(cue)) {
+      engine.stopActiveCue(run, { ended: true, reason: 'deleted-before-start' });
+      return;
+    }
+    run.keepPhase();
+    run.phase = 'starting';
+    run.startAtSeconds = atSeconds;
+    services.cueList.stopGeneralPreview();
+    setCueRuntimeState(cue, 'PLAYING');
+    const { fadeIn } = getCueFadeSettings(cue, 0);
+    runtimeGains(cue).transportFade = fadeIn > 0 ? 0 : 1;
+    services.mixer.activeCueStarted(run);
+    start(run);
+    engine.changed();
+  }
+
+  async function start(run: Run): Promise<void> {
+    const type = getCueTypeName(run.cue);
+    try {
+      if (run.pausedAt !== null && !READIED_SILENTLY.includes(type)) await untilResumed(run);
+      await (engine.starts[type] ?? engine.starts.timed)(run);
+    } catch (error) {
+      if (!engine.isActiveCueStillRunning(run)) return;
+      const text = errorText(error);
+      services.log(error instanceof CueError ? text : `Cue start error: ${text}`);
+      engine.stopActiveCue(run, { error: text, reason: 'start-failed' });
+    }
+  }
+
+  function beginCue(run: Run, more?: Record<string, unknown>): void {
+    const { cue, isGroup } = run;
+    run.phase = 'playing';
+    run.mediaStartTime = engine.timeOf(run) - run.startAtSeconds * 1000;
+    setCueRuntimeState(cue, 'PLAYING');
+    if (!isControlActionCueType(cue.type)) {
+      services.control.emitCue(isGroup ? 'group.started' : 'cue.started', cue, more);
+      if (!isGroup) services.log(`Starting cue ${cue.number} ${cue.name} (${cue.type})`);
+    }
+    engine.changed();
+  }
+
+  /** Where the cue editor has the media begin. */
+  function inPointOf(cue: Cue): number {
+    return Math.max(0, services.media.getCueEditorRuntimeModel(cue)?.inSeconds ?? 0);
+  }
+
+  return { scheduleCue, whyNotStart, waitDelayIn, startCueNow, beginCue };
+}
+
+function kindOf(cue: Cue): string {
+  return isGroupCue(cue) ? 'Group' : 'Cue';
+}

@@ -1,0 +1,19 @@
+import type { Engine } from '../engine';
+import type { Run } from '../run';
+import { createHoldStart, createTimedStart } from './timed';
+
+/**
+ * Starts one type of cue: readies what it is heard and seen through, calls `beginCue` when that
+ * begins, and sees to its end. Goes through `during` at every wait. Throws what is wrong.
+ */
+export type Start = (run: Run) => void | Promise<void>;
+
+/** By the type's name in lower case. What has none plays for its time. */
+export type Starts = Readonly<Record<string, Start>> & { readonly timed: Start };
+
+export function createStarts(engine: Engine): Starts {
+  return {
+    hold: createHoldStart(engine),
+    timed: createTimedStart(engine),
+  };
+}

@@ -1,0 +1,29 @@
+import { parseDurationToSeconds } from '../../../morvane-core/time-text';
+import type { Engine } from '../engine';
+import { endPhaseAfter, type Run } from '../run';
+import type { Start } from './index';
+
+/** A Hold cue waits; of 0 seconds it is done at once. */
+export function createHoldStart(engine: Engine): Start {
+  return (run) => {
+    engine.beginCue(run);
+    playForItsTime(engine, run, 'Hold finished');
+  };
+}
+
+/** A cue of a type that has nothing to play runs for its duration, or until it is stopped. */
+export function createTimedStart(engine: Engine): Start {
+  return (run) => {
+    engine.beginCue(run);
+    if (parseDurationToSeconds(run.cue.duration) > run.startAtSeconds) playForItsTime(engine, run);
+  };
+}
+
+function playForItsTime(engine: Engine, run: Run, message?: string): void {
+  const playFrom = (seconds: number) => {
+    const left = parseDurationToSeconds(run.cue.duration) - seconds;
+    endPhaseAfter(run, left * 1000, () => engine.finishCueWithPostWait(run, message));
+  };
+  run.decks.push({ seek: playFrom });
+  playFrom(run.startAtSeconds);
+}

@@ -1,0 +1,117 @@
+import { type Cue, getCueFadeSettings, runtimeGains, setCueRuntimeState } from '../show-model';
+import type { Engine } from './engine';
+import { releasePlayer } from './release-player';
+import { getActiveBranch, type Run } from './run';
+
+export interface Stop {
+  /** Stops the cue and all that it started. */
+  stopActiveCue(run: Run, how?: StopOptions): void;
+  /**
+   * From now on nothing in the branch starts, ends by itself or follows. Resolves when it has faded
+   * out, as long as the cue's stop fade takes; it has to be ended then.
+   */
+  fadeOutBranch(root: Run): Promise<void>;
+  /** Ends this run alone, and resolves when nothing of it is heard or seen any more. */
+  silence(run: Run): Promise<void>;
+  /** Takes a run that has ended from the list, and tells everybody. */
+  leave(run: Run, how?: StopOptions): void;
+  /** The cue's last run ended in an error, so it may be tried again. */
+  endedInError(cue: Cue): boolean;
+}
+
+export interface StopOptions {
+  /** Over the cue's stop fade, as when the operator stops it. */
+  applyStopFade?: true;
+  /** It failed: the text stays on its row as an error. */
+  error?: string;
+  /** Nobody asked for it: the cue has had its turn, and its group goes on. */
+  ended?: true;
+  /** For the diagnostic log. */
+  reason?: string;
+}
+
+export function createStop(engine: Engine): Stop {
+  const { services } = engine;
+  const failed = new WeakSet<Cue>();
+
+  function stopActiveCue(run: Run, how: StopOptions = {}): void {
+    if (run.phase === 'ended') return;
+    if (how.applyStopFade) {
+      if (run.phase === 'stopping') return;
+      if (stopFadeOf(run) > 0 && getActiveBranch(run, engine.activeCues()).some(isSounding)) {
+        fadeOutBranch(run).then(() => stopActiveCue(run, { ...how, applyStopFade: undefined }));
+        return;
+      }
+    }
+    const branch = getActiveBranch(run, engine.activeCues());
+    for (const one of branch) one.timers.end();
+    for (const one of branch.reverse()) endActiveCue(one, one === run ? how : {});
+    services.log(`Stopped cue ${run.cue.number || '?'}`);
+    const hasHadItsTurn = how.ended || how.error !== undefined;
+    run.parent?.timers.after(0, () => {
+      run.parent?.childEnded?.(run.cue, hasHadItsTurn ? 'played' : 'stopped');
+    });
+  }
+
+  async function fadeOutBranch(root: Run): Promise<void> {
+    const seconds = stopFadeOf(root);
+    const ramps: Promise<unknown>[] = [];
+    for (const run of getActiveBranch(root, engine.activeCues())) {
+      const sounds = isSounding(run);
+      if (!sounds && !run.isGroup) {
+        endActiveCue(run);
+        continue;
+      }
+      run.timers.end();
+      run.phase = 'stopping';
+      const message = seconds > 0 ? `Stop fade ${seconds}s` : 'Stopping cue';
+      setCueRuntimeState(run.cue, 'STOPPING', message);
+      if (sounds && seconds > 0) {
+        ramps.push(services.mixer.fades.rampActiveCueTransportGain(run, 0, seconds));
+      }
+    }
+    engine.changed();
+    await Promise.allSettled(ramps);
+  }
+
+  function endActiveCue(run: Run, how?: StopOptions): void {
+    if (run.phase === 'ended') return;
+    silence(run);
+    leave(run, how);
+  }
+
+  function silence(run: Run): Promise<void> {
+    run.phase = 'ended';
+    run.timers.end();
+    services.mixer.activeCueStopping(run);
+    services.mixer.fades.cancelActiveCueTransportFade(run);
+    return releasePlayer(run, services);
+  }
+
+  function leave(run: Run, { error, reason }: StopOptions = {}): void {
+    const { cue, isGroup } = run;
+    engine.removeActiveCue(run);
+    Object.assign(runtimeGains(cue), { transportFade: 1, duck: 1 });
+    if (error === undefined) {
+      failed.delete(cue);
+      setCueRuntimeState(cue, 'READY');
+    } else {
+      failed.add(cue);
+      setCueRuntimeState(cue, 'ERROR', error);
+    }
+    services.control.emitCue(isGroup ? 'group.stopped' : 'cue.stopped', cue, { reason });
+    if (engine.activeCues().length === 0) services.mixer.resetMasterVuAndMixerMeters();
+    engine.changed();
+  }
+
+  function stopFadeOf({ cue }: Run): number {
+    return getCueFadeSettings(cue, services.settings.document.cueDefaults.fade.stopFade).stopFade;
+  }
+
+  return { stopActiveCue, fadeOutBranch, silence, leave, endedInError: (cue) => failed.has(cue) };
+}
+
+/** What waits, is being readied or stands still has nothing to fade. */
+function isSounding({ phase, pausedAt, isGroup }: Run): boolean {
+  return phase === 'playing' && pausedAt === null && !isGroup;
+}
