@@ -1,4 +1,5 @@
 import type { VoiceEq } from '../../../../bridge/requests/voices';
+import { freeSoonAfterUse } from '../../../shared-samples';
 import type { VoiceId } from '../mixer/mixer';
 import type { Pcm } from '../mixer/pcm-queue';
 import { framesOf, SAMPLE_RATE } from '../mixer/rate';
@@ -149,5 +150,5 @@ function shared({ samples, channels }: Pcm): Pcm {
   if (samples.buffer instanceof SharedArrayBuffer) return { samples, channels };
   const copy = new Float32Array(new SharedArrayBuffer(samples.byteLength));
   copy.set(samples);
-  return { samples: copy, channels };
+  return { samples: freeSoonAfterUse(copy), channels };
 }

@@ -1,3 +1,5 @@
+import { freeSoonAfterUse } from '../../../shared-samples';
+
 /** Interleaved samples; `channels` is 1 or 2. */
 export interface Pcm {
   samples: Float32Array;
@@ -26,6 +28,7 @@ export class PcmQueue {
   append({ samples, channels }: Pcm): void {
     const frames = Math.floor(samples.length / channels);
     if (frames === 0) return;
+    freeSoonAfterUse(samples);
     this.#parts.push({ samples, channels, from: this.#end, to: this.#end + frames });
     this.#end += frames;
   }
