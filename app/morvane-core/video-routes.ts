@@ -65,12 +65,16 @@ export function resolveVideoCueOutputRoute(cue: VideoRouted, outputs: Outputs): 
   return { ok: false, error: `Video profile "${name}" has no assigned display.` };
 }
 
+/** The pixels of a text like "1280 x 720"; full HD for a side that it doesn't tell. */
+export function parseVideoProfileResolution(text: string): { width: number; height: number } {
+  const [, width, height] = text.match(/(\d+)\s*[x×]\s*(\d+)/i) ?? [];
+  return { width: Number(width) || 1920, height: Number(height) || 1080 };
+}
+
 /** The output's picture as the page that shows it needs it. */
 export function videoLayoutPayloadForProfile(output: Output | undefined) {
-  const [, width, height] = output?.resolution.match(/(\d+)\s*[x×]\s*(\d+)/i) ?? [];
   return {
-    width: Math.max(1, Number(width ?? 1920)),
-    height: Math.max(1, Number(height ?? 1080)),
+    ...parseVideoProfileResolution(output?.resolution ?? ''),
     outputId: output?.id ?? null,
     outputName: output?.name || 'Output',
     zones: output?.zones ?? [],

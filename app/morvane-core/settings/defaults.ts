@@ -165,18 +165,19 @@ export const DEFAULT_SETTINGS: DeepReadonly<Omit<SettingsDocument, 'schemaVersio
 function settingsWindowDefaults(): Omit<SettingsDocument, 'schemaVersion'> {
   const { schemaVersion: _, ...settings } = defaultSettings();
   settings.control.midi = { activeProfileId: 'default-midi', profiles: [defaultMidiProfile()] };
-  for (const output of settings.video.outputProfiles) output.zones = [firstZone()];
+  for (const output of settings.video.outputProfiles) output.zones = [defaultVideoZone()];
   return settings;
 }
 
-function firstZone(): VideoZone {
+/** A zone over the whole output, at its place in the output's list. */
+export function defaultVideoZone(at = 0, width = 1920, height = 1080): VideoZone {
   return {
-    id: 'zone-1',
-    name: 'Zone 1',
+    id: `zone-${at + 1}`,
+    name: `Zone ${at + 1}`,
     x: 0,
     y: 0,
-    width: 1920,
-    height: 1080,
+    width,
+    height,
     visible: true,
     fitMode: 'fit',
     geometryMode: 'transform',

@@ -54,7 +54,15 @@ export interface CueListBindings {
 /** Mostly not built yet. */
 export function createCueListView(
   services: Needs<
-    'bridge' | 'clock' | 'settings' | 'show' | 'playback' | 'control' | 'cueList' | 'log'
+    | 'bridge'
+    | 'clock'
+    | 'settings'
+    | 'show'
+    | 'playback'
+    | 'control'
+    | 'cueList'
+    | 'startup'
+    | 'log'
   >,
 ): CueListView {
   const nothing = () => {};
@@ -81,7 +89,12 @@ export function createCueListView(
     setupCueListEmptySelectionClear: nothing,
     setupEmptyImportCard: nothing,
     setupMediaDragDrop: nothing,
-    setupMorvaneCustomMenu: nothing,
+    setupMorvaneCustomMenu() {
+      for (const entry of document.querySelectorAll<HTMLElement>('[data-menu-action]')) {
+        const { menuAction = '' } = entry.dataset;
+        entry.addEventListener('click', () => services.startup.runMorvaneMenuAction(menuAction));
+      }
+    },
     setupSplitters: nothing,
     setupStatusBarControls: nothing,
     startStatusClock: nothing,

@@ -5,7 +5,7 @@ import { isGroupCue } from './cue-types';
  * What is stored of cues. Writing out a big list takes several frames, so each cue's text is kept
  * until an edit touches the cue.
  */
-const texts = new WeakMap<Cue, string>();
+const texts = new WeakMap<Cue, string[]>();
 
 /** For `edit` alone. */
 export function forgetStoredText(cue: Cue): void {
@@ -27,19 +27,31 @@ export function getSerializableCues(cues: readonly Cue[]): Cue[] {
   return cues.map((cue) => ({ ...serializeCueForStorage(cue), ...linkOf(cue) }));
 }
 
-/** The same as JSON text. */
-export function getStoredCuesText(cues: readonly Cue[]): string {
+/** The same as JSON text: in one line, or indented as it stands at this depth of a show file. */
+export function getStoredCuesText(cues: readonly Cue[], depth = 0): string {
   const linkOf = parentLinks(cues);
+  const [lineBreak, lastBreak] = depth ? [indent(depth), indent(depth - 1)] : ['', ''];
   const rows = cues.map((cue) => {
-    let text = texts.get(cue);
-    if (!text) {
-      text = JSON.stringify(serializeCueForStorage(cue));
-      texts.set(cue, text);
-    }
+    const known = texts.get(cue) ?? [];
+    const text = known[depth] ?? jsonAt(depth, serializeCueForStorage(cue));
+    known[depth] = text;
+    texts.set(cue, known);
     const link = linkOf(cue);
-    return link ? `${text.slice(0, -1)},${JSON.stringify(link).slice(1)}` : text;
+    if (!link) return text;
+    return `${text.slice(0, -lineBreak.length - 1)},${jsonAt(depth, link).slice(1)}`;
   });
-  return `[${rows.join(',')}]`;
+  return rows.length > 0 ? `[${lineBreak}${rows.join(`,${lineBreak}`)}${lastBreak}]` : '[]';
+}
+
+const indent = (depth: number) => `\n${'  '.repeat(depth)}`;
+
+/** The record's JSON as the writer of a whole document would indent it there. */
+function jsonAt(depth: number, record: object): string {
+  if (depth === 0) return JSON.stringify(record);
+  let document: object = record;
+  for (let level = 0; level < depth; level += 1) document = [document];
+  const text = JSON.stringify(document, null, 2);
+  return text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1);
 }
 
 /** Older readers look for a cue's group by its number and row, too, which change with the list. */

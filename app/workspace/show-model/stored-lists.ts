@@ -19,11 +19,14 @@ export interface ReadCueLists {
 
 /** The lists as a show file holds them, in JSON. */
 export function getStoredListsText(lists: readonly CueList[]): string {
-  const texts = lists.map(({ id, name, cues }) => {
-    const names = JSON.stringify({ id, name });
-    return `${names.slice(0, -1)},"cues":${getStoredCuesText(cues)}}`;
-  });
-  return `[${texts.join(',')}]`;
+  const texts = lists.map(
+    ({ id, name, cues }) => `{
+      "id": ${JSON.stringify(id)},
+      "name": ${JSON.stringify(name)},
+      "cues": ${getStoredCuesText(cues, 4)}
+    }`,
+  );
+  return `[\n    ${texts.join(',\n    ')}\n  ]`;
 }
 
 /** Reads the lists of any show, also of one that knew no lists, and changes nothing. */

@@ -1,5 +1,6 @@
-import type { Needs } from '../services';
-import { bindCueTools } from './cue-tools';
+import type { BindingNeeds } from './bindings';
+import { runMorvaneMenuAction } from './menu-actions';
+import { startUp } from './start-up';
 
 /** Brings the page to life, and runs what its menus offer. */
 export interface Startup {
@@ -9,12 +10,9 @@ export interface Startup {
   runMorvaneMenuAction(action: string): Promise<void>;
 }
 
-/** Mostly not built yet: `workspace.ts` does the little that there is. */
-export function createStartup(
-  services: Needs<'bridge' | 'settings' | 'show' | 'playback' | 'control' | 'cueList' | 'log'>,
-): Startup {
+export function createStartup(services: BindingNeeds): Startup {
   return {
-    start: async () => bindCueTools(services),
-    runMorvaneMenuAction: async () => {},
+    start: () => startUp(services),
+    runMorvaneMenuAction: (action) => runMorvaneMenuAction(services, action),
   };
 }

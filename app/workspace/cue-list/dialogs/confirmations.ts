@@ -1,5 +1,6 @@
 import { createQueue } from '../../../morvane-core/queue';
 import { openOverlay } from '../../../page/overlays';
+import { confirmTrace } from '../../confirm-trace';
 import type { Needs } from '../../services';
 import { type Question, wordQuestion } from './questions';
 
@@ -21,12 +22,14 @@ export function createConfirmations(
         saved: show.file.saved,
         runningCount: playback.activeCues().length,
       });
-      trace(overlay ? 'Dialog requested' : 'Not to be asked', question);
+      confirmTrace(overlay ? 'Dialog requested' : 'Not to be asked', question);
       const answer = overlay ? await openOverlay(overlay) : true;
-      trace('Dialog promise resolved', answer);
+      confirmTrace('Dialog promise resolved', answer);
       return answer;
     } catch (error) {
       console.error('[CONFIRM ERROR] Dialog creation failed', error);
+      // No would throw away what the operator has never been offered.
+      if (question.action === 'openRecovery') throw error;
       return false;
     }
   }
@@ -39,9 +42,4 @@ export function createConfirmations(
     });
     return stopAll;
   };
-}
-
-/** The main process copies these lines into its own log. */
-function trace(stage: string, details: unknown): void {
-  console.log(`[CONFIRM] ${stage} ${JSON.stringify(details)}`);
 }

@@ -1,0 +1,44 @@
+import type { ProjectSettings } from '../../morvane-core/project-profiles';
+import type { Needs } from '../services';
+
+export type ProfileNeeds = Needs<'bridge' | 'settings' | 'mixer' | 'transport' | 'watchdogLog'>;
+
+/**
+ * Has the workspace go by a show's devices and master level at once. Resolves when the settings
+ * file has them, too, or can't take them. Never rejects.
+ */
+export async function applyProjectProfileSnapshot(
+  { bridge, settings, mixer, transport, watchdogLog }: ProfileNeeds,
+  { audio, video, network, control }: ProjectSettings,
+  source: string,
+): Promise<void> {
+  try {
+    const output = audio.outputProfiles.find(({ isDefault }) => isDefault);
+    watchdogLog('audio-engine-project-profile-applied', {
+      source,
+      projectEngine: audio.engine,
+      runtimeEngine: settings.flags.audioEngine,
+      outputProfileId: output?.id ?? '',
+      outputDeviceId: output?.systemDeviceId ?? '',
+    });
+    transport.invalidateAudioRuntimeReady(`project-profile-snapshot:${source}`);
+    mixer.master.setDb(audio.masterDb);
+    const { document } = settings;
+    settings.applyRuntimeSettings(
+      {
+        ...document,
+        audio: { ...document.audio, ...audio },
+        video: { ...document.video, ...video },
+        network,
+        control: { ...document.control, ...control },
+      },
+      source,
+    );
+    // They would replace settings that nobody could read.
+    if (!settings.stored) return;
+    const reply = await bridge.saveSettings({ audio, video, network, control });
+    if (!reply.ok) throw new Error(reply.error);
+  } catch (error) {
+    console.warn('Unable to persist project-scoped profiles', error);
+  }
+}

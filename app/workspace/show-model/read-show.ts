@@ -1,0 +1,69 @@
+import {
+  extractProjectSettingsFromShowObject,
+  type ProjectSettings,
+  readProjectSettings,
+} from '../../morvane-core/project-profiles';
+import { numberOf, textOf } from '../../morvane-core/settings/stored-values';
+import type { MixerOutputRoute } from './cue-sound';
+import { extractCuesFromShowObject } from './load-cue';
+import { isRecord, type StoredRecord } from './stored-fields';
+import { type ReadCueLists, readCueLists } from './stored-lists';
+
+/** A show as it was read, ready to take the place of the open one. */
+export interface ReadShow {
+  lists: ReadCueLists;
+  settings: ProjectSettings;
+}
+
+/** Reads the text of a show file of any version. Throws for what is no show. */
+export function readShow(text: string): ReadShow {
+  const document: unknown = JSON.parse(text.replace(/^\uFEFF/, ''));
+  // Opened as an empty show, the next save would destroy whatever it is.
+  if (!holdsCues(document)) throw new Error('The file holds no list of cues.');
+  const settings = readProjectSettings(extractProjectSettingsFromShowObject(document));
+  const lists = readCueLists(withRoutingOfEachCue(document), {
+    audioOutputs: settings.audio.outputProfiles,
+    midi: settings.control.midi.profiles,
+  });
+  return { lists, settings };
+}
+
+/** What New opens. */
+export function emptyShow(): ReadShow {
+  return readShow('[]');
+}
+
+function holdsCues(document: unknown): boolean {
+  const lists = isRecord(document) && Array.isArray(document.cuelists) ? document.cuelists : [];
+  if (lists.some((list) => isRecord(list) && isCueList(list.cues))) return true;
+  return isCueList(extractCuesFromShowObject(document));
+}
+
+function isCueList(cues: unknown): boolean {
+  return Array.isArray(cues) && (cues.length === 0 || cues.some(isRecord));
+}
+
+/** Old shows have one routing table for all of their cues. */
+function withRoutingOfEachCue(document: unknown): unknown {
+  if (!isRecord(document) || !Array.isArray(document.mixerRouting) || document.cuelists) {
+    return document;
+  }
+  const routes = document.mixerRouting.filter(isRecord).map(readRoute);
+  const cues = extractCuesFromShowObject(document)?.map((cue) =>
+    isRecord(cue) && !Array.isArray(cue.mixerOutputRouting)
+      ? { ...cue, mixerOutputRouting: routes }
+      : cue,
+  );
+  return { ...document, cues };
+}
+
+function readRoute(route: StoredRecord): MixerOutputRoute {
+  const output = numberOf(route.output, 1, 1);
+  return {
+    output,
+    name: textOf(route.name, `Out ${output}`),
+    leftSource: textOf(route.leftSource ?? route.left, '0'),
+    rightSource: textOf(route.rightSource ?? route.right, '0'),
+    gainDb: numberOf(route.gainDb ?? route.db, 0, -60, 10),
+  };
+}

@@ -1,0 +1,68 @@
+import { createQueue } from '../../morvane-core/queue';
+import { confirmTrace } from '../confirm-trace';
+import type { Question } from '../cue-list';
+import type { Needs } from '../services';
+
+/**
+ * What is done with the open show as a whole happens one piece after the other: saving, replacing,
+ * closing, writing a snapshot. Questions and file dialogs hold nothing up.
+ */
+export interface ShowWork {
+  inTurn<Result>(piece: () => Promise<Result>): Promise<Result>;
+  /** Runs a command's dialog, and answers null when the same one is still open. */
+  once<Answer>(command: string, dialog: () => Promise<Answer | null>): Promise<Answer | null>;
+  /** Asks while there are unsaved changes. Null when the operator keeps them. */
+  askToLeave(question: Question): Promise<Agreement | null>;
+  /** Runs, in its turn, what ends the open show. Asks again when the show was changed since. */
+  leave(agreement: Agreement | null, piece: () => Promise<boolean>): Promise<boolean>;
+}
+
+/** The operator may lose these changes of the open show. */
+export interface Agreement {
+  question: Question;
+  changes: number;
+}
+
+export function createShowWork(services: Needs<'show' | 'cueList'>): ShowWork {
+  const inTurn = createQueue();
+  const open = new Set<string>();
+
+  async function askToLeave(question: Question): Promise<Agreement | null> {
+    const { saved, changes } = services.show.file;
+    // Exit also asks about running cues.
+    if (saved && question.action !== 'exit') return { question, changes };
+    const mayLeave = await services.cueList.confirm(question);
+    confirmTrace('title' in question ? question.title : question.action, { mayLeave });
+    return mayLeave ? { question, changes } : null;
+  }
+
+  return {
+    inTurn,
+
+    async once(command, dialog) {
+      if (open.has(command)) return null;
+      open.add(command);
+      try {
+        return await dialog();
+      } finally {
+        open.delete(command);
+      }
+    },
+
+    askToLeave,
+
+    async leave(agreement, piece) {
+      let agreed = agreement;
+      while (agreed) {
+        const { changes, question } = agreed;
+        const done = await inTurn(async () => {
+          const { file } = services.show;
+          return file.saved || file.changes === changes ? { result: await piece() } : null;
+        });
+        if (done) return done.result;
+        agreed = await askToLeave(question);
+      }
+      return false;
+    },
+  };
+}

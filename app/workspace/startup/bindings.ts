@@ -1,0 +1,75 @@
+import { translatePage } from '../../locales/translate-page';
+import { errorText } from '../../morvane-core/error-text';
+import { initMorvaneFocusModality } from '../../page/focus-mode';
+import type { Needs } from '../services';
+import { bindCueTools } from './cue-tools';
+import { runMorvaneMenuAction } from './menu-actions';
+import { bindNotesBox } from './notes-box';
+import { bindTransportButtons } from './transport-buttons';
+import { bindVideoEvents } from './video-events';
+
+export type BindingNeeds = Needs<
+  | 'bridge'
+  | 'settings'
+  | 'show'
+  | 'playback'
+  | 'video'
+  | 'control'
+  | 'cueList'
+  | 'watchdogLog'
+  | 'log'
+>;
+
+/**
+ * Connects every part of the page, in this order: where several listen to one key or click, the
+ * first bound hears it first. What fails is named in the log, and the others are bound all the same.
+ */
+export function bindPage(services: BindingNeeds): void {
+  const { bridge, show, control, cueList, watchdogLog, log } = services;
+  const steps: [part: string, bind: () => unknown][] = [
+    ['the focus', initMorvaneFocusModality],
+    ['the language', () => translatePage(bridge)],
+    ['OSC commands', () => control.bindNetworkOscBridge()],
+    ['scrolling', () => cueList.initMorvaneElasticEdgeFeedback()],
+    ['the inspector', () => cueList.bindPropertiesWheelBoundaryGuard()],
+    ['the clock', () => cueList.startStatusClock()],
+    ['the CPU meter', () => cueList.startStatusSystemMeter()],
+    ['the status bar', () => cueList.setupStatusBarControls()],
+    ['the cue lists', () => cueList.initCueListTabs()],
+    ['the scrollbars', () => cueList.setupAutoHideScrollbars()],
+    ['the transport', () => bindTransportButtons(services)],
+    ['the notes', () => bindNotesBox(services)],
+    ['the keyboard', () => bindKeyboard(services)],
+    ['the splitters', () => cueList.setupSplitters()],
+    ['the cue tools', () => bindCueTools(services)],
+    ['Edit mode', () => cueList.setWorkspaceMode('edit')],
+    ['the diagnostic log', () => watchdogLog('session-summary', { stage: 'renderer-ready' })],
+    [
+      'menu commands',
+      () => bridge.onMenuAction((action) => runMorvaneMenuAction(services, action)),
+    ],
+    [
+      'the close button',
+      () => bridge.onAppCloseRequest(({ requestId }) => show.answerCloseRequest(requestId)),
+    ],
+    ['the menu bar', () => cueList.setupMorvaneCustomMenu()],
+    ['the video outputs', () => bindVideoEvents(services)],
+    ['dropping media', () => cueList.setupMediaDragDrop()],
+    ['importing media', () => cueList.setupEmptyImportCard()],
+    ['the empty list', () => cueList.setupCueListEmptySelectionClear()],
+  ];
+  for (const [part, bind] of steps) {
+    try {
+      bind();
+    } catch (error) {
+      log(`This part of the window does not work: ${part} (${errorText(error)})`);
+    }
+  }
+}
+
+/** Before whatever has the focus, which may use the key otherwise. */
+function bindKeyboard({ control, cueList }: Needs<'control' | 'cueList'>): void {
+  const inCapture = { capture: true };
+  document.addEventListener('keydown', (event) => control.handleShortcutKeydown(event), inCapture);
+  document.addEventListener('keydown', (event) => cueList.handleCommandKeydown(event), inCapture);
+}

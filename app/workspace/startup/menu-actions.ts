@@ -1,0 +1,46 @@
+import type { Needs } from '../services';
+
+type MenuNeeds = Needs<'bridge' | 'show' | 'cueList' | 'control'>;
+
+/** Runs a menu entry by its name; does nothing for one that there isn't. */
+export async function runMorvaneMenuAction(services: MenuNeeds, action: string): Promise<void> {
+  const { bridge, show, cueList, control } = services;
+  const actions: Record<string, () => unknown> = {
+    new: () => show.newProject(),
+    open: () => show.openProject(),
+    save: () => show.saveProject(),
+    saveAs: () => show.saveAs(),
+    import: () => show.importMorvanePackageFromFileMenu(),
+    export: () => show.exportMorvanePackageFromFileMenu(),
+    closeProject: () => show.requestMorvaneProjectClose('menu-close-project'),
+    settings() {
+      control.emit('settings.opened', { source: 'menu' });
+      return bridge.openSettings();
+    },
+    exit: () => show.requestMorvaneExit('menu-exit'),
+
+    undo: () => editText('undo') || show.undoCueEdit(),
+    redo: () => editText('redo') || show.redoCueEdit(),
+    cut: () => editText('cut') || show.cutSelectedCue(),
+    copy: () => editText('copy') || show.copySelectedCue(),
+    paste: () => editText('paste') || show.pasteCueClipboard(),
+    delete: () => editText('delete') || show.deleteSelectedCue(),
+    selectAll: () => editText('selectAll') || cueList.selectAllVisibleCues(),
+
+    viewZoomIn: () => bridge.runMenuRole('morvane-role-zoom-in'),
+    viewZoomOut: () => bridge.runMenuRole('morvane-role-zoom-out'),
+    viewActualSize: () => bridge.runMenuRole('morvane-role-reset-zoom'),
+    viewFullScreen: () => bridge.runMenuRole('morvane-role-toggle-fullscreen'),
+  };
+  if (Object.hasOwn(actions, action)) await actions[action]?.();
+}
+
+const TEXT_FIELDS = 'input, textarea, select, [contenteditable="true"], [data-shortcut-capture]';
+
+/** The browser's own command, while the operator types. False when no text field has the focus. */
+function editText(command: string): boolean {
+  if (!document.activeElement?.matches(TEXT_FIELDS)) return false;
+  // Deprecated, and still the only way to these commands that keeps the field's own undo.
+  document.execCommand(command);
+  return true;
+}

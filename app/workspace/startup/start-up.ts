@@ -1,0 +1,76 @@
+import type { StartupCommand } from '../../bridge/operations';
+import { errorText } from '../../morvane-core/error-text';
+import type { Needs } from '../services';
+import { getSavedCues, readCueLists } from '../show-model';
+import { type BindingNeeds, bindPage } from './bindings';
+import { createCommandIntake } from './startup-command';
+
+const VERSION = 'v1.1.0';
+
+/**
+ * Brings the page to life, and opens what the operator chose before the first list can be seen.
+ * Nothing that fails on the way keeps the rest from working.
+ */
+export async function startUp(services: BindingNeeds): Promise<void> {
+  const { bridge, settings, show, cueList, control, log } = services;
+  settings.bindRuntimeSettingsBridge();
+  const settingsApply = settings.loadRuntimeSettings();
+  bindPage(services);
+
+  const isNext = createCommandIntake();
+  const waiting: StartupCommand[] = [];
+  let take = (command: StartupCommand): unknown => waiting.push(command);
+  bridge.onStartupCommand((command) => take(command));
+  await settingsApply;
+
+  let first: StartupCommand | undefined;
+  try {
+    const reply = await bridge.getStartupCommand();
+    first = (reply.ok && reply.command) || waiting.shift();
+    cueList.applySavedLayout();
+    if (first && isNext(first)) await runCommand(services, first);
+    else restoreLastList(services);
+  } catch (error) {
+    log(`The show could not be opened: ${errorText(error)}`);
+  }
+  document.body.classList.remove('startup-workspace-pending');
+  document.body.ariaBusy = null;
+
+  take = async (command) => {
+    if (!isNext(command)) return;
+    try {
+      await runCommand(services, command);
+    } catch (error) {
+      log(`Startup command error: ${errorText(error)}`);
+    }
+  };
+  for (const command of waiting) await take(command);
+
+  show.startRecoverySnapshots();
+  show.checkForProjectRecovery({ untitledOnly: first?.type === 'new' });
+  control.emit('app.ready', { version: VERSION, mode: 'observer' });
+  log(`Tavolen ${VERSION} ready`);
+}
+
+/** Asks, as the menu does, when there is a show with unsaved changes. */
+async function runCommand(
+  { show, control }: Needs<'show' | 'control'>,
+  command: StartupCommand,
+): Promise<void> {
+  const { source } = command;
+  if (command.type === 'open-project') await show.loadProjectFromPayload(command, { source });
+  else if (await show.newProject()) control.emit('startup.newProject', { source });
+}
+
+/** Without a command, the page goes on with the visible list of its last run. */
+function restoreLastList({ show, settings }: Needs<'show' | 'settings'>): void {
+  const cues = getSavedCues();
+  if (!Array.isArray(cues) || cues.length === 0) return;
+  const { audio, control } = settings.document;
+  show.replaceCueLists(
+    readCueLists(cues, {
+      audioOutputs: audio.outputProfiles,
+      midi: control.midi.profiles ?? [],
+    }),
+  );
+}

@@ -1,0 +1,14 @@
+import type { StartupCommand } from '../../bridge/operations';
+
+/**
+ * Lets each command through once: the same one may be pushed and also be answered. A show can be
+ * opened again, since that is a new command.
+ */
+export function createCommandIntake(): (command: StartupCommand) => boolean {
+  let last = 0;
+  return ({ number }) => {
+    if (number <= last) return false;
+    last = number;
+    return true;
+  };
+}

@@ -1,0 +1,12 @@
+import type { Needs } from '../services';
+
+/** Hands on what the pages of the video outputs report. */
+export function bindVideoEvents({ bridge, video, log }: Needs<'bridge' | 'video' | 'log'>): void {
+  bridge.onVideoOutputStatus((report) => {
+    video.handleStatus(report);
+    if (report.type === 'vu') return;
+    log(`Video output: ${report.type}${report.error ? ` - ${report.error}` : ''}`);
+  });
+  bridge.onVideoOutputEnded((report) => video.handleEnded(report));
+  bridge.onVideoOutputError((report) => video.handleError(report));
+}
