@@ -44,11 +44,16 @@ test('what a page has prepared goes with the page, its decoders with the applica
 
   await page.evaluate(() => PageBridge.openSettings());
   const settings = await app.page('settings');
+  // Its decoder still waits when the application ends, which takes it along.
+  await settings.evaluate(
+    (file) => PageBridge.prepareNativeAudioSequentialRange(file, 48000, 2, 'other', 20, 1),
+    file,
+  );
   const browser = await page.context().newCDPSession(page);
   browser.send('Page.crash').catch(() => {});
   await until('the end of what the page held', async () => {
     const stats = await settings.evaluate(() => PageBridge.getNativeAudioPreparationStats());
-    return stats.ok && stats.result.entryCount === 0 && stats.result.preparedBytes === 0;
+    return stats.ok && stats.result.entryCount === 1 && stats.result.preparedBytes === 48_000 * 8;
   });
-  await until('the end of its decoder', () => decoders().length === 0);
+  await until('the end of its decoder', () => decoders().length === 1);
 });
