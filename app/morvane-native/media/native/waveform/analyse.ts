@@ -45,7 +45,7 @@ export function analyse(
     return { ...blocks.result(), channels, sampleRate };
   }
 
-  return { done: run(), stop: () => decoder.close() };
+  return { done: run().finally(() => decoder.close()), stop: () => decoder.close() };
 }
 
 function yieldToOthers(processId: number | undefined): void {
