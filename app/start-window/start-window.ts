@@ -1,37 +1,55 @@
 import { translatePage } from '../locales/translate-page';
+import { initMorvaneFocusModality } from '../page/focus-mode';
+import { fileNameOf, showRecentProjects } from './recent-projects';
 
 const READY = 'Ready';
 const ERROR_SHOWN_MS = 1800;
 
 const actions = [
   { button: 'newProjectBtn', action: 'new', busy: 'Creating project...' },
+  { button: 'openProjectBtn', action: 'open', busy: 'Opening project...' },
+  { button: 'resumeSessionBtn', action: 'resume', busy: 'Working...' },
   { button: 'settingsBtn', action: 'settings', busy: 'Working...' },
   { button: 'exitBtn', action: 'exit', busy: 'Working...' },
 ];
 
-const status = document.getElementById('readyText');
-
 function say(text: string): void {
+  const status = document.getElementById('readyText');
   if (status) status.textContent = text;
 }
 
-async function run(action: string): Promise<void> {
-  const reply = await PageBridge.startWindowAction(action);
-  if (!reply.ok && reply.error) throw new Error(reply.error);
+async function run(action: string, busy = 'Working...', payload = {}): Promise<void> {
+  say(busy);
+  try {
+    const reply = await PageBridge.startWindowAction(action, payload);
+    if (!reply.ok && reply.error) throw new Error(reply.error);
+    say(READY);
+  } catch (error) {
+    console.error(error);
+    say('Error');
+    setTimeout(say, ERROR_SHOWN_MS, READY);
+  }
 }
 
-for (const { button, action, busy } of actions) {
-  document.getElementById(button)?.addEventListener('click', () => {
-    say(busy);
-    run(action).then(
-      () => say(READY),
-      (error) => {
-        console.error(error);
-        say('Error');
-        setTimeout(say, ERROR_SHOWN_MS, READY);
-      },
-    );
-  });
+async function showData(): Promise<void> {
+  const reply = await PageBridge.getStartWindowData();
+  if (!reply.ok) console.error('Unable to load start data', reply.error);
+  showRecentProjects(reply.ok ? reply.recentProjects : [], (path) =>
+    run('open-recent', undefined, { path }),
+  );
+  const last = reply.ok && reply.lastSession?.path;
+  const [resume, hint] = ['resumeSessionBtn', 'resumeHint'].map((id) =>
+    document.getElementById(id),
+  );
+  if (!last || !hint) return;
+  hint.dataset.i18nIgnore = '';
+  hint.textContent = fileNameOf(last);
+  resume?.removeAttribute('disabled');
 }
 
+initMorvaneFocusModality();
 translatePage(PageBridge);
+for (const { button, action, busy } of actions) {
+  document.getElementById(button)?.addEventListener('click', () => run(action, busy));
+}
+showData();

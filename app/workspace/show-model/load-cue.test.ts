@@ -92,7 +92,7 @@ test('a list loads whatever it holds, and each cue can be found', () => {
   for (const document of [stored, { cues: stored }, { cues: 1, data: { cues: stored } }]) {
     assert.equal(extractCuesFromShowObject(document), stored);
   }
-  assert.deepEqual(extractCuesFromShowObject(null), []);
+  assert.equal(extractCuesFromShowObject(null), null);
 });
 
 test('what is stored loads as it was, and names the row of each group', () => {
