@@ -1,6 +1,7 @@
 import { errorText } from '../../morvane-core/error-text';
+import type { ActiveCue } from '../playback';
 import type { Needs } from '../services';
-import { type Cue, getCueLoopRange } from '../show-model';
+import { getCueLoopRange, getDurationSeconds } from '../show-model';
 import type { LongAudio } from './long-audio';
 import type { VoiceRequests } from './voice-requests';
 import type { CueVoice } from './voices';
@@ -16,6 +17,7 @@ const LOOK_AHEAD_MS = 20;
 const LONGEST_PAUSE_MS = 100;
 /** A voice that stands still so long has ended, or its device has. */
 const STANDSTILL_MS = 1000;
+const HALF_A_MILLISECOND = 0.0005;
 
 export function createCycle(
   services: Needs<'clock' | 'playback' | 'watchdogLog'>,
@@ -27,36 +29,33 @@ export function createCycle(
 
   function arm(voice: CueVoice, fromSeconds: number): void {
     voice.endTimer();
-    if (!voice.sounds) return;
+    if (!voice.sounds || voice.holdings.ended) return;
     const { active } = voice;
+    const left = getNativeMediaCycleRemainingSeconds(active, voice.endSeconds, fromSeconds);
+    let isArmed = true;
+    const timers = [
+      clock.after(left * 1000 - LOOK_AHEAD_MS, () => handleEnd(voice, () => isArmed)),
+    ];
     const loop = getCueLoopRange(active.cue, active);
-    const left = getNativeMediaCycleRemainingSeconds(
-      active.cue,
-      voice.endSeconds,
-      fromSeconds,
-      active,
-    );
-    const timers = [clock.after(left * 1000 - LOOK_AHEAD_MS, () => handleEnd(voice))];
     if (loop) timers.push(longAudio.prepareLoop(voice, loop.loopIn, left));
     voice.endTimer = () => {
+      isArmed = false;
       for (const end of timers) end();
     };
   }
 
-  async function handleEnd(voice: CueVoice): Promise<void> {
-    const { active, moves } = voice;
-    const isPast = () => voice.moves !== moves || !voice.sounds || voice.holdings.ended;
+  async function handleEnd(voice: CueVoice, isArmed: () => boolean): Promise<void> {
+    const { active } = voice;
     try {
-      await playedToTheEnd(voice, isPast);
-      if (isPast()) return;
+      await playedToTheEnd(voice, isArmed);
       const loop = getCueLoopRange(active.cue, active);
+      if (isArmed() && loop) await longAudio.move(voice, loop.loopIn);
+      if (!isArmed()) return;
       if (!loop) return finish(voice);
-      await longAudio.move(voice, loop.loopIn);
-      if (voice.moves !== moves + 1 || !voice.sounds || voice.holdings.ended) return;
       services.playback.setMediaSeconds(active, loop.loopIn);
       arm(voice, loop.loopIn);
     } catch (error) {
-      if (voice.holdings.ended) return;
+      if (!isArmed()) return;
       services.watchdogLog('native-loop-cycle-end-failed', {
         cueId: active.cue.id,
         error: errorText(error),
@@ -66,14 +65,13 @@ export function createCycle(
   }
 
   /** The device's clock may be slower than the page's. */
-  async function playedToTheEnd(voice: CueVoice, isPast: () => boolean): Promise<void> {
+  async function playedToTheEnd(voice: CueVoice, isArmed: () => boolean): Promise<void> {
     let last = -1;
     let movedAt = clock.now();
-    while (!isPast()) {
+    while (isArmed()) {
       const position = await requests.position(voice);
-      const loop = getCueLoopRange(voice.active.cue, voice.active);
-      const end = loop ? Math.min(loop.loopOut, voice.endSeconds) : voice.endSeconds;
-      if (position >= end - 0.0005) return;
+      const end = cycleEnd(voice.active, voice.endSeconds ?? Number.POSITIVE_INFINITY);
+      if (position >= end - HALF_A_MILLISECOND) return;
       if (position !== last) movedAt = clock.now();
       else if (clock.now() - movedAt >= STANDSTILL_MS) return;
       last = position;
@@ -88,14 +86,19 @@ export function createCycle(
   return { arm };
 }
 
-/** From this second of the media to the end of the cycle: its Loop Out, or the end of the sound. */
+/** From this second of the media to its Loop Out, or to the end of the sound. */
 export function getNativeMediaCycleRemainingSeconds(
-  cue: Cue,
-  soundEndSeconds: number,
+  active: Looping,
+  soundEndSeconds: number | null,
   fromSeconds: number,
-  run: { readonly loopReleased: boolean } | null = null,
 ): number {
-  const loop = getCueLoopRange(cue, run);
-  const end = loop ? Math.min(loop.loopOut, soundEndSeconds) : soundEndSeconds;
+  const end = cycleEnd(active, soundEndSeconds ?? getDurationSeconds(active.cue));
   return Math.max(0, end - fromSeconds);
+}
+
+type Looping = Pick<ActiveCue, 'cue' | 'loopReleased'>;
+
+function cycleEnd(active: Looping, soundEndSeconds: number): number {
+  const loop = getCueLoopRange(active.cue, active);
+  return loop ? Math.min(loop.loopOut, soundEndSeconds) : soundEndSeconds;
 }

@@ -1,4 +1,4 @@
-import type { AudioDevice } from '../../bridge/requests/audio-devices';
+import type { AudioDevice, NativeStreamStatus } from '../../bridge/requests/audio-devices';
 import {
   getAudioProfileByValue,
   getDefaultAudioProfile,
@@ -61,4 +61,24 @@ export function looksLikeNativeWasapiEndpointId(text: string): boolean {
 
 function isExplicit(output: string): boolean {
   return !['', 'default', 'Default Audio Device'].includes(output);
+}
+
+/** Device and format in one text: when it changes, the stream has to be opened anew. */
+export function buildNativeEndpointSignatureFromStatus(status: NativeStreamStatus): string {
+  const { deviceId, nativeDeviceId, sampleRate, pcmSampleRate, channelCount, channels } = status;
+  return signature(
+    deviceId || nativeDeviceId,
+    sampleRate || pcmSampleRate,
+    channelCount || channels,
+    status.bitsPerSample,
+  );
+}
+
+export function buildNativeEndpointSignatureFromCatalogItem(device: AudioDevice): string {
+  return signature(device.id, device.sampleRate, device.channelCount, device.bitsPerSample);
+}
+
+function signature(id = '', rate = 0, channels = 0, bits = 0): string {
+  const isRate = rate >= 8000 && rate <= 384_000;
+  return [id.trim(), isRate ? Math.round(rate) : 48_000, channels || '', bits || ''].join('|');
 }

@@ -4,8 +4,10 @@ import type { Cue } from '../show-model';
 import { createCycle } from './cycle';
 import { createDispatch } from './dispatch';
 import { createEngineChoice } from './engine';
+import { Holdings } from './holdings';
 import { createLongAudio } from './long-audio';
 import { createPlaybackAuthority } from './playback-authority';
+import { createPreparationWindow } from './preparation-window';
 import { createPreparations } from './preparations';
 import { createStartWasapi } from './start-wasapi';
 import { createOutputStream } from './stream';
@@ -79,13 +81,11 @@ export function createTransport(
     | 'transport'
     | 'mixer'
     | 'media'
+    | 'control'
     | 'log'
     | 'watchdogLog'
   >,
 ): Transport {
-  const nothing = () => {};
-  const done = async () => {};
-
   const voices = new Voices();
   const requests = createVoiceRequests(services);
   const preparations = createPreparations(services);
@@ -94,11 +94,12 @@ export function createTransport(
     cycle.arm(voice, at),
   );
   const cycle = createCycle(services, requests, longAudio);
+  const window = createPreparationWindow(services, preparations, stream);
   const dispatch = createDispatch(services, {
     stream,
     preparations,
     startWasapi: createStartWasapi(services, requests, longAudio),
-    isForcedBounded: () => false,
+    isForcedBounded: window.isForcedBounded,
   });
 
   return {
@@ -106,14 +107,23 @@ export function createTransport(
     ...createPlaybackAuthority(services, { voices, requests, longAudio, cycle, dispatch }),
     getVoice: (active) => voices.get(active),
 
-    // Not built yet.
-    scheduleNativeAudioPreparationCandidates: nothing,
-    reserveLaunch: () => nothing,
-    releaseAllNativeAudioPreparations: done,
-    initializeNativeAudioPreparationAfterProjectLoad: done,
-    ensureAudioRuntimeReady: done,
-    invalidateAudioRuntimeReady: nothing,
-    closeStream: done,
-    hardResetAsioRuntime: done,
+    scheduleNativeAudioPreparationCandidates: window.scheduleNativeAudioPreparationCandidates,
+    reserveLaunch: window.reserveLaunch,
+    releaseAllNativeAudioPreparations: window.releaseAllNativeAudioPreparations,
+    initializeNativeAudioPreparationAfterProjectLoad:
+      window.initializeNativeAudioPreparationAfterProjectLoad,
+
+    async ensureAudioRuntimeReady() {
+      const holdings = new Holdings();
+      await stream.join('', holdings).finally(() => holdings.end());
+    },
+    invalidateAudioRuntimeReady: stream.invalidate,
+    async closeStream() {
+      for (const voice of voices.all()) voice.holdings.end();
+      await stream.close();
+    },
+    async hardResetAsioRuntime() {
+      await services.bridge.stopAsioStream();
+    },
   };
 }

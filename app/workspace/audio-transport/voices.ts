@@ -13,11 +13,11 @@ export class CueVoice implements Voice {
   startSeconds = 0;
   /** The second of the media at which the sound that the engine holds begins. */
   offsetSeconds = 0;
-  /** The second of the media at which the sound ends, as far as that is known. */
-  endSeconds = 0;
+  /** The second of the media at which the sound ends; null until all of it was decoded. */
+  endSeconds: number | null = null;
   /** Goes up with every move of the sound, so that what waits for an older one gives up. */
   moves = 0;
-  /** Stops waiting for the end of its cycle. */
+  /** Waits for the end of its cycle no more. */
   endTimer = () => {};
   /** Resolves when the engine holds it no more. */
   gone: Promise<void> = Promise.resolve();
