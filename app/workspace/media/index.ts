@@ -1,5 +1,10 @@
 import type { Needs } from '../services';
 import type { Cue } from '../show-model';
+import { type CueEditorModel, getCueEditorRuntimeModel } from './cue-editor-model';
+import { resolveCueEmbeddedAudioState } from './embedded-audio';
+import { getCueAudioSrc, getCueVideoOutputSrc } from './sources';
+
+export type { CueEditorModel } from './cue-editor-model';
 
 /** What is known of the cues' files, and how the cue editor has them played. */
 export interface Media {
@@ -23,36 +28,18 @@ export interface Media {
   updateSequencePlayheadFromRunningGroup(): void;
 }
 
-/** Seconds of the media. */
-export interface CueEditorModel {
-  duration: number;
-  inSeconds: number;
-  outSeconds: number;
-  /** From In to Out, over and over. */
-  fullLoop: boolean;
-  /** Between In and Out, in their order there. */
-  markers: {
-    /** Its place in the cue's own list. */
-    sourceIndex: number;
-    /** Where the stretch begins that the marker repeats. */
-    regionStartSeconds: number;
-    seconds: number;
-    /** How often it is repeated, -1 without end. */
-    loopCount: number;
-  }[];
-}
-
-/** Not built yet: no cue has a file. */
 export function createMedia(
   _services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'playback' | 'transport' | 'log'>,
 ): Media {
   const nothing = () => {};
   const done = async () => {};
   return {
-    getCueAudioSrc: () => null,
-    getCueVideoOutputSrc: () => null,
-    resolveCueEmbeddedAudioState: () => undefined,
-    getCueEditorRuntimeModel: () => null,
+    getCueAudioSrc,
+    getCueVideoOutputSrc,
+    resolveCueEmbeddedAudioState,
+    getCueEditorRuntimeModel,
+
+    // Not built yet.
     setCueSourceAndAnalyze: done,
     updateCueDurationFromSource: done,
     configureCaches: nothing,

@@ -1,0 +1,31 @@
+/** Paths and the addresses at which pages find the same files. */
+
+/** Anything may stand in a name, `#` and `?` too. */
+export function toFileAddress(path: string): string {
+  const slashed = isWindowsPath(path) ? path.replaceAll('\\', '/') : path;
+  const rooted = slashed.startsWith('/') ? slashed : `/${slashed}`;
+  const server = isWindowsPath(path) && rooted.startsWith('//');
+  return `${server ? 'file:' : 'file://'}${encodeURI(rooted).replace(/[#?]/g, encodeURIComponent)}`;
+}
+
+/** The path of a `file:` address, as the system that it belongs to writes it. */
+export function fromFileAddress(address: string): string {
+  const [, server = '', encoded = ''] = address.match(/^file:(?:\/\/([^/]*))?(.*)$/i) ?? [];
+  const path = decoded(encoded);
+  if (server && server.toLowerCase() !== 'localhost') {
+    return `\\\\${decoded(server)}${path.replaceAll('/', '\\')}`;
+  }
+  return /^\/[a-z]:/i.test(path) ? path.slice(1).replaceAll('/', '\\') : path;
+}
+
+export function isWindowsPath(path: string): boolean {
+  return /^([a-z]:[\\/]|\\\\)/i.test(path);
+}
+
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}

@@ -1,0 +1,42 @@
+import { clampCueSourceMixerDb } from '../../morvane-core/levels';
+import type { Needs } from '../services';
+import { type Cue, isGroupCue, isMediaCue } from '../show-model';
+
+/** The level of each cue's source. */
+export interface SourceLevel {
+  getEffectiveCueSourceMixerDb(cue: Cue): number;
+  setCueSourceMixerDb(cue: Cue, db: number, mode: 'project' | 'runtime'): void;
+  clearRuntimeCueOverrides(cue?: Cue): void;
+}
+
+export function createSourceLevel(services: Needs<'show' | 'playback' | 'mixer'>): SourceLevel {
+  /** What Fade cues have made of levels. It never reaches a show file. */
+  let overrides = new WeakMap<Cue, number>();
+
+  function refresh(cue: Cue): void {
+    const active = services.playback.getActiveCue(cue);
+    if (active) services.mixer.refresh(active);
+  }
+
+  return {
+    getEffectiveCueSourceMixerDb: (cue) =>
+      overrides.get(cue) ?? clampCueSourceMixerDb(cue.mixerSourceDb),
+
+    setCueSourceMixerDb(cue, db, mode) {
+      if (!isMediaCue(cue) && !isGroupCue(cue)) return;
+      const level = clampCueSourceMixerDb(db, clampCueSourceMixerDb(cue.mixerSourceDb));
+      if (mode === 'runtime') {
+        overrides.set(cue, level);
+      } else {
+        overrides.delete(cue);
+        services.show.edit({}, (write) => write.cue(cue, { mixerSourceDb: level }));
+      }
+      refresh(cue);
+    },
+
+    clearRuntimeCueOverrides(cue) {
+      if (cue) overrides.delete(cue);
+      else overrides = new WeakMap();
+    },
+  };
+}
