@@ -18,6 +18,13 @@ export function fromFileAddress(address: string): string {
   return /^\/[a-z]:/i.test(path) ? path.slice(1).replaceAll('/', '\\') : path;
 }
 
+/** Where what is named by a path or an address lies on this machine; empty when it lies elsewhere. */
+export function getLocalPath(source: string): string {
+  const trimmed = source.trim();
+  if (/^(blob|data|https?):/i.test(trimmed)) return '';
+  return /^file:/i.test(trimmed) ? fromFileAddress(trimmed) : trimmed;
+}
+
 export function isWindowsPath(path: string): boolean {
   return /^([a-z]:[\\/]|\\\\)/i.test(path);
 }

@@ -1,3 +1,4 @@
+import { getLocalPath, isWindowsPath } from '../../morvane-core/file-address';
 import { type Cue, getDurationSeconds, isMediaCue } from '../show-model';
 import type { WantedSound } from './preparations';
 
@@ -113,23 +114,15 @@ export function isNativeAudioAuthorityCue(cue: Cue): boolean {
 
 /** Where the cue's file lies on this machine; empty when it lies elsewhere or there is none. */
 export function getNativePreparationLocalPath(cue: Cue): string {
-  const file = (cue.file ?? '').trim();
-  if (/^(blob|https?):/i.test(file)) return '';
-  if (!/^file:/i.test(file)) return file;
-  // `#` and `?` are letters of a name like any other.
-  const [, host = '', encoded = ''] = file.match(/^file:(?:\/\/([^/]*))?(.*)$/i) ?? [];
-  const path = decoded(encoded);
-  if (host && host.toLowerCase() !== 'localhost') return `//${host}${path}`.replaceAll('/', '\\');
-  return /^\/[a-z]:/i.test(path) ? path.slice(1).replaceAll('/', '\\') : path;
+  return getLocalPath(cue.file ?? '');
 }
 
 /** The same for every cue that plays the same file at the same rate. */
 export function getNativePreparationCueKey(cue: Cue, sampleRate: number): string {
   const path = getNativePreparationLocalPath(cue);
   if (!path) return '';
-  const isWindowsPath = /^([a-z]:|\\\\)/i.test(path);
   const rate = sampleRate || MORVANE_NATIVE_HYBRID_DEFAULT_SAMPLE_RATE;
-  return `${isWindowsPath ? path.toLowerCase() : path}::${rate}::${CHANNELS}`;
+  return `${isWindowsPath(path) ? path.toLowerCase() : path}::${rate}::${CHANNELS}`;
 }
 
 /** What of the file is made ready ahead of GO, which begins at this second. */
@@ -142,12 +135,4 @@ export function getNativePreparationBackgroundKey(
   const key = getNativePreparationCueKey(cue, sampleRate);
   if (!key || plannedMode !== 'chunked') return key;
   return `${key}::range::${startSeconds}::${startupWindowSeconds}`;
-}
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
 }
