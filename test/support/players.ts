@@ -31,8 +31,9 @@ export interface Players {
   video: Pick<Services['video'], 'start' | 'release' | 'pause' | 'resume' | 'seek' | 'stop'>;
   /** What holds a voice or a picture now. */
   readonly open: readonly string[];
-  /** What was heard or seen, as "number from–to" in seconds of the test. */
-  readonly heard: string[];
+  /** What was heard, and what was seen, as "number from–to" in seconds of the test. */
+  readonly heard: readonly string[];
+  readonly seen: readonly string[];
 }
 
 interface Player {
@@ -49,9 +50,8 @@ export function createPlayers(
   faults: Readonly<Record<string, PlayerFaults>>,
   finish: (active: Active) => void,
 ): Players {
-  const players = new Map<Active, Player>();
-  const heard: string[] = [];
   const begin = clock.now();
+  const secondsOf = (at: number) => (at - begin) / 1000;
   const faultsOf = (cue: Cue) => faults[cue.number] ?? {};
 
   function wait(seconds = 0): Promise<void> {
@@ -60,93 +60,111 @@ export function createPlayers(
       : new Promise((done) => clock.after(seconds * 1000, done));
   }
 
-  function run(player: Player): void {
-    const { active } = player;
-    if (!player.released || player.since !== null || active.pausedAt !== null) return;
-    const loop = getCueLoopRange(active.cue, active);
-    const end = loop?.loopOut ?? getDurationSeconds(active.cue);
-    player.since = clock.now();
-    player.stopEnd = clock.after((end - player.seconds) * 1000, () => {
-      stand(player);
-      player.seconds = loop?.loopIn ?? end;
-      if (getCueLoopRange(active.cue, active)) run(player);
-      else finish(active);
-    });
-  }
+  /** All voices, or all pictures. */
+  function createRack() {
+    const players = new Map<Active, Player>();
+    const played: string[] = [];
 
-  function stand(player: Player): void {
-    if (player.since === null) return;
-    const [from, to] = [player.since, clock.now()].map((at) => (at - begin) / 1000);
-    if (from !== to) heard.push(`${player.active.cue.number} ${from}–${to}`);
-    player.stopEnd();
-    player.seconds += (clock.now() - player.since) / 1000;
-    player.since = null;
-  }
-
-  async function ready(active: Active, seconds: number): Promise<void> {
-    const { readies, fails } = faultsOf(active.cue);
-    const player = { active, released: false, seconds, since: null, stopEnd: () => {} };
-    players.set(active, player);
-    await wait(readies);
-    if (fails !== undefined) {
-      players.delete(active);
-      throw new Error(fails);
+    function run(player: Player): void {
+      const { active } = player;
+      if (!player.released || player.since !== null || active.pausedAt !== null) return;
+      const loop = getCueLoopRange(active.cue, active);
+      const end = loop?.loopOut ?? getDurationSeconds(active.cue);
+      player.since = clock.now();
+      player.stopEnd = clock.after((end - player.seconds) * 1000, () => {
+        stand(player);
+        player.seconds = loop?.loopIn ?? end;
+        if (getCueLoopRange(active.cue, active)) run(player);
+        else finish(active);
+      });
     }
+
+    function stand(player: Player): void {
+      if (player.since === null) return;
+      const [from, to] = [secondsOf(player.since), secondsOf(clock.now())];
+      if (from !== to) played.push(`${player.active.cue.number} ${from}–${to}`);
+      player.stopEnd();
+      player.seconds += to - from;
+      player.since = null;
+    }
+
+    return {
+      players,
+      played,
+
+      async ready(active: Active, seconds: number): Promise<void> {
+        const { readies, fails } = faultsOf(active.cue);
+        players.set(active, {
+          active,
+          released: false,
+          seconds,
+          since: null,
+          stopEnd: () => {},
+        });
+        await wait(readies);
+        if (fails === undefined) return;
+        players.delete(active);
+        throw new Error(fails);
+      },
+      async release(active: Active): Promise<void> {
+        await wait(faultsOf(active.cue).begins);
+        const player = players.get(active);
+        if (player) run(Object.assign(player, { released: true }));
+      },
+      pause(active: Active): void {
+        const player = players.get(active);
+        if (player) stand(player);
+      },
+      resume(active: Active): void {
+        const player = players.get(active);
+        if (player) run(player);
+      },
+      seek(active: Active, seconds: number): void {
+        const player = players.get(active);
+        if (!player) return;
+        stand(player);
+        run(Object.assign(player, { seconds }));
+      },
+      stop(active: Active): void {
+        const player = players.get(active);
+        if (player) stand(player);
+        players.delete(active);
+      },
+    };
   }
 
-  async function release(active: Active): Promise<void> {
-    await wait(faultsOf(active.cue).begins);
-    const player = players.get(active);
-    if (!player) return;
-    player.released = true;
-    run(player);
-  }
-
-  const onPlayer = (change: (player: Player) => void) => (active: Active) => {
-    const player = players.get(active);
-    if (player) change(player);
-  };
-  const seek = (active: Active, seconds: number) => {
-    onPlayer((player) => {
-      stand(player);
-      player.seconds = seconds;
-      run(player);
-    })(active);
-  };
-  const stop = (active: Active) => {
-    onPlayer(stand)(active);
-    players.delete(active);
-  };
-
+  const voices = createRack();
+  const pictures = createRack();
   return {
-    heard,
+    heard: voices.played,
+    seen: pictures.played,
     get open() {
-      return [...players.keys()].map(({ cue }) => cue.number);
+      return [...voices.players.keys(), ...pictures.players.keys()].map(({ cue }) => cue.number);
     },
     transport: {
       async getCuePlaybackAuthority(cue) {
         await wait(faultsOf(cue).decides);
         return 'native';
       },
-      startNative: ready,
+      startNative: voices.ready,
       release: async (actives) => {
-        await Promise.all(actives.map(release));
+        await Promise.all(actives.map(voices.release));
       },
-      pause: async (active) => onPlayer(stand)(active),
-      resume: async (active) => onPlayer(run)(active),
-      seek: async (active, seconds) => seek(active, seconds),
-      finalizeNativeAudioPlayback: async (active) => stop(active),
+      pause: async (active) => voices.pause(active),
+      resume: async (active) => voices.resume(active),
+      seek: async (active, seconds) => voices.seek(active, seconds),
+      finalizeNativeAudioPlayback: async (active) => voices.stop(active),
     },
     video: {
       async start(active, { atSeconds, sound }) {
-        await ready(active, atSeconds);
-        if (sound !== 'native') await release(active);
+        await pictures.ready(active, atSeconds);
+        if (sound !== 'native') await pictures.release(active);
       },
-      release,
-      pause: onPlayer(stand),
-      resume: onPlayer(run),
-      seek,
-      stop,
+      release: pictures.release,
+      pause: pictures.pause,
+      resume: pictures.resume,
+      seek: pictures.seek,
+      stop: pictures.stop,
     },
   };
 }

@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
-import type { PageBridge } from '../../app/bridge/page-bridge';
-import { createServices, type Services } from '../../app/workspace/services';
-import { type Cue, type CueList, createCue, selectOnly } from '../../app/workspace/show-model';
+import type { Services } from '../../app/workspace/services';
+import { type Cue, type CueList, createCue } from '../../app/workspace/show-model';
 import { createHandClock, type HandClock } from './clock';
 import { createPlayers, type PlayerFaults, type Players } from './players';
+import { createQuietAreas } from './quiet-areas';
 
 /** A cue as a scenario names it. What it leaves open is as in a new show, without stop fades. */
 export type ShowCue = Partial<Omit<Cue, 'id' | 'parentId' | 'level'>> & {
@@ -67,12 +67,11 @@ export async function runShow(scenario: Scenario): Promise<RunningShow> {
 /** The same show, to be led by hand. */
 export function openShow({ cues, otherCues, media = {}, settings = {} }: Omit<Scenario, 'steps'>) {
   const clock = createHandClock();
-  const services = createServices({ bridge: {} as PageBridge, clock });
   const players = createPlayers(clock, media, (active) =>
     services.playback.finishCueWithPostWait(active),
   );
+  const services = createQuietAreas(clock, players);
   const { journal, log } = listen(services);
-  standInForOtherAreas(services, players);
   for (const [path, value] of Object.entries(settings)) {
     services.settings.set(path, value as never, 'test');
   }
@@ -83,62 +82,11 @@ export function openShow({ cues, otherCues, media = {}, settings = {} }: Omit<Sc
   return { services, clock, players, journal, log, cue };
 }
 
-/** Playback alone is under test: what it calls answers at once, and the players play. */
-function standInForOtherAreas(services: Services, players: Players): void {
-  const nothing = () => {};
-  const done = async () => {};
-  const { clock } = services;
-  Object.assign(services, {
-    watchdogLog: nothing,
-    transport: {
-      ...services.transport,
-      scheduleNativeAudioPreparationCandidates: nothing,
-      reserveLaunch: () => nothing,
-      ensureAudioRuntimeReady: done,
-      invalidateAudioRuntimeReady: nothing,
-      closeStream: done,
-      getVoice: () => null,
-      ...players.transport,
-    },
-    video: {
-      ...services.video,
-      updateLoop: nothing,
-      closeVideoOutputScreen: nothing,
-      ...players.video,
-    },
-    media: {
-      ...services.media,
-      getCueAudioSrc: (cue: Cue) => cue.file || null,
-      getCueVideoOutputSrc: (cue: Cue) => cue.file || null,
-      resolveCueEmbeddedAudioState: () => true,
-      getCueEditorRuntimeModel: () => null,
-    },
-    mixer: {
-      ...services.mixer,
-      prepareForRelease: done,
-      activeCueStarted: nothing,
-      activeCueStopping: nothing,
-      resetMasterVuAndMixerMeters: nothing,
-      fades: {
-        beginCueFadeIn: nothing,
-        armNaturalCueFadeOut: nothing,
-        rampActiveCueTransportGain: (_active: unknown, _gain: number, seconds: number) =>
-          new Promise<boolean>((faded) => {
-            clock.after(seconds * 1000, () => faded(true));
-          }),
-        cancelActiveCueTransportFade: nothing,
-      },
-    },
-    cueList: {
-      ...services.cueList,
-      confirm: async () => true,
-      stopGeneralPreview: nothing,
-      selectCue(cue: Cue | null) {
-        const { show } = services;
-        show.edit({ unsaved: false }, (write) => write.selection(show.active, selectOnly(cue)));
-      },
-    },
-  });
+/** When all is over, nothing runs, waits or holds a voice or a picture. */
+export function assertNothingLeft({ services, clock, players }: RunningShow, what = ''): void {
+  assert.deepEqual(services.playback.activeCues(), [], what);
+  assert.deepEqual(players.open, [], what);
+  assert.equal(clock.waiting, 0, what);
 }
 
 /** How a refusal reads in the log. */

@@ -74,7 +74,7 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
         lockedAudioOutputDeviceId: '',
         player: null,
         timers: createPausableTimers(services.clock, { paused: startPaused }),
-        keepPhase: () => {},
+        phaseEnd: null,
         decks: [],
         startAtSeconds: 0,
         playedBy: playedBy ?? [],

@@ -2,10 +2,13 @@ import type { Needs } from '../services';
 import { type ActiveCues, createActiveCues } from './active-cues';
 import { type Completion, createCompletion } from './complete';
 import { createGo, type Go } from './go';
+import { createLoops, type Loops } from './loops';
 import { createPause, type Pause } from './pause';
 import { createSchedule, type Schedule } from './schedule';
+import { createSeek, type Seek } from './seek';
 import { createShutdown, type Shutdown } from './shutdown';
 import { createStarts, type Starts } from './start';
+import { createMediaPlayer, type MediaPlayer } from './start/media-player';
 import { createStop, type Stop } from './stop';
 import { createStopAll, type StopAll } from './stop-all';
 
@@ -19,6 +22,9 @@ export interface Engine
     Schedule,
     Completion,
     Pause,
+    Seek,
+    Loops,
+    MediaPlayer,
     Stop,
     StopAll,
     Shutdown {
@@ -27,6 +33,7 @@ export interface Engine
 }
 
 export type PlaybackServices = Needs<
+  | 'bridge'
   | 'show'
   | 'settings'
   | 'transport'
@@ -48,6 +55,9 @@ export function createEngine(services: PlaybackServices): Engine {
     ...createSchedule(engine),
     ...createCompletion(engine),
     ...createPause(engine),
+    ...createSeek(engine),
+    ...createLoops(engine),
+    ...createMediaPlayer(engine),
     ...createStop(engine),
     ...createStopAll(engine),
     ...createShutdown(engine),

@@ -51,14 +51,8 @@ export interface Playback {
 
 export function createPlayback(services: PlaybackServices): Playback {
   const engine = createEngine(services);
-  const nothing = () => {};
-  const done = async () => {};
   return Object.assign(engine, {
     // Not built yet.
-    seekActiveBranch: done,
-    getMediaSeconds: () => 0,
-    setMediaSeconds: nothing,
-    playMedia: done,
     getActiveCueDisplayElapsed: () => 0,
     getCueListActionDisplay: () => '',
     getPlaylistWindow: () => ({ current: null, next: null }),

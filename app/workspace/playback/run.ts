@@ -14,8 +14,8 @@ export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent'
    * are dropped when it ends.
    */
   readonly timers: PausableTimers;
-  /** Takes back what would end the present phase by time alone. */
-  keepPhase: () => void;
+  /** What ends the present phase by time alone, and how to take that back. */
+  phaseEnd: { next: () => void; cancel: () => void } | null;
   /** What it is heard and seen through. Whoever starts one adds it before it begins to exist. */
   readonly decks: Deck[];
   /** Where its media will begin, in seconds. */
@@ -46,6 +46,8 @@ export interface Deck {
 
 /** Media that begin in the same moment. */
 export interface Launch {
+  /** For the outputs: which pictures begin together. */
+  readonly pictures?: { id: string; size: number };
   /** This one is ready. Resolves when all have begun, and rejects when it may not begin. */
   join(run: Run): Promise<void>;
 }
@@ -70,10 +72,10 @@ export async function untilResumed(run: Run): Promise<void> {
   }
 }
 
-/** Ends the present phase after so long, unless it is told anew or something else ends it first. */
-export function endPhaseAfter(run: Run, ms: number, next: () => void): void {
-  run.keepPhase();
-  run.keepPhase = run.timers.after(ms, next);
+/** Ends the present phase after so long, in the same way as was said before if `next` is missing. */
+export function endPhaseAfter(run: Run, ms: number, next = run.phaseEnd?.next): void {
+  run.phaseEnd?.cancel();
+  if (next) run.phaseEnd = { next, cancel: run.timers.after(ms, next) };
 }
 
 /** The run, and all that it started, directly or not, in the order in which they started. */

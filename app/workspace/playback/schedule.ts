@@ -24,8 +24,8 @@ export interface Schedule {
   waitDelayIn(run: Run, atSeconds: number): void;
   /** The Delay In is over: readies and begins the media at this second. */
   startCueNow(run: Run, atSeconds: number): void;
-  /** For starts: from this moment on the cue is heard or seen, or acts. */
-  beginCue(run: Run, more?: Record<string, unknown>): void;
+  /** For starts: from now on the cue is heard or seen from this second of its media, or acts. */
+  beginCue(run: Run, atSeconds?: number, more?: Record<string, unknown>): void;
 }
 
 /** These can be readied in a pause. Others do something at once, so they wait for its end. */
@@ -80,7 +80,7 @@ export function createSchedule(engine: Engine): Schedule {
       engine.stopActiveCue(run, { ended: true, reason: 'deleted-before-start' });
       return;
     }
-    run.keepPhase();
+    run.phaseEnd?.cancel();
     run.phase = 'starting';
     run.startAtSeconds = atSeconds;
     services.cueList.stopGeneralPreview();
@@ -105,16 +105,19 @@ export function createSchedule(engine: Engine): Schedule {
     }
   }
 
-  function beginCue(run: Run, more?: Record<string, unknown>): void {
+  function beginCue(run: Run, at = run.startAtSeconds, more?: Record<string, unknown>): void {
     const { cue, isGroup } = run;
     run.phase = 'playing';
-    run.mediaStartTime = engine.timeOf(run) - run.startAtSeconds * 1000;
+    // Who plays it may have told the very moment.
+    if (run.mediaStartTime === null) engine.setMediaSeconds(run, at);
     setCueRuntimeState(cue, 'PLAYING');
     if (!isControlActionCueType(cue.type)) {
       services.control.emitCue(isGroup ? 'group.started' : 'cue.started', cue, more);
       if (!isGroup) services.log(`Starting cue ${cue.number} ${cue.name} (${cue.type})`);
     }
     engine.changed();
+    // It was moved in the last moment.
+    if (run.startAtSeconds !== at) engine.seekMedia(run, run.startAtSeconds);
   }
 
   /** Where the cue editor has the media begin. */

@@ -1,6 +1,9 @@
 import type { Engine } from '../engine';
 import type { Run } from '../run';
+import { createAudioStart } from './audio';
+import { createSpeechStart } from './speech';
 import { createHoldStart, createTimedStart } from './timed';
+import { createVideoStart } from './video';
 
 /**
  * Starts one type of cue: readies what it is heard and seen through, calls `beginCue` when that
@@ -13,6 +16,9 @@ export type Starts = Readonly<Record<string, Start>> & { readonly timed: Start }
 
 export function createStarts(engine: Engine): Starts {
   return {
+    audio: createAudioStart(engine),
+    video: createVideoStart(engine),
+    tts: createSpeechStart(engine),
     hold: createHoldStart(engine),
     timed: createTimedStart(engine),
   };

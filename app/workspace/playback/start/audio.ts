@@ -1,0 +1,51 @@
+import { errorText } from '../../../morvane-core/error-text';
+import { setCueRuntimeState } from '../../show-model';
+import type { Engine } from '../engine';
+import { CueError, during, type Run, untilResumed } from '../run';
+import type { Start } from './index';
+import { nameOfFile, outputOf, voiceOf } from './sound';
+
+/** Sounds through the selected native engine, or through the page's own player; never by a detour. */
+export function createAudioStart(engine: Engine): Start {
+  const { services } = engine;
+
+  /** Resolves when it sounds, with the second from which it does. */
+  async function playNative(run: Run): Promise<number> {
+    const { transport } = services;
+    setCueRuntimeState(run.cue, 'PREPARING', 'Preparing audio runtime');
+    services.log(`Preparing cue ${run.cue.number} ${run.cue.name} (${run.cue.type})`);
+    run.decks.push(voiceOf(run, transport));
+    let at = run.startAtSeconds;
+    await during(run, transport.startNative(run, at));
+    if (run.launch) {
+      await during(run, run.launch.join(run));
+      return at;
+    }
+    await untilResumed(run);
+    while (run.startAtSeconds !== at) {
+      at = run.startAtSeconds;
+      await during(run, transport.seek(run, at));
+      await untilResumed(run);
+    }
+    await during(run, transport.release([run]));
+    return at;
+  }
+
+  return async (run) => {
+    const { transport, media, mixer } = services;
+    const source = media.getCueAudioSrc(run.cue);
+    if (source === null) throw new CueError('Audio cue has no playable source');
+    run.lockedAudioOutputDeviceId = outputOf(run.cue, services.settings.document);
+    const by = await during(run, transport.getCuePlaybackAuthority(run.cue));
+    let at: number;
+    try {
+      if (by === 'none') throw new Error('The selected sound engine may not play it.');
+      at = await (by === 'native' ? playNative(run) : engine.startPlayer(run, source));
+    } catch (error) {
+      throw new CueError(`Audio play error: ${nameOfFile(run.cue)}: ${errorText(error)}`);
+    }
+    engine.beginCue(run, at);
+    mixer.fades.beginCueFadeIn(run);
+    mixer.fades.armNaturalCueFadeOut(run, run.startAtSeconds);
+  };
+}

@@ -1,0 +1,104 @@
+import { getCueLoopRange } from '../../show-model';
+import type { Engine } from '../engine';
+import { during, type Run, untilResumed } from '../run';
+
+/** The standard engine: a player of the page for each Audio cue. Nothing else plays one. */
+export interface MediaPlayer {
+  /** Plays this source from where the run begins. Resolves when it sounds, with the second. */
+  startPlayer(run: Run, source: string): Promise<number>;
+  /** The one way to play its player: waits for the output and leaves a paused cue alone. */
+  playMedia(run: Run): Promise<void>;
+}
+
+/** Often enough to turn before the end of the loop is heard. */
+const LOOP_CHECK_MS = 80;
+const TURN_BEFORE_SECONDS = 0.12;
+
+export function createMediaPlayer(engine: Engine): MediaPlayer {
+  const { services } = engine;
+  const outputs = new WeakMap<Run, Promise<void>>();
+
+  async function startPlayer(run: Run, source: string): Promise<number> {
+    const startedAt = services.clock.now();
+    const player = new Audio(source);
+    run.player = player;
+    runDeck(run, player);
+    outputs.set(run, services.mixer.connectPlayer(run));
+    let at = 0;
+    while (player.paused || run.startAtSeconds !== at) {
+      await untilResumed(run);
+      at = run.startAtSeconds;
+      if (player.currentTime !== at) player.currentTime = at;
+      await during(run, playMedia(run));
+    }
+    reportLatency(run, services.clock.now() - startedAt);
+    return at;
+  }
+
+  function runDeck(run: Run, player: HTMLAudioElement): void {
+    const events = new AbortController();
+    const { signal } = events;
+    const ended = () => {
+      if (!turn(run, player, { atEnd: true })) engine.finishCueWithPostWait(run);
+    };
+    const failed = () => {
+      if (run.phase !== 'playing') return;
+      engine.stopActiveCue(run, { error: `Audio play error: ${player.error?.message}` });
+    };
+    player.addEventListener('ended', ended, { signal });
+    player.addEventListener('error', failed, { signal });
+    const stopChecking = services.clock.every(LOOP_CHECK_MS, () => turn(run, player));
+    run.decks.push({
+      pause: () => player.pause(),
+      resume: () => playMedia(run),
+      seek(seconds) {
+        player.currentTime = seconds;
+        return playMedia(run);
+      },
+      stop() {
+        events.abort();
+        stopChecking();
+        player.pause();
+        services.mixer.disconnectPlayer(run);
+        // Lets go of the file.
+        player.removeAttribute('src');
+        player.load();
+        run.player = null;
+      },
+    });
+  }
+
+  /** Goes back to Loop In when its end is near. Whether it did. */
+  function turn(run: Run, player: HTMLAudioElement, { atEnd = false } = {}): boolean {
+    const loop = getCueLoopRange(run.cue, run);
+    if (!loop || run.phase !== 'playing' || run.pausedAt !== null) return false;
+    if (!atEnd && player.currentTime < loop.loopOut - TURN_BEFORE_SECONDS) return false;
+    player.currentTime = loop.loopIn;
+    playMedia(run);
+    return true;
+  }
+
+  async function playMedia(run: Run): Promise<void> {
+    const { player } = run;
+    await outputs.get(run);
+    if (!player || run.player !== player || run.pausedAt !== null) return;
+    try {
+      await player.play();
+    } catch (error) {
+      // A pause or a stop came first.
+      if (!(error instanceof DOMException && error.name === 'AbortError')) throw error;
+    }
+  }
+
+  function reportLatency({ id, cue }: Run, latencyMs: number): void {
+    services.bridge.reportPlaybackStartupLatency({
+      latencyMs,
+      engine: 'standard',
+      cueId: String(id),
+      cueName: cue.name,
+      measuredAt: services.clock.date().toISOString(),
+    });
+  }
+
+  return { startPlayer, playMedia };
+}

@@ -1,0 +1,35 @@
+import { getDefaultAudioProfile } from '../../../morvane-core/audio-profiles';
+import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
+import type { SettingsDocument } from '../../../morvane-core/settings/document';
+import type { Services } from '../../services';
+import type { Cue } from '../../show-model';
+import type { Deck, Run } from '../run';
+
+/** The output that the cue starts on: its own, else what the settings say. */
+export function outputOf(
+  cue: Cue,
+  { cueDefaults, audio }: DeepReadonly<Pick<SettingsDocument, 'cueDefaults' | 'audio'>>,
+): string {
+  return (
+    cue.routing?.outputDeviceId ||
+    cue.audioOutput ||
+    cueDefaults.routing.audioOutput ||
+    getDefaultAudioProfile(audio.outputProfiles)?.systemDeviceId ||
+    ''
+  );
+}
+
+/** What the operator knows the cue's media by. */
+export function nameOfFile({ file = '' }: Cue): string {
+  return file.slice(Math.max(file.lastIndexOf('/'), file.lastIndexOf('\\')) + 1);
+}
+
+/** A voice of a native engine. */
+export function voiceOf(run: Run, transport: Services['transport']): Deck {
+  return {
+    pause: () => transport.pause(run),
+    resume: () => transport.resume(run),
+    seek: (seconds) => transport.seek(run, seconds),
+    stop: () => transport.finalizeNativeAudioPlayback(run),
+  };
+}

@@ -1,0 +1,68 @@
+import { errorText } from '../../../morvane-core/error-text';
+import type { Engine } from '../engine';
+import { CueError, during, type Run, untilResumed } from '../run';
+import type { Start } from './index';
+import { nameOfFile, outputOf, voiceOf } from './sound';
+
+const NO_FILE =
+  'Video output needs the real local file path. Re-add this video from disk if it was loaded as a browser blob.';
+
+/** The picture plays on its output. Its sound comes from a native engine when one is selected. */
+export function createVideoStart(engine: Engine): Start {
+  const { services } = engine;
+
+  function show(run: Run, atSeconds: number, sound: 'output' | 'native' | 'none'): Promise<void> {
+    return services.video.start(run, { atSeconds, sound, launch: run.launch?.pictures });
+  }
+
+  /** Picture and sound begin together. False when the engine can't play the sound. */
+  async function playWithNativeSound(run: Run, at: number): Promise<boolean> {
+    const { transport, video, log } = services;
+    await during(run, show(run, at, 'native'));
+    const voice = voiceOf(run, transport);
+    run.decks.push(voice);
+    try {
+      await during(run, transport.startNative(run, at));
+      await untilResumed(run);
+      await during(run, transport.release([run]));
+    } catch (error) {
+      await during(run, voice.stop?.());
+      run.decks.splice(run.decks.indexOf(voice), 1);
+      log(`Native video audio is unavailable, so the output plays it: ${errorText(error)}`);
+      return false;
+    }
+    video.release(run);
+    return true;
+  }
+
+  async function play(run: Run): Promise<number> {
+    const { media, transport } = services;
+    const hasSound = media.resolveCueEmbeddedAudioState(run.cue) !== false;
+    const by = hasSound ? await during(run, transport.getCuePlaybackAuthority(run.cue)) : 'none';
+    await untilResumed(run);
+    const at = run.startAtSeconds;
+    if (by !== 'native' || !(await playWithNativeSound(run, at))) {
+      await during(run, show(run, at, hasSound ? 'output' : 'none'));
+    }
+    return at;
+  }
+
+  return async (run) => {
+    const { media, video, mixer } = services;
+    if (media.getCueVideoOutputSrc(run.cue) === null) throw new CueError(NO_FILE);
+    run.lockedAudioOutputDeviceId = outputOf(run.cue, services.settings.document);
+    run.decks.push({
+      pause: () => video.pause(run),
+      resume: () => video.resume(run),
+      seek: (seconds) => video.seek(run, seconds),
+      releaseLoop: () => video.updateLoop(run),
+      stop: () => video.stop(run),
+    });
+    const at = await play(run).catch((error) => {
+      throw new CueError(`Video output error: ${nameOfFile(run.cue)}: ${errorText(error)}`);
+    });
+    engine.beginCue(run, at);
+    mixer.fades.beginCueFadeIn(run);
+    mixer.fades.armNaturalCueFadeOut(run, run.startAtSeconds);
+  };
+}

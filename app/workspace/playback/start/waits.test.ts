@@ -1,0 +1,61 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { assertNothingLeft, runShow, type Step } from '../../../../test/support/run-show';
+import { getCueRuntimeMessage, getCueRuntimeState } from '../../show-model';
+
+/** It is decided after 1 s what plays the cue, it is ready after 2 s, and heard after 3 s. */
+const slow = { decides: 1, readies: 1, begins: 1 };
+const inEachWait = [0.5, 1.5, 2.5];
+
+const run = (type: string, steps: Step[], fails?: string) =>
+  runShow({
+    cues: [
+      { number: '1', type, duration: '00:04', autoFollow: true, file: '/show/bell.wav' },
+      { number: '2', type: 'Hold', duration: '00:01' },
+    ],
+    media: { 1: { ...slow, fails } },
+    steps: [[0, 'go', '1'], ...steps],
+  });
+
+for (const type of ['Audio', 'Video']) {
+  test(`a cue that is being readied does as it is told: ${type}`, async () => {
+    for (const at of inEachWait) {
+      const ends: Step[] = [
+        [at, 'stop', '1'],
+        [at, 'cut', '1'],
+        [at, 'stopAll'],
+        [at, 'shutdown'],
+      ];
+      for (const end of ends) {
+        const show = await run(type, [end]);
+        const what = `${end[1]} at ${at}`;
+        assert.deepEqual(show.players.heard, [], what);
+        assert.deepEqual(show.journal, [`${at.toFixed(3)} stopped 1`], what);
+        assertNothingLeft(show, what);
+      }
+
+      const paused = await run(type, [
+        [at, 'pause'],
+        [10, 'resume'],
+      ]);
+      const [heard = ''] = paused.players.heard;
+      assert.ok(Number.parseFloat(heard.slice(2)) >= 10, `paused at ${at}, heard ${heard}`);
+      assert.equal(paused.players.heard.length, 1);
+      assert.match(paused.journal.join(), /finished 1.*started 2/);
+
+      const moved = await run(type, [[at, 'seek', '1', 3]]);
+      const [, from, to] = moved.players.heard.at(-1)?.match(/1 (.+)–(.+)/) ?? [];
+      assert.equal(Number(to) - Number(from), 1, `moved at ${at}`);
+    }
+  });
+
+  test(`a file that can't be played stands on its row, and GO tries again: ${type}`, async () => {
+    const show = await run(type, [[20, 'go', '1']], 'No such file');
+    const row = show.cue('1');
+    assert.deepEqual(show.players.heard, []);
+    assertNothingLeft(show);
+    assert.match(getCueRuntimeMessage(row), /bell\.wav.*No such file/);
+    assert.equal(getCueRuntimeState(row), 'ERROR');
+    assert.equal(show.journal.filter((line) => line.endsWith('stopped 1')).length, 2);
+  });
+}
