@@ -16,7 +16,7 @@ export interface Fades {
   beginCueFadeIn(active: ActiveCue): void;
   /**
    * From now on the cue fades out towards the end of its media, if it does. Its sound begins at
-   * this second of it.
+   * this second of it. After a seek it goes on by itself.
    */
   armNaturalCueFadeOut(active: ActiveCue, atSeconds: number): void;
   /** Takes the cue to a gain from 0 to 1. False when something else took over or it ended. */
@@ -130,7 +130,9 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
     },
 
     armNaturalCueFadeOut(active, startSeconds) {
-      if (getCueFadeSettings(active.cue, 0).fadeOut > 0) fadesOf(active).fadeOut = { startSeconds };
+      if (getCueFadeSettings(active.cue, 0).fadeOut === 0) return;
+      const own = fadesOf(active);
+      own.fadeOut = { startSeconds: Math.min(startSeconds, own.fadeOut?.startSeconds ?? Infinity) };
     },
 
     cancelActiveCueTransportFade(active) {

@@ -5,13 +5,17 @@ import type { Cue } from '../show-model';
 import { createFades, type Fades } from './fades';
 import { getCueStereoRoutingGains, getVoiceOutputGains } from './gains';
 import { createMasterLevel, type MasterLevel } from './master-level';
+import { createMasterPanel, noMasterPanel } from './master-panel';
+import { createMeters, type Meters } from './meters';
 import { createMixerAuthority } from './mixer-authority';
+import { createPlayerGraphs } from './player-graphs';
 import { createSourceLevel, type SourceLevel } from './source-level';
+import { createWatchdogs, type Watchdogs } from './watchdogs';
 
 export type { Fades } from './fades';
 
 /** Where each cue is heard, and how loud. Levels are in dB, -100 is silence. */
-export interface Mixer extends SourceLevel {
+export interface Mixer extends SourceLevel, Watchdogs, Meters {
   readonly master: MasterLevel;
   /**
    * Brings a running cue to its present level, whatever plays it, within so many milliseconds.
@@ -32,12 +36,6 @@ export interface Mixer extends SourceLevel {
   /** Leads the cue's player to its output, at its level; resolves when the device is bound. */
   connectPlayer(active: ActiveCue): Promise<void>;
   disconnectPlayer(active: ActiveCue): void;
-  /** Wakes players that got stuck, and stops those that stay so. For a steady tick. */
-  runPlaybackStallWatchdog(): void;
-
-  /** Draws the meters as the running cues sound now. For a steady tick. */
-  updateMasterVuFromRunningCues(): void;
-  resetMasterVuAndMixerMeters(): void;
   /** Shows the master meter and its fader, or not, as the settings say. */
   updateMasterFaderVisibility(): void;
 }
@@ -56,8 +54,8 @@ export function createMixer(
   >,
 ): Mixer {
   const nothing = () => {};
-  const done = async () => {};
-  const master = createMasterLevel(services);
+  const panel = globalThis.document ? createMasterPanel(services, document) : noMasterPanel;
+  const master = createMasterLevel(services, panel);
   const sourceLevel = createSourceLevel(services);
   const levelsOf = (cue: Cue) => ({
     sourceDb: sourceLevel.getEffectiveCueSourceMixerDb(cue),
@@ -65,6 +63,10 @@ export function createMixer(
   });
   const authority = createMixerAuthority(services, ({ cue }) =>
     getVoiceOutputGains(cue, levelsOf(cue)),
+  );
+
+  const players = createPlayerGraphs(services, ({ cue }) =>
+    getCueStereoRoutingGains(cue, levelsOf(cue)),
   );
 
   function getCueMixerVolume(cue: Cue): number {
@@ -77,6 +79,11 @@ export function createMixer(
     master,
     getCueMixerVolume,
     fades: createFades(services),
+    ...createWatchdogs(services, players),
+    ...createMeters(services, players, panel),
+    updateMasterFaderVisibility: panel.updateMasterFaderVisibility,
+    connectPlayer: players.connect,
+    disconnectPlayer: players.disconnect,
 
     refresh(active, rampMs) {
       authority.apply(active, rampMs).catch((error) => {
@@ -85,6 +92,7 @@ export function createMixer(
           error: errorText(error),
         });
       });
+      players.refresh(active, rampMs);
       services.video.setVolume(active, getCueMixerVolume(active.cue));
     },
     prepareForRelease: (active) => authority.apply(active),
@@ -92,11 +100,5 @@ export function createMixer(
     // Not built yet.
     activeCueStarted: nothing,
     activeCueStopping: nothing,
-    connectPlayer: done,
-    disconnectPlayer: nothing,
-    runPlaybackStallWatchdog: nothing,
-    updateMasterVuFromRunningCues: nothing,
-    resetMasterVuAndMixerMeters: nothing,
-    updateMasterFaderVisibility: nothing,
   };
 }

@@ -1,17 +1,18 @@
 import { clampMasterDb, dbToLinear } from '../../morvane-core/levels';
 import type { Needs } from '../services';
+import type { MasterPanel } from './master-panel';
 
 export interface MasterLevel {
   readonly db: number;
   readonly gain: number;
   /** Sets the master level and brings every running cue to it. */
   setDb(db: number): void;
-  /** Calls whenever it was set. Returns the end of it. */
-  onChange(listener: () => void): () => void;
 }
 
-export function createMasterLevel(services: Needs<'settings' | 'playback' | 'mixer'>): MasterLevel {
-  const listeners = new Set<() => void>();
+export function createMasterLevel(
+  services: Needs<'settings' | 'playback' | 'mixer'>,
+  panel: MasterPanel,
+): MasterLevel {
   let db = 0;
   return {
     get db() {
@@ -24,11 +25,7 @@ export function createMasterLevel(services: Needs<'settings' | 'playback' | 'mix
       db = clampMasterDb(next);
       services.settings.set('audio.masterDb', db, 'master-fader');
       for (const active of services.playback.activeCues()) services.mixer.refresh(active);
-      for (const listener of listeners) listener();
-    },
-    onChange(listener) {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
+      panel.showMasterLevel();
     },
   };
 }

@@ -1,0 +1,56 @@
+import { formatMasterDb } from '../../morvane-core/levels';
+import type { Needs } from '../services';
+import { masterVuLinearToPct } from './meter-scale';
+import type { StereoGains } from './player-graphs';
+
+/** The master meter, and the fader beside it. */
+export interface MasterPanel {
+  /** Linear levels. */
+  showLevels(levels: StereoGains): void;
+  showMasterLevel(): void;
+  /** Shows the panel and its fader, or not, as the settings say. */
+  updateMasterFaderVisibility(): void;
+}
+
+export function createMasterPanel(
+  services: Needs<'settings' | 'show' | 'mixer'>,
+  page: Document,
+): MasterPanel {
+  const find = <Kind extends HTMLElement>(id: string) => page.getElementById(id) as Kind;
+  const fader = find<HTMLInputElement>('masterVolumeFader');
+  const bars = { left: find('masterVuL'), right: find('masterVuR') };
+
+  /** Who moves the fader changes the show. */
+  function setMaster(db: number): void {
+    services.mixer.master.setDb(db);
+    services.show.edit({}, (write) => write.file({ saved: false }));
+  }
+  fader.addEventListener('input', () => setMaster(fader.valueAsNumber));
+  fader.addEventListener('dblclick', () => setMaster(0));
+
+  return {
+    showLevels(levels) {
+      for (const side of ['left', 'right'] as const) {
+        const percent = masterVuLinearToPct(levels[side]).toFixed(1);
+        bars[side].style.setProperty('--level', `${percent}%`);
+      }
+    },
+    showMasterLevel() {
+      const { db } = services.mixer.master;
+      fader.valueAsNumber = db;
+      find('masterVolumeReadout').textContent = formatMasterDb(db);
+    },
+    updateMasterFaderVisibility() {
+      const { document: settings, flags } = services.settings;
+      find('masterVuPanel').hidden = !flags.enableMasterVuMeter;
+      find('masterVolumeControl').hidden = !settings.interface.showMasterVolume;
+    },
+  };
+}
+
+/** For a page that has none. */
+export const noMasterPanel: MasterPanel = {
+  showLevels() {},
+  showMasterLevel() {},
+  updateMasterFaderVisibility() {},
+};

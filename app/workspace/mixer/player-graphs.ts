@@ -1,0 +1,149 @@
+import {
+  getDefaultAudioProfile,
+  resolveSavedAudioProfileReference,
+} from '../../morvane-core/audio-profiles';
+import type { DeepReadonly } from '../../morvane-core/deep-readonly';
+import { errorText } from '../../morvane-core/error-text';
+import type { AudioProfile } from '../../morvane-core/settings/profiles';
+import type { ActiveCue } from '../playback';
+import type { Needs } from '../services';
+
+export interface StereoGains {
+  left: number;
+  right: number;
+}
+
+/** The standard engine: each cue's player has its own way to its device, with a gain for each side. */
+export interface PlayerGraphs {
+  /** Rejects when the cue's output can't be opened: no other one takes its place. */
+  connect(active: ActiveCue): Promise<void>;
+  disconnect(active: ActiveCue): void;
+  /** Brings the player to its present gains. Does nothing for a cue without one. */
+  refresh(active: ActiveCue, rampMs?: number): void;
+  /** Lets the cue sound again after its device had fallen asleep. */
+  wake(active: ActiveCue): Promise<void>;
+  /** How loud the cue is now, linear. */
+  getLevel(active: ActiveCue): StereoGains;
+}
+
+interface Graph {
+  context: AudioContext;
+  input: AudioNode;
+  left: Side;
+  right: Side;
+}
+
+interface Side {
+  gain: GainNode;
+  meter: AnalyserNode;
+}
+
+const RAMP_MS = 20;
+const METER_FRAMES = 2048;
+
+export function createPlayerGraphs(
+  services: Needs<'settings'>,
+  gainsOf: (active: ActiveCue) => StereoGains,
+): PlayerGraphs {
+  const graphs = new WeakMap<ActiveCue, Graph>();
+  const samples = new Float32Array(METER_FRAMES);
+
+  function levelOf({ meter }: Side): number {
+    meter.getFloatTimeDomainData(samples);
+    return samples.reduce((peak, sample) => Math.max(peak, Math.abs(sample)), 0);
+  }
+
+  return {
+    async connect(active) {
+      const { player } = active;
+      if (!player) return;
+      const graph = createGraph();
+      graphs.set(active, graph);
+      const { outputProfiles } = services.settings.document.audio;
+      await bind(graph.context, active.lockedAudioOutputDeviceId, outputProfiles);
+      if (graph.context.state === 'closed') return;
+      setGains(graph, gainsOf(active), 0);
+      // Once a graph has taken a player, nothing gives it back: so this comes last.
+      graph.context.createMediaElementSource(player).connect(graph.input);
+    },
+
+    disconnect(active) {
+      graphs.get(active)?.context.close();
+      graphs.delete(active);
+    },
+
+    refresh(active, rampMs = RAMP_MS) {
+      const graph = graphs.get(active);
+      if (graph) setGains(graph, gainsOf(active), rampMs);
+    },
+
+    async wake(active) {
+      const context = graphs.get(active)?.context;
+      if (context && context.state !== 'closed') await context.resume();
+    },
+
+    getLevel(active) {
+      const graph = graphs.get(active);
+      return graph
+        ? { left: levelOf(graph.left), right: levelOf(graph.right) }
+        : { left: 0, right: 0 };
+    },
+  };
+}
+
+function createGraph(): Graph {
+  const context = new AudioContext();
+  // A mono file sounds on both sides, and of more than two channels nothing is lost.
+  const input = new GainNode(context, { channelCount: 2, channelCountMode: 'explicit' });
+  const splitter = new ChannelSplitterNode(context, { numberOfOutputs: 2 });
+  const merger = new ChannelMergerNode(context, { numberOfInputs: 2 });
+  input.connect(splitter);
+  merger.connect(context.destination);
+  const side = (channel: number): Side => {
+    const gain = new GainNode(context, { gain: 0 });
+    const meter = new AnalyserNode(context, { fftSize: METER_FRAMES });
+    splitter.connect(gain, channel);
+    gain.connect(merger, 0, channel);
+    gain.connect(meter);
+    return { gain, meter };
+  };
+  return { context, input, left: side(0), right: side(1) };
+}
+
+function setGains({ context, left, right }: Graph, gains: StereoGains, rampMs: number): void {
+  const now = context.currentTime;
+  const setGain = ({ gain: { gain } }: Side, value: number) => {
+    gain.cancelScheduledValues(now);
+    gain.setValueAtTime(gain.value, now);
+    gain.linearRampToValueAtTime(value, now + rampMs / 1000);
+  };
+  setGain(left, gains.left);
+  setGain(right, gains.right);
+}
+
+async function bind(
+  context: AudioContext & { setSinkId?(deviceId: string): Promise<void> },
+  output: string,
+  profiles: readonly DeepReadonly<AudioProfile>[],
+): Promise<void> {
+  const deviceId = resolveAudioOutputDeviceId(profiles, output);
+  try {
+    if (deviceId) await context.setSinkId?.(deviceId);
+    await context.resume();
+  } catch (error) {
+    if (context.state === 'closed') return;
+    throw new Error(`Its output ${output} could not be opened: ${errorText(error)}`);
+  }
+}
+
+/** The browser's own id of a cue's output; empty for the system's default device. */
+export function resolveAudioOutputDeviceId(
+  profiles: readonly DeepReadonly<AudioProfile>[],
+  output: string,
+): string {
+  const saved = resolveSavedAudioProfileReference(profiles, output);
+  const profile = saved.state === 'resolved' ? saved.profile : getDefaultAudioProfile(profiles);
+  const device = saved.state === 'missing' ? output : (profile?.systemDeviceId ?? '');
+  // An endpoint's id has the browser's in its last braces.
+  return device === 'default' ? '' : (device.match(/\.\{([^{}]+)\}$/)?.[1] ?? device);
+}
