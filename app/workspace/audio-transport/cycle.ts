@@ -31,12 +31,17 @@ export function createCycle(
     voice.endTimer();
     if (!voice.sounds || voice.holdings.ended) return;
     const { active } = voice;
-    const left = getNativeMediaCycleRemainingSeconds(active, voice.endSeconds, fromSeconds);
-    let isArmed = true;
-    const timers = [
-      clock.after(left * 1000 - LOOK_AHEAD_MS, () => handleEnd(voice, () => isArmed)),
-    ];
     const loop = getCueLoopRange(active.cue, active);
+    const soundEnd = voice.endSeconds ?? getDurationSeconds(active.cue);
+    const left = Math.max(0, cycleEnd(active, soundEnd) - fromSeconds);
+    let isArmed = true;
+    const handleEnd = () =>
+      endCycle(voice, {
+        isArmed: () => isArmed,
+        // A loop that is let go meanwhile ends with this pass.
+        pass: loop ? { cue: active.cue, loopReleased: false } : active,
+      });
+    const timers = [clock.after(left * 1000 - LOOK_AHEAD_MS, handleEnd)];
     if (loop) timers.push(longAudio.prepareLoop(voice, loop.loopIn, left));
     voice.endTimer = () => {
       isArmed = false;
@@ -44,10 +49,10 @@ export function createCycle(
     };
   }
 
-  async function handleEnd(voice: CueVoice, isArmed: () => boolean): Promise<void> {
+  async function endCycle(voice: CueVoice, { isArmed, pass }: ArmedCycle): Promise<void> {
     const { active } = voice;
     try {
-      await playedToTheEnd(voice, isArmed);
+      await playedToTheEnd(voice, { isArmed, pass });
       const loop = getCueLoopRange(active.cue, active);
       if (isArmed() && loop) await longAudio.move(voice, loop.loopIn);
       if (!isArmed()) return;
@@ -65,12 +70,12 @@ export function createCycle(
   }
 
   /** The device's clock may be slower than the page's. */
-  async function playedToTheEnd(voice: CueVoice, isArmed: () => boolean): Promise<void> {
+  async function playedToTheEnd(voice: CueVoice, { isArmed, pass }: ArmedCycle): Promise<void> {
     let last = -1;
     let movedAt = clock.now();
     while (isArmed()) {
       const position = await requests.position(voice);
-      const end = cycleEnd(voice.active, voice.endSeconds ?? Number.POSITIVE_INFINITY);
+      const end = cycleEnd(pass, voice.endSeconds ?? Number.POSITIVE_INFINITY);
       if (position >= end - HALF_A_MILLISECOND) return;
       if (position !== last) movedAt = clock.now();
       else if (clock.now() - movedAt >= STANDSTILL_MS) return;
@@ -79,25 +84,25 @@ export function createCycle(
     }
   }
 
-  function finish({ active }: CueVoice): void {
+  function finish(voice: CueVoice): void {
+    const { active } = voice;
+    // Behind Loop Out it would sound on through the Delay Out.
+    requests.pause(voice).catch(() => {});
     services.playback.finishCueWithPostWait(active, `Cue ${active.cue.number} finished`);
   }
 
   return { arm };
 }
 
-/** From this second of the media to its Loop Out, or to the end of the sound. */
-export function getNativeMediaCycleRemainingSeconds(
-  active: Looping,
-  soundEndSeconds: number | null,
-  fromSeconds: number,
-): number {
-  const end = cycleEnd(active, soundEndSeconds ?? getDurationSeconds(active.cue));
-  return Math.max(0, end - fromSeconds);
+/** The wait for the end of one pass. */
+interface ArmedCycle {
+  isArmed(): boolean;
+  pass: Looping;
 }
 
 type Looping = Pick<ActiveCue, 'cue' | 'loopReleased'>;
 
+/** Loop Out, or the end of the sound. */
 function cycleEnd(active: Looping, soundEndSeconds: number): number {
   const loop = getCueLoopRange(active.cue, active);
   return loop ? Math.min(loop.loopOut, soundEndSeconds) : soundEndSeconds;
