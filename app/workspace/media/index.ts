@@ -1,5 +1,6 @@
 import type { Needs } from '../services';
 import type { Cue } from '../show-model';
+import { type Analysis, createAnalysis } from './analysis';
 import { type CueEditorModel, getCueEditorRuntimeModel } from './cue-editor-model';
 import { resolveCueEmbeddedAudioState } from './embedded-audio';
 import { getCueAudioSrc, getCueVideoOutputSrc } from './sources';
@@ -7,7 +8,7 @@ import { getCueAudioSrc, getCueVideoOutputSrc } from './sources';
 export type { CueEditorModel } from './cue-editor-model';
 
 /** What is known of the cues' files, and how the cue editor has them played. */
-export interface Media {
+export interface Media extends Analysis {
   /** The address at which the page can play the cue's file; null when it has none. */
   getCueAudioSrc(cue: Cue): string | null;
   /** The same for the video outputs, which can't reach what lies only in this page. */
@@ -17,11 +18,6 @@ export interface Media {
   /** Which part of its media an Audio cue plays; null while its length is unknown. */
   getCueEditorRuntimeModel(cue: Cue): CueEditorModel | null;
 
-  /** Gives the cue another file, and finds out about it. */
-  setCueSourceAndAnalyze(cue: Cue, source: string | File): Promise<void>;
-  /** Finds out how long these cues are. Leaves alone those that are gone by then. */
-  updateCueDurationFromSource(cues: readonly Cue[]): Promise<void>;
-
   /** Keeps as much for later as the settings allow, and drops the rest. */
   configureCaches(): void;
   /** Moves the playhead of the group that the sequence panel shows. For a steady tick. */
@@ -29,19 +25,17 @@ export interface Media {
 }
 
 export function createMedia(
-  _services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'playback' | 'transport' | 'log'>,
+  services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'playback' | 'transport' | 'log'>,
 ): Media {
   const nothing = () => {};
-  const done = async () => {};
   return {
     getCueAudioSrc,
     getCueVideoOutputSrc,
     resolveCueEmbeddedAudioState,
     getCueEditorRuntimeModel,
+    ...createAnalysis(services),
 
     // Not built yet.
-    setCueSourceAndAnalyze: done,
-    updateCueDurationFromSource: done,
     configureCaches: nothing,
     updateSequencePlayheadFromRunningGroup: nothing,
   };

@@ -98,7 +98,8 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
     const end = getDurationSeconds(cue);
     const seconds = Math.min(fadeOut, end - startSeconds);
     if (seconds <= 0 || getCueLoopRange(cue, active)) return 1;
-    const left = end - services.playback.getMediaSeconds(active) - STEP_MS / 1000;
+    // One more step ahead, since what is asked for is heard a little later: the end has to be silent.
+    const left = end - services.playback.getMediaSeconds(active) - (2 * STEP_MS) / 1000;
     return Math.min(1, Math.max(0, left / seconds));
   }
 

@@ -1,0 +1,101 @@
+import type { PageBridge } from '../../bridge/page-bridge';
+import { errorText } from '../../morvane-core/error-text';
+import { getLocalPath } from '../../morvane-core/file-address';
+import type { Needs } from '../services';
+import { type Cue, getCueTypeName, isMediaCue, mediaLengthFields } from '../show-model';
+import { loadMediaDuration } from './element-duration';
+import { getCueAudioSrc } from './sources';
+
+/** Finds out about the cues' files. */
+export interface Analysis {
+  /** Gives the cue another file, and finds out about it. */
+  setCueSourceAndAnalyze(cue: Cue, source: string | File): Promise<void>;
+  /** Finds out how long these cues are. Leaves alone those that are gone by then. */
+  updateCueDurationFromSource(cues: readonly Cue[]): Promise<void>;
+}
+
+type Inspection = Awaited<ReturnType<PageBridge['inspectMedia']>>;
+
+export function createAnalysis(
+  services: Needs<'bridge' | 'clock' | 'show' | 'transport' | 'log'>,
+): Analysis {
+  const { bridge, clock } = services;
+
+  /** What is found out counts only while the cue still has the file that it was asked about. */
+  async function analyzeCue(cue: Cue): Promise<void> {
+    const source = getCueAudioSrc(cue);
+    if (!isMediaCue(cue) || source === null) return;
+    const isPast = () => getCueAudioSrc(cue) !== source || !services.show.homeOf(cue);
+    try {
+      const inspection = await inspect(cue);
+      const seconds =
+        (inspection?.ok && inspection.durationSeconds) ||
+        (await loadMediaDuration(
+          clock,
+          source,
+          getCueTypeName(cue) === 'video' ? 'video' : 'audio',
+        ));
+      if (isPast()) return;
+      const fields = mediaLengthFields(cue, seconds);
+      if (!fields?.mvmedia) throw new Error('No duration found');
+      const mvmedia = {
+        ...fields.mvmedia,
+        sourcePath: cue.file ?? '',
+        analyzedAt: clock.date().toISOString(),
+        ...factsOf(inspection),
+      };
+      services.show.edit({}, (write) => write.cue(cue, { ...fields, mvmedia }));
+      services.transport.scheduleNativeAudioPreparationCandidates('media-duration-resolved');
+    } catch (error) {
+      if (!isPast()) services.log(`Unable to extract duration: ${errorText(error)}`);
+    }
+  }
+
+  /** Null for what doesn't lie on this machine. */
+  async function inspect(cue: Cue): Promise<Inspection | null> {
+    const path = cue.fileObjectUrl ? '' : getLocalPath(cue.file ?? '');
+    if (!path) return null;
+    const inspection = await bridge.inspectMedia(path);
+    if (!inspection.ok) services.log(`Media Inspector: ${inspection.error}`);
+    return inspection;
+  }
+
+  return {
+    async setCueSourceAndAnalyze(cue, source) {
+      const isFile = typeof source !== 'string';
+      const path = isFile ? bridge.getDroppedFilePath(source) : source;
+      const held = isFile && !path ? source : undefined;
+      const file = held?.name ?? path;
+      if (cue.fileObjectUrl) URL.revokeObjectURL(cue.fileObjectUrl);
+      services.show.edit({}, (write) => {
+        write.cue(cue, {
+          file,
+          fileBlob: held,
+          fileObjectUrl: held && URL.createObjectURL(held),
+          // What was known of another file is wrong now.
+          ...(file !== '' && { durationSeconds: undefined, duration: '00:00', mvmedia: undefined }),
+        });
+      });
+      await analyzeCue(cue);
+    },
+
+    async updateCueDurationFromSource(cues) {
+      await Promise.all(cues.map(analyzeCue));
+    },
+  };
+}
+
+/** What the inspection couldn't tell stays as it was. */
+function factsOf(inspection: Inspection | null) {
+  const provider = 'ffprobe';
+  if (inspection?.ok) {
+    const { container, video, audio, sourceIdentity } = inspection;
+    const hasAudio = audio.present;
+    const complete = { status: 'complete', provider } as const;
+    return { container, video, audio, hasAudio, sourceIdentity, inspection: complete };
+  }
+  const status = inspection ? 'failed' : 'unavailable';
+  const error = inspection?.error || 'FFprobe inspection unavailable';
+  const code = inspection && 'code' in inspection ? inspection.code : '';
+  return { inspection: { status, provider, error, code } as const };
+}

@@ -1,0 +1,31 @@
+import type { Clock } from '../../morvane-core/clock';
+
+const LONGEST_WAIT_MS = { video: 7000, audio: 9000 };
+
+/** How many seconds a player of the page says that the media lasts; 0 when it can't tell. */
+export function loadMediaDuration(
+  clock: Clock,
+  source: string,
+  kind: 'video' | 'audio',
+): Promise<number> {
+  const player = document.createElement(kind);
+  return new Promise<number>((resolve, reject) => {
+    const fail = () => reject(new Error('Failed to load media metadata'));
+    const stopWaiting = clock.after(LONGEST_WAIT_MS[kind], fail);
+    const settle = (end: () => void) => () => {
+      stopWaiting();
+      end();
+    };
+    const tell = () => resolve(Number.isFinite(player.duration) ? player.duration : 0);
+    player.onloadedmetadata = settle(tell);
+    player.onerror = settle(fail);
+    player.preload = 'metadata';
+    player.src = source;
+  }).finally(() => {
+    player.onloadedmetadata = null;
+    player.onerror = null;
+    // Lets go of the file.
+    player.removeAttribute('src');
+    player.load();
+  });
+}
