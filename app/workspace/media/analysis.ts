@@ -96,6 +96,6 @@ function factsOf(inspection: Inspection | null) {
   }
   const status = inspection ? 'failed' : 'unavailable';
   const error = inspection?.error || 'FFprobe inspection unavailable';
-  const code = inspection && 'code' in inspection ? inspection.code : '';
+  const code = inspection?.code ?? '';
   return { inspection: { status, provider, error, code } as const };
 }
