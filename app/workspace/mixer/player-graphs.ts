@@ -1,10 +1,10 @@
-import {
-  getDefaultAudioProfile,
-  resolveSavedAudioProfileReference,
-} from '../../morvane-core/audio-profiles';
-import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import { errorText } from '../../morvane-core/error-text';
-import type { AudioProfile } from '../../morvane-core/settings/profiles';
+import {
+  assertNativeRouteLocked,
+  type DeviceResolution,
+  getBrowserDeviceId,
+  getNativeWasapiDeviceResolution,
+} from '../../morvane-core/output-endpoint';
 import type { ActiveCue } from '../playback';
 import type { Needs } from '../services';
 
@@ -42,7 +42,7 @@ const RAMP_MS = 20;
 const METER_FRAMES = 2048;
 
 export function createPlayerGraphs(
-  services: Needs<'settings'>,
+  services: Needs<'bridge' | 'settings'>,
   gainsOf: (active: ActiveCue) => StereoGains,
 ): PlayerGraphs {
   const graphs = new WeakMap<ActiveCue, Graph>();
@@ -60,7 +60,11 @@ export function createPlayerGraphs(
       const graph = createGraph();
       graphs.set(active, graph);
       const { outputProfiles } = services.settings.document.audio;
-      await bind(graph.context, active.lockedAudioOutputDeviceId, outputProfiles);
+      const { playbackDevices } = await services.bridge.getWasapiDevices();
+      const output = active.lockedAudioOutputDeviceId;
+      const resolution = getNativeWasapiDeviceResolution(output, outputProfiles, playbackDevices);
+      assertNativeRouteLocked(output, resolution);
+      await bind(graph.context, resolution);
       if (graph.context.state === 'closed') return;
       setGains(graph, gainsOf(active), 0);
       // Once a graph has taken a player, nothing gives it back: so this comes last.
@@ -121,29 +125,16 @@ function setGains({ context, left, right }: Graph, gains: StereoGains, rampMs: n
   setGain(right, gains.right);
 }
 
+/** Lets the context sound on the cue's output. */
 async function bind(
   context: AudioContext & { setSinkId?(deviceId: string): Promise<void> },
-  output: string,
-  profiles: readonly DeepReadonly<AudioProfile>[],
+  { profileName, resolvedNativeDeviceId }: DeviceResolution,
 ): Promise<void> {
-  const deviceId = resolveAudioOutputDeviceId(profiles, output);
   try {
-    if (deviceId) await context.setSinkId?.(deviceId);
+    await context.setSinkId?.(getBrowserDeviceId(resolvedNativeDeviceId));
     await context.resume();
   } catch (error) {
     if (context.state === 'closed') return;
-    throw new Error(`Its output ${output} could not be opened: ${errorText(error)}`);
+    throw new Error(`The output "${profileName}" could not be opened: ${errorText(error)}`);
   }
-}
-
-/** The browser's own id of a cue's output; empty for the system's default device. */
-export function resolveAudioOutputDeviceId(
-  profiles: readonly DeepReadonly<AudioProfile>[],
-  output: string,
-): string {
-  const saved = resolveSavedAudioProfileReference(profiles, output);
-  const profile = saved.state === 'resolved' ? saved.profile : getDefaultAudioProfile(profiles);
-  const device = saved.state === 'missing' ? output : (profile?.systemDeviceId ?? '');
-  // An endpoint's id has the browser's in its last braces.
-  return device === 'default' ? '' : (device.match(/\.\{([^{}]+)\}$/)?.[1] ?? device);
 }

@@ -1,13 +1,13 @@
-import type { AudioDevice, NativeStreamStatus } from '../../bridge/requests/audio-devices';
+import type { AudioDevice, NativeStreamStatus } from '../bridge/requests/audio-devices';
 import {
   getAudioProfileByValue,
   getDefaultAudioProfile,
   normalizeAudioHealthText,
-} from '../../morvane-core/audio-profiles';
-import type { DeepReadonly } from '../../morvane-core/deep-readonly';
-import type { AudioProfile } from '../../morvane-core/settings/profiles';
+} from './audio-profiles';
+import type { DeepReadonly } from './deep-readonly';
+import type { AudioProfile } from './settings/profiles';
 
-/** Which endpoint of the WASAPI engine a cue's audio output means. */
+/** Which of the machine's endpoints a cue's audio output means. */
 export interface DeviceResolution {
   /** Empty for the default endpoint, and when there is none. */
   resolvedNativeDeviceId: string;
@@ -61,6 +61,11 @@ export function looksLikeNativeWasapiEndpointId(text: string): boolean {
 
 function isExplicit(output: string): boolean {
   return !['', 'default', 'Default Audio Device'].includes(output);
+}
+
+/** What the browser calls the device of an endpoint: it stands in the last braces of the id. */
+export function getBrowserDeviceId(endpointId: string): string {
+  return endpointId.match(/\.\{([^{}]+)\}$/)?.[1] ?? endpointId;
 }
 
 /** Device and format in one text: when it changes, the stream has to be opened anew. */
