@@ -104,10 +104,21 @@ export function createPreparationWindow(
     await ensureNativeHybridDurationForPreparation(services, cue);
     const { sampleRate } = stream;
     const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate);
+    publishPlan(cue, plan);
     const startSeconds = services.media.getCueEditorRuntimeModel(cue)?.inSeconds ?? 0;
     const key = getNativePreparationBackgroundKey(cue, sampleRate, plan, startSeconds);
     const sound = getWantedSound(cue, plan, startSeconds);
     return { key: `${key}::${identity}`, cue, plan, sound };
+  }
+
+  /** The show keeps the plan with the cue. */
+  function publishPlan(cue: Cue, nativeAudioPreparationPlan: HybridPlan): void {
+    const { mvmedia } = cue;
+    const known = JSON.stringify(mvmedia?.nativeAudioPreparationPlan);
+    if (!mvmedia || known === JSON.stringify(nativeAudioPreparationPlan)) return;
+    services.show.edit({ unsaved: false }, (write) =>
+      write.cue(cue, { mvmedia: { ...mvmedia, nativeAudioPreparationPlan } }),
+    );
   }
 
   async function analyseWhenWrittenAnew(cue: Cue): Promise<string> {

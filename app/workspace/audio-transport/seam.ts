@@ -12,7 +12,6 @@ const MATCH_SECONDS = 0.012;
 
 const LEAST_FRAMES = 64;
 const MOST_FRAMES = 576;
-const COARSE_STEP = 4;
 /** Another cut must match so much better than the expected one. */
 const CLEARLY_BETTER = 0.55;
 
@@ -64,14 +63,10 @@ export function alignChunkSeamByOverlap(
   const expected = score(expectedCut);
   let best = { cut: expectedCut, score: expected };
 
-  const search = (from: number, to: number, step: number) => {
-    for (let cut = from; cut <= to; cut += step) {
-      const found = score(cut);
-      if (found < best.score) best = { cut, score: found };
-    }
-  };
-  search(expectedCut, last, COARSE_STEP);
-  search(Math.max(expectedCut, best.cut - COARSE_STEP), Math.min(last, best.cut + COARSE_STEP), 1);
+  for (let cut = expectedCut + 1; cut <= last; cut += 1) {
+    const found = score(cut);
+    if (found < best.score) best = { cut, score: found };
+  }
   const isClearlyBetter =
     Number.isFinite(best.score) &&
     (expected === Number.POSITIVE_INFINITY || best.score <= CLEARLY_BETTER * expected);
