@@ -7,10 +7,10 @@ const SEARCH = 1200;
 
 /** Noise that depends on the frame alone, interleaved. */
 function piece(from: number, frames: number, level = 1): Samples {
-  const pcm = new Float32Array(2 * frames);
-  for (let i = 0; i < pcm.length; i += 1) {
-    pcm[i] = level * (((Math.sin(2 * from + i + 1) * 43758.5453) % 1) - 0.5);
-  }
+  const pcm = Float32Array.from({ length: 2 * frames }, (_, i) => {
+    const mixed = Math.imul(2 * from + i + 1, 0x9e3779b1);
+    return (level * Math.imul(mixed ^ (mixed >>> 15), 0x85ebca6b)) / 2 ** 32;
+  });
   return { pcm, channels: 2 };
 }
 
