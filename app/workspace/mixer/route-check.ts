@@ -1,0 +1,70 @@
+import type { AudioDevice, NativeAudioCatalog } from '../../bridge/requests/audio-devices';
+import {
+  getAudioProfileByValue,
+  resolveSavedAudioProfileReference,
+} from '../../morvane-core/audio-profiles';
+import type { DeepReadonly } from '../../morvane-core/deep-readonly';
+import { getNativeWasapiDeviceResolution } from '../../morvane-core/output-endpoint';
+import type { AudioProfile } from '../../morvane-core/settings/profiles';
+import type { Cue } from '../show-model';
+
+type Profile = DeepReadonly<AudioProfile>;
+
+export interface Profiles {
+  outputProfiles: readonly Profile[];
+  inputProfiles: readonly Profile[];
+}
+
+/** `unknown` until the machine's devices were read. */
+export type Availability = 'not-configured' | 'unknown' | 'online' | 'offline';
+
+export function getNativeOutputProfileAvailability(
+  profile: Profile | undefined,
+  live: NativeAudioCatalog | null,
+): Availability {
+  if (!profile) return 'not-configured';
+  if (!live) return 'unknown';
+  if (profile.driverType === 'ASIO') {
+    const names = [profile.asioDriverName, profile.systemDevice];
+    return live.asioDrivers.some(({ name }) => names.includes(name)) ? 'online' : 'offline';
+  }
+  return isLive(profile, live.wasapi.playbackDevices) ? 'online' : 'offline';
+}
+
+/**
+ * What is wrong with the devices that an Audio cue names, for the operator; empty when nothing is.
+ * It is a warning: the cue keeps its devices, and plays if it can.
+ */
+export function getCueAudioRoutingHealth(
+  cue: Cue,
+  { outputProfiles, inputProfiles }: Profiles,
+  live: NativeAudioCatalog | null,
+): string {
+  if (cue.type !== 'Audio') return '';
+  const issues: string[] = [];
+  const output = cue.routing?.outputDeviceId || cue.audioOutput;
+  const saved = resolveSavedAudioProfileReference(outputProfiles, output);
+  if (saved.state === 'missing') {
+    issues.push('Audio output profile not found');
+  } else if (
+    saved.state === 'resolved' &&
+    getNativeOutputProfileAvailability(saved.profile, live) === 'offline'
+  ) {
+    issues.push('Assigned audio output is offline');
+  }
+
+  const input = cue.routing?.inputDeviceId || cue.routingInputDeviceId || 'default';
+  if (input !== 'default' && live) {
+    const profile = getAudioProfileByValue(inputProfiles, 'input', input);
+    if (!profile || !isLive(profile, live.wasapi.recordingDevices)) {
+      issues.push('Input device unavailable');
+    }
+  }
+  return issues.join(' / ');
+}
+
+/** The system's own choice is always there. */
+function isLive(profile: Profile, devices: readonly AudioDevice[]): boolean {
+  if (profile.systemDeviceId === 'default') return true;
+  return getNativeWasapiDeviceResolution(profile.id, [profile], devices).matchedCatalogLabel !== '';
+}
