@@ -1,9 +1,10 @@
+import { errorText } from '../../morvane-core/error-text';
 import type { Needs } from '../services';
 import { applyProjectProfileSnapshot, type ProfileNeeds } from './apply-profiles';
 import type { ReadShow } from './read-show';
 import type { ShowFile } from './show-file';
 
-export type ReplaceNeeds = ProfileNeeds & Needs<'show' | 'playback'>;
+export type ReplaceNeeds = ProfileNeeds & Needs<'show' | 'playback' | 'log'>;
 
 export interface HowToReplace extends Pick<ShowFile, 'path' | 'saved'> {
   /** For the diagnostic log: why playback stops, and who brought the new devices. */
@@ -53,7 +54,16 @@ export async function stopShow(
 }
 
 /** The show that was stopped stays open after all. */
-export function keepShow({ show, transport }: Needs<'show' | 'transport'>): void {
-  show.edit({ unsaved: false }, (write) => write.file({ replacing: false }));
-  transport.initializeNativeAudioPreparationAfterProjectLoad();
+export function keepShow(services: Needs<'show' | 'transport' | 'log'>): void {
+  services.show.edit({ unsaved: false }, (write) => write.file({ replacing: false }));
+  prepareFirstCues(services);
+}
+
+/** Readies what GO plays first. Takes long where media lie on a slow drive; never rejects. */
+export async function prepareFirstCues({ transport, log }: Needs<'transport' | 'log'>) {
+  try {
+    await transport.initializeNativeAudioPreparationAfterProjectLoad();
+  } catch (error) {
+    log(`The first cues could not be prepared: ${errorText(error)}`);
+  }
 }

@@ -1,10 +1,17 @@
 import { errorText } from '../../morvane-core/error-text';
+import { confirmTrace } from '../confirm-trace';
 import type { Question } from '../cue-list';
 import type { Needs } from '../services';
 import { showProjectLoadingOverlay } from './loading-overlay';
 import { emptyShow, readShow } from './read-show';
 import type { Recovery } from './recovery';
-import { keepShow, type ReplaceNeeds, replaceShow, stopShow } from './replace-show';
+import {
+  keepShow,
+  prepareFirstCues,
+  type ReplaceNeeds,
+  replaceShow,
+  stopShow,
+} from './replace-show';
 import { buildShowSavePayload } from './show-payload';
 import type { Agreement, ShowWork } from './show-work';
 
@@ -62,7 +69,7 @@ export function createShowFlows(
     { path, data }: ReadFile,
     { source, unsaved, agreement }: HowToLoad,
   ): Promise<boolean> {
-    const { show, transport, control, log } = services;
+    const { show, control, log } = services;
     const isRecovery = source === 'project.recovery';
     let uncover = () => {};
     const isLoaded = await work.leave(agreement ?? (await work.askToLeave(OPEN)), async () => {
@@ -83,9 +90,7 @@ export function createShowFlows(
         source,
       });
       log(isRecovery ? 'Recovered project data opened' : `Show loaded: ${path}`);
-      await transport.initializeNativeAudioPreparationAfterProjectLoad().catch((error) => {
-        log(`The first cues could not be prepared: ${errorText(error)}`);
-      });
+      await prepareFirstCues(services);
     }
     uncover();
     return isLoaded;
@@ -152,8 +157,10 @@ export function createShowFlows(
 
   return {
     async newProject() {
+      confirmTrace('New Project button clicked');
       const agreement = await work.once('new', () => work.askToLeave(NEW));
       const isNew = await work.leave(agreement, async () => {
+        confirmTrace('New Project executing');
         const { show, settings, control, log } = services;
         const { path } = show.file;
         const closesVideo = settings.flags.stopCuesOnProjectClose;
@@ -175,14 +182,17 @@ export function createShowFlows(
         log('New empty show created');
         return true;
       });
-      if (isNew) services.transport.initializeNativeAudioPreparationAfterProjectLoad();
+      if (isNew) prepareFirstCues(services);
       return isNew;
     },
 
     async openProject() {
+      confirmTrace('Open Project button clicked');
       const chosen = await work.once('open', async () => {
         const agreement = await work.askToLeave(OPEN);
-        const read = agreement && (await services.bridge.openShow());
+        if (!agreement) return null;
+        confirmTrace('Open Project executing openShow');
+        const read = await services.bridge.openShow();
         return read && { agreement, read };
       });
       if (!chosen) return false;
@@ -201,12 +211,13 @@ export function createShowFlows(
     saveAs,
 
     async requestMorvaneProjectClose(source) {
-      services.watchdogLog('project-close-requested', { source });
+      confirmTrace('Close Project command entered', { source });
       const agreement = await work.once('close', () => work.askToLeave(CLOSE));
       return close(agreement, 'project-close', () => services.bridge.closeProject());
     },
 
     async requestMorvaneExit(source) {
+      confirmTrace('Exit command entered', { source });
       const summary = (stage: string) => services.watchdogLog('session-summary', { stage, source });
       const agreement = await work.once('exit', () => work.askToLeave({ action: 'exit' }));
       return work.leave(agreement, async () => {
@@ -230,11 +241,15 @@ export function createShowFlows(
 
     async answerCloseRequest(requestId) {
       const { bridge } = services;
+      confirmTrace('Renderer app-close-request received', { requestId });
       bridge.ackWindowCloseRequest(requestId);
-      const isClosed = await close(await work.askToLeave(CLOSE), 'project-close-window', () =>
-        bridge.confirmWindowClose(requestId),
-      );
-      if (!isClosed) await bridge.cancelWindowClose(requestId);
+      const isClosed = await close(await work.askToLeave(CLOSE), 'project-close-window', () => {
+        confirmTrace('Renderer sending confirmWindowClose for project close', { requestId });
+        return bridge.confirmWindowClose(requestId);
+      });
+      if (isClosed) return;
+      confirmTrace('Renderer sending cancelWindowClose', { requestId });
+      await bridge.cancelWindowClose(requestId);
     },
   };
 }

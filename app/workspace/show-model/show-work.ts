@@ -32,7 +32,8 @@ export function createShowWork(services: Needs<'show' | 'cueList'>): ShowWork {
     // Exit also asks about running cues.
     if (saved && question.action !== 'exit') return { question, changes };
     const mayLeave = await services.cueList.confirm(question);
-    confirmTrace('title' in question ? question.title : question.action, { mayLeave });
+    const name = 'title' in question ? question.title : 'Exit';
+    confirmTrace(`${name} confirmation result`, mayLeave);
     return mayLeave ? { question, changes } : null;
   }
 
