@@ -1,0 +1,101 @@
+import assert from 'node:assert/strict';
+import { beforeEach, test } from 'node:test';
+import { createHandClock, type HandClock } from '../../../test/support/clock';
+import type { ActiveCue } from '../playback';
+import type { Services } from '../services';
+import { type Cue, runtimeGains } from '../show-model';
+import { createFades, type Fades } from './fades';
+
+let clock: HandClock;
+let fades: Fades;
+let active: { pausedAt: number | null; cue: Cue };
+/** Where the media stands in seconds. */
+let media: () => number;
+
+beforeEach(() => {
+  clock = createHandClock();
+  const begin = clock.now();
+  media = () => (clock.now() - begin) / 1000;
+  fades = createFades({
+    clock,
+    playback: { getMediaSeconds: () => media() },
+    mixer: { refresh() {} },
+  } as unknown as Services);
+});
+
+function run(fields: Partial<Cue>): ActiveCue {
+  active = { pausedAt: null, cue: { id: 'cue', type: 'Audio', ...fields } as Cue };
+  return active as ActiveCue;
+}
+
+/** Each level is asked for a step ahead, so it may be off by so much. */
+function isAbout(level: number, what: string, tolerance = 0.03): void {
+  const { transportFade } = runtimeGains(active.cue);
+  assert.ok(Math.abs(transportFade - level) <= tolerance, `${what}: ${transportFade}`);
+}
+
+test('a fade-in stands still in a pause and goes on from there', async () => {
+  const cue = run({ fadeInEnabled: true, fadeInTime: '2' });
+  runtimeGains(cue.cue).transportFade = 0;
+  fades.beginCueFadeIn(cue);
+  await clock.move(1000);
+  isAbout(0.5, 'half of it');
+  active.pausedAt = clock.now();
+  await clock.move(60_000);
+  isAbout(0.5, 'in the pause');
+  active.pausedAt = null;
+  await clock.move(500);
+  isAbout(0.75, 'after the pause');
+  await clock.move(600);
+  isAbout(1, 'at its end', 0);
+});
+
+test('a fade-out is silent at the end of the media, wherever the operator has sought', async () => {
+  const cue = run({ durationSeconds: 10, fadeOutEnabled: true, fadeOutTime: '4' });
+  fades.armNaturalCueFadeOut(cue, 0);
+  await clock.move(5000);
+  isAbout(1, 'before it', 0);
+  await clock.move(3000);
+  isAbout(0.5, 'half of it');
+  const { now } = clock;
+  const soughtAt = now();
+  media = () => 2 + (now() - soughtAt) / 1000;
+  await clock.move(1000);
+  isAbout(1, 'sought back', 0);
+  await clock.move(7000);
+  isAbout(0, 'at the end', 0);
+});
+
+test('a fade-out longer than what is played takes all of it; a loop has none', async () => {
+  const short = run({ durationSeconds: 4, fadeOutEnabled: true, fadeOutTime: '60' });
+  media = () => 2;
+  fades.armNaturalCueFadeOut(short, 2);
+  await clock.move(25);
+  isAbout(1, 'at its beginning');
+  media = () => 3;
+  await clock.move(25);
+  isAbout(0.5, 'half of it');
+
+  const endless = { fadeOutEnabled: true, fadeOutTime: '4', loopEnabled: true };
+  fades.armNaturalCueFadeOut(run({ durationSeconds: 4, ...endless }), 0);
+  await clock.move(25);
+  isAbout(1, 'in a loop', 0);
+});
+
+test('a stop fade goes on from where the others are, and tells whether it got to its end', async () => {
+  const cue = run({ fadeInEnabled: true, fadeInTime: '2' });
+  runtimeGains(cue.cue).transportFade = 0;
+  fades.beginCueFadeIn(cue);
+  await clock.move(1000);
+  const ends: boolean[] = [];
+  fades.rampActiveCueTransportGain(cue, 0, 10).then((reached) => ends.push(reached));
+  await clock.move(5000);
+  isAbout(0.25, 'half of the first');
+  fades.rampActiveCueTransportGain(cue, 0, 1).then((reached) => ends.push(reached));
+  await clock.move(1100);
+  isAbout(0, 'at the end of the second', 0);
+  fades.rampActiveCueTransportGain(cue, 1, 1).then((reached) => ends.push(reached));
+  fades.cancelActiveCueTransportFade(cue);
+  await clock.move(0);
+  assert.deepEqual(ends, [false, true, false]);
+});
