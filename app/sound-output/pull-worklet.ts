@@ -22,8 +22,8 @@ interface Options {
 /** At 48000 Hz: 5 ms and 60 ms. */
 const LEAD_STEP = 240;
 const LONGEST_LEAD = 2880;
-/** What the device takes each time, so that few messages do. */
-const ASKED_AT_ONCE = 256;
+/** Each block costs the browser more than all the sound in it, so it must not be small. */
+const ASKED_AT_ONCE = 512;
 
 class PullProcessor extends AudioWorkletProcessor {
   #blocks: Float32Array[] = [];
@@ -34,7 +34,7 @@ class PullProcessor extends AudioWorkletProcessor {
   #askedFrames = 0;
   #lead: number;
   #ended = false;
-  /** Before the first sound has come, nothing can be late. */
+  /** After a gap as at the start enough is gathered first, so that one gap doesn't become many. */
   #flowing = false;
 
   constructor({ processorOptions }: Options) {
@@ -55,18 +55,15 @@ class PullProcessor extends AudioWorkletProcessor {
   process(_inputs: unknown, [output = []]: Float32Array[][]): boolean {
     this.#channels = output.length;
     const frames = output[0]?.length ?? 0;
-    const missing = frames - this.#take(output, frames);
-    if (missing === 0) {
-      this.#flowing = true;
-    } else if (this.#flowing) {
+    this.#flowing ||= this.#heldFrames >= this.#lead;
+    if (this.#flowing && this.#take(output, frames) < frames) {
       this.#flowing = false;
       this.#lead = Math.min(LONGEST_LEAD, this.#lead + LEAD_STEP);
       this.port.postMessage({ late: true, lead: this.#lead });
     }
-    const wanted = this.#lead + frames - this.#heldFrames - this.#askedFrames;
-    if (wanted >= ASKED_AT_ONCE) {
-      this.#askedFrames += wanted;
-      this.port.postMessage(wanted);
+    while (this.#heldFrames + this.#askedFrames < this.#lead) {
+      this.#askedFrames += ASKED_AT_ONCE;
+      this.port.postMessage(ASKED_AT_ONCE);
     }
     return !this.#ended;
   }

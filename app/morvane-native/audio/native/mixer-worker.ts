@@ -3,6 +3,7 @@ import { workerData } from 'node:worker_threads';
 import { openPageDoor } from '../../../bridge/page-door';
 import { errorText } from '../../../morvane-core/error-text';
 import { Mixer } from './mixer/mixer';
+import { warmUp } from './mixer/warm-up';
 import { createCaptureDevice } from './sinks/capture-device';
 import type { Endpoint, OutputDevices } from './sinks/output-devices';
 import { createPageDevices } from './sinks/page-devices';
@@ -33,6 +34,7 @@ async function findDevices(): Promise<OutputDevices> {
 }
 
 async function work(): Promise<void> {
+  warmUp();
   const devices = await findDevices();
   const output = createOutput({ devices, mixer, state, lost: (lost) => tell({ lost }) });
 
