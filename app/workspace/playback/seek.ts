@@ -24,7 +24,6 @@ export function createSeek(engine: Engine): Seek {
   async function seekMedia(run: Run, seconds: number): Promise<void> {
     if (!run.decks.some((deck) => deck.seek)) return;
     setMediaSeconds(run, seconds);
-    services.mixer.fades.armNaturalCueFadeOut(run, seconds);
     try {
       await Promise.all(run.decks.map((deck) => deck.seek?.(seconds)));
     } catch (error) {

@@ -1,5 +1,6 @@
 import { getCueRuntimeState, setCueRuntimeState } from '../show-model';
 import type { Engine } from './engine';
+import { restoreSingleGroupInspectorSelection } from './selected-group';
 
 export interface StopAll {
   /** Asks while cues run, then fades and stops them all. False when the operator said no. */
@@ -25,6 +26,7 @@ export function createStopAll(engine: Engine): StopAll {
       for (const cue of show.lists.flatMap(({ cues }) => cues)) {
         if (getCueRuntimeState(cue) !== 'READY') setCueRuntimeState(cue, 'READY');
       }
+      restoreSingleGroupInspectorSelection(services);
       log('Stopped all cues');
       return true;
     },

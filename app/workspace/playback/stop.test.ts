@@ -51,6 +51,15 @@ test('from the press on, nothing comes of a cue that fades out', async () => {
       ['1 0–5'],
       5,
     ],
+    [
+      'all is stopped',
+      [
+        [3, 'stop', '1'],
+        [4, 'stopAll'],
+      ],
+      ['1 0–5'],
+      5,
+    ],
     ['it is in its Delay Out', [[12, 'stop', '1']], ['1 0–10'], 12],
   ];
   for (const [what, steps, heard, stopped] of cases) {

@@ -2,6 +2,7 @@ import { type Cue, getCueFadeSettings, runtimeGains, setCueRuntimeState } from '
 import type { Engine } from './engine';
 import { releasePlayer } from './release-player';
 import { getActiveBranch, type Run } from './run';
+import { restoreSingleGroupInspectorSelection } from './selected-group';
 
 export interface Stop {
   /** Stops the cue and all that it started. */
@@ -33,6 +34,7 @@ export interface StopOptions {
 export function createStop(engine: Engine): Stop {
   const { services } = engine;
   const failed = new WeakSet<Cue>();
+  const ramps = new WeakMap<Run, Promise<boolean>>();
 
   function stopActiveCue(run: Run, how: StopOptions = {}): void {
     if (run.phase === 'ended') return;
@@ -46,6 +48,7 @@ export function createStop(engine: Engine): Stop {
     const branch = getActiveBranch(run, engine.activeCues());
     for (const one of branch) one.timers.end();
     for (const one of branch.reverse()) endActiveCue(one, one === run ? how : {});
+    restoreSingleGroupInspectorSelection(services);
     services.log(`Stopped cue ${run.cue.number || '?'}`);
     const hasHadItsTurn = how.ended || how.error !== undefined;
     run.parent?.timers.after(0, () => {
@@ -55,8 +58,10 @@ export function createStop(engine: Engine): Stop {
 
   async function fadeOutBranch(root: Run): Promise<void> {
     const seconds = stopFadeOf(root);
-    const ramps: Promise<unknown>[] = [];
-    for (const run of getActiveBranch(root, engine.activeCues())) {
+    const branch = getActiveBranch(root, engine.activeCues());
+    for (const run of branch) {
+      // One that fades already goes on with that.
+      if (run.phase === 'stopping') continue;
       const sounds = isSounding(run);
       if (!sounds && !run.isGroup) {
         endActiveCue(run);
@@ -67,11 +72,11 @@ export function createStop(engine: Engine): Stop {
       const message = seconds > 0 ? `Stop fade ${seconds}s` : 'Stopping cue';
       setCueRuntimeState(run.cue, 'STOPPING', message);
       if (sounds && seconds > 0) {
-        ramps.push(services.mixer.fades.rampActiveCueTransportGain(run, 0, seconds));
+        ramps.set(run, services.mixer.fades.rampActiveCueTransportGain(run, 0, seconds));
       }
     }
     engine.changed();
-    await Promise.allSettled(ramps);
+    await Promise.allSettled(branch.map((run) => ramps.get(run)));
   }
 
   function endActiveCue(run: Run, how?: StopOptions): void {

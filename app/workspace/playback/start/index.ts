@@ -2,6 +2,7 @@ import type { Engine } from '../engine';
 import type { Run } from '../run';
 import { createAudioStart } from './audio';
 import { createSpeechStart } from './speech';
+import { createTimecodeStart } from './timecode';
 import { createHoldStart, createTimedStart } from './timed';
 import { createVideoStart } from './video';
 
@@ -19,6 +20,7 @@ export function createStarts(engine: Engine): Starts {
     audio: createAudioStart(engine),
     video: createVideoStart(engine),
     tts: createSpeechStart(engine),
+    timecode: createTimecodeStart(engine),
     hold: createHoldStart(engine),
     timed: createTimedStart(engine),
   };

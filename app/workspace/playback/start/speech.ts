@@ -21,6 +21,8 @@ export function createSpeechStart(engine: Engine): Start {
       engine.services.log(`Cue ${cue.number} could not be spoken: ${error}`);
       end();
     };
+    // A voice that was paused keeps silent, also for what is new.
+    speechSynthesis.resume();
     speechSynthesis.speak(utterance);
   }
 

@@ -1,0 +1,91 @@
+import assert from 'node:assert/strict';
+import { copyFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { after, before, test } from 'node:test';
+import type { Page } from 'playwright-core';
+import { type RunningTavolen, startTavolen } from '../support/app';
+import { makeMedia } from '../support/media';
+import { type Recording, type SoundDevice, startSoundDevice } from '../support/sound-device';
+import { temporaryFolder } from '../support/temporary-folder';
+
+const folder = temporaryFolder();
+const missing = path.join(folder, 'thunder.wav');
+const AT_ONCE = 10;
+
+let device: SoundDevice;
+let sound: Recording;
+
+before(async () => {
+  device = await startSoundDevice();
+  sound = await device.record();
+});
+after(() => device.end());
+
+/** The workspace with these cues, and nothing selected. */
+async function openShow(engine: string, cues: object[]): Promise<[RunningTavolen, Page]> {
+  const file = path.join(folder, `${engine}.tavl`);
+  const rows = cues.map((cue, row) => ({ id: `c${row}`, number: `${row + 1}`, ...cue }));
+  const cuelists = [{ id: 'cl_1', name: 'Main', cues: rows }];
+  writeFileSync(file, JSON.stringify({ cuelists, projectSettings: { audio: { engine } } }));
+  const app = await startTavolen({ args: [file], environment: device.environment });
+  const page = await app.page('workspace');
+  await page.getByText('Show loaded').waitFor();
+  return [app, page];
+}
+
+/** Samples that aren't silent, from this one on. */
+function loudSince(first: number): number {
+  return sound
+    .samples()
+    .subarray(first)
+    .filter((sample) => Math.abs(sample) > 0.001).length;
+}
+
+for (const engine of ['standard', 'wasapi-shared']) {
+  test(`cues paused right after GO are silent, then play to their end: ${engine}`, async (t) => {
+    const file = await makeMedia({ type: 'wav', seconds: 2, sound: [440, 660] });
+    const cues = Array.from({ length: AT_ONCE }, () => ({ type: 'Audio', name: 'Bell', file }));
+    const [app, page] = await openShow(engine, cues);
+    t.after(app.close);
+
+    // The last ones are still being readied.
+    await page.evaluate(async (count) => {
+      for (let cue = 0; cue < count; cue += 1) {
+        document.getElementById('goBtn')?.click();
+        await new Promise((next) => setTimeout(next, 20));
+      }
+      document.getElementById('previewPauseBtn')?.click();
+    }, AT_ONCE);
+    await page.waitForTimeout(500);
+    const paused = sound.samples().length;
+    await page.waitForTimeout(1000);
+    assert.equal(loudSince(paused), 0);
+
+    await page.locator('#previewPlayBtn').click();
+    await page
+      .getByText(/^\[.*\] Cue \d+ finished$/)
+      .nth(AT_ONCE - 1)
+      .waitFor();
+    assert.ok(loudSince(paused) > 48_000);
+  });
+}
+
+test('a missing file and a voice that is missing hold nothing up, and GO tries again', async (t) => {
+  const [app, page] = await openShow('standard', [
+    { type: 'Audio', name: 'Thunder', file: missing },
+    { type: 'TTS', name: 'Voice', text: 'Good evening', autoFollow: true },
+    { type: 'Hold', name: 'Wait', duration: '00:01' },
+  ]);
+  t.after(app.close);
+  const log = (text: string | RegExp) => page.locator('#drawer').getByText(text).waitFor();
+
+  await page.locator('#goBtn').click();
+  await log(/thunder\.wav/);
+  await page.locator('#goBtn').click();
+  await log('Hold finished');
+
+  copyFileSync(await makeMedia({ type: 'wav', seconds: 1, sound: [440] }), missing);
+  await page.getByText('Thunder', { exact: true }).click();
+  await page.locator('#goBtn').click();
+  await log('Cue 1 finished');
+});
