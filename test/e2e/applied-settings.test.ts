@@ -11,18 +11,21 @@ test('settings that another window saves apply in the workspace at once', async 
   const settings = await app.page('settings');
   await start.getByRole('button', { name: 'New Project' }).click();
   const workspace = await app.page('workspace');
+  await workspace.locator('#drawer', { hasText: 'ready' }).waitFor();
   const log = async () => {
     const lines = await workspace.locator('#drawer > *').allTextContents();
     return lines.map((line) => line.replace(/^\[.*?\] /, ''));
   };
+  const before = (await log()).length;
+  const news = async () => (await log()).slice(before);
 
   await settings.evaluate(() => PageBridge.saveSettings({ recovery: { intervalMinutes: 7 } }));
-  await until('the first settings', async () => (await log()).length === 1);
+  await until('the first settings', async () => (await news()).length === 1);
   await settings.evaluate(() =>
     PageBridge.saveSettings({ audio: { outputProfiles: [{ name: 'Foyer' }] } }),
   );
-  await until('the new profile', async () => (await log()).length === 3);
-  assert.deepEqual(await log(), [
+  await until('the new profile', async () => (await news()).length === 3);
+  assert.deepEqual(await news(), [
     'Settings applied to Tavolen runtime',
     'Settings applied to Tavolen runtime',
     'Project marked unsaved due to Settings change',

@@ -11,7 +11,7 @@ test('cues are grouped and go from list to list by mouse', async (t) => {
   const page = await newProject(app);
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
   const tab = (name: string) => page.getByRole('tab', { name });
-  const row = (name: string) => page.getByText(name, { exact: true });
+  const row = (name: string) => page.locator('#cueTableBody').getByText(name, { exact: true });
 
   for (const cue of ['Hold', 'Group', 'Hold']) await press(cue);
   await row('Hold Cue 2').dragTo(row('Group Cue 1'));

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { before, test } from 'node:test';
+import type { Page } from 'playwright-core';
 import { startTavolen } from '../support/app';
 import { processesOf } from '../support/processes';
 import { leaveBy } from '../support/steps';
@@ -12,7 +13,7 @@ import { until } from '../support/until';
 before(() => {
   const folder = temporaryFolder();
   for (const name of ['First', 'Second', 'Third']) {
-    writeFileSync(path.join(folder, `${name}.tavl`), '{}');
+    writeFileSync(path.join(folder, `${name}.tavl`), '[]');
   }
   process.chdir(folder);
 });
@@ -26,10 +27,10 @@ test('later starts bring their shows into the one workspace, during start-up too
   const duringStartUp = app.secondStart(['Second.tavl']);
   const workspace = await app.page('workspace');
   assert.equal((await duringStartUp).code, 0);
-  await until('the second show', async () => (await workspace.title()).includes('Second'));
+  await opened(workspace, 'Second');
 
   assert.equal((await app.secondStart(['Third.tavl'])).code, 0);
-  await until('the third show', async () => (await workspace.title()).includes('Third'));
+  await opened(workspace, 'Third');
   assert.equal(workspace.context().pages().length, 1);
 });
 
@@ -62,3 +63,7 @@ test('a start while the application quits waits for its end and starts anew', as
   assert.equal(await app.exited, 0);
   await app.page('start');
 });
+
+async function opened(workspace: Page, show: string): Promise<void> {
+  await workspace.locator('#drawer', { hasText: `Show loaded: ${path.resolve(show)}` }).waitFor();
+}

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { startTavolen } from '../support/app';
-import { newProject } from '../support/steps';
+import { leaveBy, newProject } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
@@ -34,14 +34,13 @@ test('the page keeps a copy of the visible list, whatever ends it', async (t) =>
   await page.evaluate(() => localStorage.clear());
 
   await add(page, 'Group');
-  const gone = page.waitForEvent('close');
   await page.close({ runBeforeUnload: true });
-  await gone;
+  await leaveBy(page, 'Close Project');
   await app.close();
 
   app = await startTavolen({ userData });
   assert.equal(
-    await storedCues(await newProject(app)),
+    await storedCues(await app.page('start')),
     'Hold Cue 1, Hold Cue 2, Hold Cue 3, Group Cue 1',
   );
 });
