@@ -52,67 +52,77 @@ export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>)
       : bridge.prepareNativeAudioRange(path, sampleRate, CHANNELS, startSeconds, seconds);
   }
 
-  async function begin(wanted: WantedSound, holdings: Holdings, timeoutMs = RANGE_TIMEOUT_MS) {
+  /** Holds what is decoded; `wait` asks until it is there. */
+  async function hold(wanted: WantedSound, holdings: Holdings, timeoutMs = RANGE_TIMEOUT_MS) {
     const { preparationHandle: handle } = unwrapNativePreparationResult(await ask(wanted));
     const release = holdings.own(() => void bridge.releaseNativePreparedAudio(handle));
-    try {
-      await isReady(wanted.path, handle, holdings, clock.now() + timeoutMs);
-    } catch (error) {
-      release();
-      throw error;
+    const latest = clock.now() + timeoutMs;
+
+    async function wait<Got>(get: () => Promise<Got | null>): Promise<Got> {
+      // What is ready already answers at once.
+      for (let pause = 1; ; pause = Math.min(LONGEST_POLL_MS, pause * 2)) {
+        holdings.check();
+        const got = await get();
+        holdings.check();
+        if (got !== null) return got;
+        const { state, error } = await stateOf(handle);
+        if (state === 'failed' || state === 'cancelled') {
+          throw new Error(error || `${wanted.path} could not be prepared.`);
+        }
+        if (clock.now() > latest) {
+          throw new Error(`PREPARED_AUDIO_NOT_READY: ${wanted.path} could not be decoded in time.`);
+        }
+        if (state === 'ready') continue;
+        await new Promise<void>((resolve) => clock.after(pause, resolve));
+      }
     }
-    return { handle, release };
+    const waitOrRelease: typeof wait = (get) =>
+      wait(get).catch((error) => {
+        release();
+        throw error;
+      });
+    return { handle, release, wait: waitOrRelease };
   }
 
-  async function isReady(path: string, handle: Handle, holdings: Holdings, latest: number) {
-    // What is ready already answers within a millisecond or two.
-    for (let pause = 1; ; pause = Math.min(LONGEST_POLL_MS, pause * 2)) {
-      holdings.check();
-      const { state, error } = unwrapNativePreparationResult(
-        await bridge.getNativeAudioPreparationState(handle),
-      );
-      if (state === 'ready') return holdings.check();
-      if (state === 'failed' || state === 'cancelled') {
-        throw new Error(error || `${path} could not be prepared.`);
-      }
-      if (clock.now() > latest) {
-        throw new Error(`PREPARED_AUDIO_NOT_READY: ${path} could not be decoded in time.`);
-      }
-      await new Promise<void>((resolve) => clock.after(pause, resolve));
-    }
+  async function stateOf(handle: Handle) {
+    return unwrapNativePreparationResult(await bridge.getNativeAudioPreparationState(handle));
+  }
+
+  async function lease(handle: Handle, holdings: Holdings, first: number, count: number) {
+    const reply = await bridge.acquireNativePreparedAudio(handle, { first, count });
+    if (!reply.ok) return null;
+    const { leaseHandle } = reply.result;
+    const end = () => void bridge.releaseNativePreparedAudioLease(leaseHandle);
+    return { ...reply.result, release: holdings.own(end) };
   }
 
   return {
-    ready: async (...wanted) => (await begin(...wanted)).release,
+    async ready(wanted, holdings, timeoutMs) {
+      const { handle, release, wait } = await hold(wanted, holdings, timeoutMs);
+      await wait(async () => ((await stateOf(handle)).state === 'ready' ? true : null));
+      return release;
+    },
 
     async take(wanted, holdings, timeoutMs) {
-      const { handle, release: releasePreparation } = await begin(wanted, holdings, timeoutMs);
-      const lease = async (first: number, count: number) => {
-        const { pcm, ...rest } = unwrapNativePreparationResult(
-          await bridge.acquireNativePreparedAudio(handle, { first, count }),
-        );
-        const end = () => void bridge.releaseNativePreparedAudioLease(rest.leaseHandle);
-        return { pcm, ...rest, release: holdings.own(end) };
+      const { handle, release, wait } = await hold(wanted, holdings, timeoutMs);
+      const { leaseHandle, sampleRate, channels, frameCount, ...held } = await wait(() =>
+        lease(handle, holdings, 0, 0),
+      );
+      return {
+        leaseHandle,
+        sampleRate,
+        channels,
+        frameCount,
+        async read(first, count) {
+          const part = await lease(handle, holdings, first, count);
+          part?.release();
+          return part?.pcm ?? new Float32Array(0);
+        },
+        release() {
+          held.release();
+          release();
+        },
       };
-      try {
-        const { pcm: _, release: releaseLease, ...sound } = await lease(0, 0);
-        holdings.check();
-        return {
-          ...sound,
-          async read(first, count) {
-            const part = await lease(first, count);
-            part.release();
-            return part.pcm;
-          },
-          release() {
-            releaseLease();
-            releasePreparation();
-          },
-        };
-      } catch (error) {
-        releasePreparation();
-        throw error;
-      }
     },
   };
 }

@@ -27,18 +27,15 @@ export function createStartWasapi(
     holdings.own(() => {
       voice.gone = requests.destroy(voice);
     });
-    await requests.load(voice, sound);
-    holdings.check();
-    if (isLong(wanted)) {
-      voice.offsetSeconds = wanted.range.startSeconds;
-      await longAudio.feed(voice, wanted, sound);
-    } else {
-      voice.endSeconds = sound.frameCount / sound.sampleRate;
-      await requests.close(voice);
-      if (atSeconds > 0) await requests.seek(voice, atSeconds);
-    }
-    holdings.check();
-    await services.mixer.prepareForRelease(voice.active);
+    if (isLong(wanted)) voice.offsetSeconds = wanted.range.startSeconds;
+    else voice.endSeconds = sound.frameCount / sound.sampleRate;
+    // They are carried out in this order; GO needn't wait for each answer.
+    await Promise.all([
+      requests.load(voice, sound),
+      isLong(wanted) ? longAudio.feed(voice, wanted, sound) : requests.close(voice),
+      !isLong(wanted) && atSeconds > 0 && requests.seek(voice, atSeconds),
+      services.mixer.prepareForRelease(voice.active),
+    ]);
     holdings.check();
     // The engine holds the samples itself now.
     sound.release();
