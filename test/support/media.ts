@@ -10,8 +10,11 @@ export interface Media {
   /** The ending of the file, such as `wav` or `mp4`. `ffmpeg` chooses codecs that are usual for it. */
   type: string;
   seconds: number;
-  /** What each channel holds: a tone of so many Hz, noise, or silence. */
-  sound?: readonly (number | 'noise' | 'silence')[];
+  /**
+   * What each channel holds: a tone of so many Hz, noise, silence, or 0.5 throughout, by which
+   * every change of a level can be seen.
+   */
+  sound?: readonly (number | 'noise' | 'silence' | 'steady')[];
   /** 48000 when missing. */
   sampleRate?: number;
   /** One colour, such as `#ff0000`, or the picture `test`, which moves and shows the time. */
@@ -44,6 +47,7 @@ function soundInput({ sound, sampleRate = 48_000, seconds }: Media): string[] {
   if (!sound) return [];
   const channels = sound.map((signal, i) => {
     if (signal === 'silence') return '0';
+    if (signal === 'steady') return '0.5';
     // Each channel starts its noise from another seed, and always from the same.
     if (signal === 'noise') return `if(eq(n,0),st(0,${i + 1}))*0+random(0)-0.5`;
     return `0.5*sin(2*PI*${signal}*t)`;

@@ -1,0 +1,116 @@
+import assert from 'node:assert/strict';
+import { readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { after, before, test } from 'node:test';
+import type { Page } from 'playwright-core';
+import { type RunningTavolen, startTavolen } from '../support/app';
+import { makeMedia } from '../support/media';
+import { temporaryFolder } from '../support/temporary-folder';
+import { until } from '../support/until';
+
+const OUTPUTS = 8;
+const RATE = 48_000;
+/** The files hold this throughout, so the capture shows the gain of each cue. */
+const FULL = 0.5;
+
+const folder = temporaryFolder();
+const captured = path.join(folder, 'captured.wav');
+const show = path.join(folder, 'levels.tavl');
+let app: RunningTavolen;
+let page: Page;
+
+before(async () => {
+  const encoding = ['-c:a', 'pcm_f32le'];
+  const [short, long] = await Promise.all(
+    [4, 60].map((seconds) => makeMedia({ type: 'wav', seconds, sound: ['steady'], encoding })),
+  );
+  /** Each cue has an output of its own. */
+  const cue = (output: number, name: string, fields: object) => ({
+    id: name,
+    number: `${output}`,
+    name,
+    type: 'Audio',
+    mixerOutputRouting: Array.from({ length: OUTPUTS }, (_, index) => ({
+      output: index + 1,
+      leftSource: index + 1 === output ? '1' : '0',
+      rightSource: '0',
+    })),
+    ...fields,
+  });
+  const fade = { fadeInEnabled: true, fadeInTime: '1', fadeOutEnabled: true, fadeOutTime: '2' };
+  const stopFade = { stopFadeEnabled: true, stopFadeTime: '1' };
+  const cues = [
+    cue(1, 'Fades', { file: short, ...fade }),
+    cue(2, 'Stays', { file: long, ...stopFade, mixerSourceDb: -20 }),
+  ];
+  writeFileSync(show, JSON.stringify({ cues }));
+  const capture = [`--audio-capture=${captured}`, `--audio-capture-outputs=${OUTPUTS}`];
+  app = await startTavolen({ args: [show, ...capture] });
+  page = await app.page('workspace');
+  await page.getByText('Show loaded').waitFor();
+});
+after(() => app.close());
+
+async function go(name: string): Promise<void> {
+  await page.locator('#cueTableBody').getByText(name).click();
+  await page.locator('#goBtn').click();
+}
+
+/** The gain of the cue on this output since it was first heard. */
+function gains(output: number): Float32Array {
+  const bytes = readFileSync(captured);
+  const sound = bytes.subarray(bytes.indexOf('data') + 8);
+  const frames = Math.floor(sound.length / (4 * OUTPUTS));
+  const all = Float32Array.from(
+    { length: frames },
+    (_, frame) => sound.readFloatLE(4 * (frame * OUTPUTS + output - 1)) / FULL,
+  );
+  return all.subarray(all.findIndex((gain) => gain > 0));
+}
+
+/** The greatest change from one sample to the next. */
+function steepest(levels: Float32Array): number {
+  return levels.reduce(
+    (most, level, at) => Math.max(most, Math.abs(level - (levels[at - 1] ?? level))),
+    0,
+  );
+}
+
+test('a cue fades in with its first sound and out to silence at its end, evenly', async () => {
+  await go('Fades');
+  await page.getByText('Cue 1 finished').waitFor();
+  const heard = gains(1).subarray(0, 4 * RATE);
+  for (const [second, gain] of [
+    [0.5, 0.5],
+    [1.5, 1],
+    [2.5, 0.75],
+    [3, 0.5],
+    [3.5, 0.25],
+    [3.99, 0],
+  ] as const) {
+    const found = heard[second * RATE] ?? 0;
+    assert.ok(Math.abs(found - gain) < 0.05, `${found} at ${second} s`);
+  }
+  // A staircase of 25 ms would have steps of 0.0125 and more.
+  assert.ok(steepest(heard) < 0.001, `steps of ${steepest(heard)}`);
+});
+
+test('the master fader halves what is heard, and stopping fades as set', async () => {
+  await go('Stays');
+  await until('the cue', () => gains(2).length > RATE / 2);
+  await page.locator('#masterVolumeFader').evaluate((fader: HTMLInputElement) => {
+    fader.value = '-6';
+    fader.dispatchEvent(new Event('input'));
+  });
+  const level = () => gains(2).at(-1) ?? 0;
+  await until('half the level', () => Math.abs(level() - 0.1 * 10 ** (-6 / 20)) < 1e-4);
+  const stoppedAt = gains(2).length;
+  await page.locator('#previewStopBtn').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Stop' }).click();
+  await until('silence', () => level() === 0);
+  const fading = gains(2)
+    .subarray(stoppedAt)
+    .filter((gain) => gain > 0 && gain < 0.05);
+  assert.ok(Math.abs(fading.length / RATE - 1) < 0.1, `${fading.length / RATE} s`);
+  assert.ok(steepest(gains(2)) < 0.001);
+});
