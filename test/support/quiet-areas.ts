@@ -22,7 +22,7 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
   const world: Pick<Services, 'clock'> = { clock };
   const services = world as Services;
   const others = {
-    bridge: {},
+    bridge: { markNativeWasapiAuthorityFailure: done },
     log: nothing,
     watchdogLog: nothing,
     transport: {

@@ -7,8 +7,7 @@ import { createPause, type Pause } from './pause';
 import { createSchedule, type Schedule } from './schedule';
 import { createSeek, type Seek } from './seek';
 import { createShutdown, type Shutdown } from './shutdown';
-import { createStarts, type Starts } from './start';
-import { createMediaPlayer, type MediaPlayer } from './start/media-player';
+import { createMediaPlayer, createStarts, type MediaPlayer, type Starts } from './start';
 import { createStop, type Stop } from './stop';
 import { createStopAll, type StopAll } from './stop-all';
 

@@ -43,7 +43,7 @@ export function createGo(engine: Engine): Go {
     if (!list) return;
     if (!isPlayableCue(cue)) {
       passOver(cue, list, how);
-    } else if (engine.getActiveCue(cue)?.pausedAt != null) {
+    } else if (engine.getActiveCue(cue)?.pausedAt != null && !engine.isStoppingAll()) {
       // A cue doesn't start twice.
       engine.resumeCue();
     } else {

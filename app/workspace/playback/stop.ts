@@ -1,3 +1,4 @@
+import { errorText } from '../../morvane-core/error-text';
 import { type Cue, getCueFadeSettings, runtimeGains, setCueRuntimeState } from '../show-model';
 import type { Engine } from './engine';
 import { releasePlayer } from './release-player';
@@ -72,11 +73,15 @@ export function createStop(engine: Engine): Stop {
       const message = seconds > 0 ? `Stop fade ${seconds}s` : 'Stopping cue';
       setCueRuntimeState(run.cue, 'STOPPING', message);
       if (sounds && seconds > 0) {
-        ramps.set(run, services.mixer.fades.rampActiveCueTransportGain(run, 0, seconds));
+        ramps.set(run, fadeOut(run, seconds));
       }
     }
     engine.changed();
     await Promise.allSettled(branch.map((run) => ramps.get(run)));
+  }
+
+  async function fadeOut(run: Run, seconds: number): Promise<boolean> {
+    return services.mixer.fades.rampActiveCueTransportGain(run, 0, seconds);
   }
 
   function endActiveCue(run: Run, how?: StopOptions): void {
@@ -88,8 +93,12 @@ export function createStop(engine: Engine): Stop {
   function silence(run: Run): Promise<void> {
     run.phase = 'ended';
     run.timers.end();
-    services.mixer.activeCueStopping(run);
-    services.mixer.fades.cancelActiveCueTransportFade(run);
+    try {
+      services.mixer.activeCueStopping(run);
+      services.mixer.fades.cancelActiveCueTransportFade(run);
+    } catch (error) {
+      services.watchdogLog('stop-step-failed', { cueId: run.id, error: errorText(error) });
+    }
     return releasePlayer(run, services);
   }
 

@@ -42,7 +42,15 @@ export function createAudioStart(engine: Engine): Start {
       if (by === 'none') throw new Error('The selected sound engine may not play it.');
       at = await (by === 'native' ? playNative(run) : engine.startPlayer(run, source));
     } catch (error) {
-      throw new CueError(`Audio play error: ${nameOfFile(run.cue)}: ${errorText(error)}`);
+      const text = `${nameOfFile(run.cue)}: ${errorText(error)}`;
+      if (by === 'native' && engine.isActiveCueStillRunning(run)) {
+        const { number, name } = run.cue;
+        services.bridge.markNativeWasapiAuthorityFailure(text, {
+          cueNumber: number,
+          cueName: name,
+        });
+      }
+      throw new CueError(`Audio play error: ${text}`);
     }
     engine.beginCue(run, at);
     mixer.fades.beginCueFadeIn(run);

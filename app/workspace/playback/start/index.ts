@@ -6,6 +6,8 @@ import { createTimecodeStart } from './timecode';
 import { createHoldStart, createTimedStart } from './timed';
 import { createVideoStart } from './video';
 
+export { createMediaPlayer, type MediaPlayer } from './media-player';
+
 /**
  * Starts one type of cue: readies what it is heard and seen through, calls `beginCue` when that
  * begins, and sees to its end. Goes through `during` at every wait. Throws what is wrong.

@@ -74,7 +74,8 @@ export function createMediaPlayer(engine: Engine): MediaPlayer {
     if (!loop || run.phase !== 'playing' || run.pausedAt !== null) return false;
     if (!atEnd && player.currentTime < loop.loopOut - TURN_BEFORE_SECONDS) return false;
     player.currentTime = loop.loopIn;
-    playMedia(run);
+    // The watchdog sees when it stands still.
+    playMedia(run).catch(() => {});
     return true;
   }
 
