@@ -34,7 +34,7 @@ export interface Playback {
 
   /** For whoever plays a cue: its media has ended, so its Delay Out and what follows begin. */
   finishCueWithPostWait(active: ActiveCue, message?: string): void;
-  /** Where the cue's media stands, in seconds; 0 until it is heard or seen. */
+  /** Where the cue's media stands, in seconds; until it is heard or seen, where it will begin. */
   getMediaSeconds(active: ActiveCue): number;
   /** For whoever plays a cue: its media stands at this second now. */
   setMediaSeconds(active: ActiveCue, seconds: number): void;
