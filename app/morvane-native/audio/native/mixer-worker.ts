@@ -34,8 +34,9 @@ async function findDevices(): Promise<OutputDevices> {
 }
 
 async function work(): Promise<void> {
-  warmUp();
   const devices = await findDevices();
+  // Meanwhile the page opens.
+  warmUp();
   const output = createOutput({ devices, mixer, state, lost: (lost) => tell({ lost }) });
 
   async function outcomeOf(doing: Promise<void>): Promise<Outcome> {
