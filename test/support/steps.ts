@@ -18,3 +18,8 @@ export async function leaveBy(page: Page, button: string): Promise<void> {
     .catch(() => {});
   await gone;
 }
+
+/** Runs an entry of the workspace's menus by its name, like "saveAs". */
+export async function runMenu(page: Page, action: string): Promise<void> {
+  await page.locator(`[data-menu-action="${action}"]`).dispatchEvent('click');
+}
