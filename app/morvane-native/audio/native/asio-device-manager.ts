@@ -63,7 +63,7 @@ const asio: AsioModule = {
     const view = stream.seenBy('asio');
     const reused =
       view.state === 'running' && view.endpoint.id === driver.endpoint.id && !request.forceReopen;
-    if (request.forceReopen) stream.close('asio');
+    if (request.forceReopen) stream.close('asio', true);
     const refusal = reused
       ? null
       : (stream.open('asio', driver.endpoint.id) ?? stream.start('asio'));

@@ -79,7 +79,7 @@ export function startMixerThread({ capture, onReport, onDied }: MixerThreadNeeds
       outcomes.clear();
       if (outcome) return outcome;
       // What comes too late must not play unnoticed.
-      port.postMessage({ stream: 'close' } satisfies Order);
+      port.postMessage({ stream: 'close', atOnce: true } satisfies Order);
       return { ok: false, error: 'The audio output does not answer.', endpoint: null };
     },
 

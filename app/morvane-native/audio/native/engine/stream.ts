@@ -10,7 +10,8 @@ export interface Stream {
   open(by: EngineName, endpointId: string): Refusal;
   start(by: EngineName): Refusal;
   stop(by: EngineName): void;
-  close(by: EngineName): void;
+  /** The device is let go a little later, unless it has to be `atOnce`. */
+  close(by: EngineName, atOnce?: boolean): void;
   seenBy(engine: EngineName): StreamView;
   /** It has ended by itself. */
   lost(error: string): void;
@@ -61,9 +62,9 @@ export function createStream({ ask, send, onTaken }: StreamNeeds): Stream {
       view = { state: 'open', endpoint: view.endpoint };
     },
 
-    close(engine) {
+    close(engine, atOnce) {
       if (owner !== engine) return;
-      if ('endpoint' in view) send({ stream: 'close' });
+      if ('endpoint' in view) send({ stream: 'close', atOnce });
       view = { state: 'closed' };
     },
 

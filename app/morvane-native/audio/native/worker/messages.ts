@@ -21,7 +21,8 @@ export type StreamQuestion =
   /** Opens the default endpoint when no stream is open. */
   | { stream: 'start-ltc'; session: number; settings: LtcSettings };
 
-export type StreamOrder = StreamQuestion | { stream: 'stop' } | { stream: 'close' };
+export type StreamOrder =
+  StreamQuestion | { stream: 'stop' } | { stream: 'close'; atOnce?: boolean };
 
 export type LtcOrder =
   | { ltc: 'pause'; session: number }

@@ -4,6 +4,12 @@ import type { Endpoint, OutputDevices, Sink } from '../sinks/output-devices';
 import type { LtcOrder, StreamOrder } from './messages';
 import { type StreamState, stream } from './stream-state';
 
+/**
+ * A device plays on for so long after it was stopped or closed: what fades out is heard to its end,
+ * and the next cue finds the device running.
+ */
+const LINGER_MS = 1000;
+
 export interface Output {
   /** Carries out one order after the other. Rejects with a text for the operator. */
   order(order: StreamOrder): Promise<void>;
@@ -30,6 +36,7 @@ export function createOutput({ devices, mixer, state, lost }: OutputNeeds): Outp
   /** Whether the callers have opened the stream. */
   let forVoices = false;
   let last: Promise<unknown> = Promise.resolve();
+  let settling: NodeJS.Timeout | undefined;
   mixer.voicesHeld = true;
 
   function render(target: Float32Array, channels: number): void {
@@ -99,6 +106,16 @@ export function createOutput({ devices, mixer, state, lost }: OutputNeeds): Outp
     if (!forVoices) closeDevice();
     else if (mixer.voicesHeld) stopDevice();
   }
+  function settleSoon(): void {
+    clearTimeout(settling);
+    settling = setTimeout(() => inTurn(settle), LINGER_MS);
+  }
+
+  function inTurn(task: () => void | Promise<void>): Promise<void> {
+    const done = last.then(task);
+    last = done.catch(() => undefined);
+    return done;
+  }
 
   async function carryOut(order: StreamOrder): Promise<void> {
     switch (order.stream) {
@@ -112,16 +129,17 @@ export function createOutput({ devices, mixer, state, lost }: OutputNeeds): Outp
         return;
       case 'stop':
         mixer.holdVoices();
-        return settle();
+        return settleSoon();
       case 'close':
         mixer.holdVoices();
         forVoices = false;
-        return settle();
+        if (order.atOnce) closeDevice();
+        return settleSoon();
       case 'start-ltc': {
         const endpoint = open?.endpoint ?? (await openDevice(''));
         const { output } = order.settings;
         if (output >= endpoint.channels) {
-          settle();
+          settleSoon();
           throw new Error(
             `Output ${output + 1} doesn't exist: ${endpoint.name} has ${endpoint.channels}.`,
           );
@@ -133,11 +151,7 @@ export function createOutput({ devices, mixer, state, lost }: OutputNeeds): Outp
   }
 
   return {
-    order(order) {
-      const done = last.then(() => carryOut(order));
-      last = done.catch(() => undefined);
-      return done;
-    },
+    order: (order) => inTurn(() => carryOut(order)),
     endpoint: () => open?.endpoint ?? null,
 
     timecode(order) {
@@ -147,7 +161,7 @@ export function createOutput({ devices, mixer, state, lost }: OutputNeeds): Outp
       else if (order.ltc !== 'stop') signal.paused = order.ltc === 'pause';
       else {
         mixer.ltc.delete(order.session);
-        settle();
+        settleSoon();
       }
     },
   };
