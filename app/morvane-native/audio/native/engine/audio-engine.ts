@@ -46,7 +46,10 @@ function createAudioEngine(): AudioEngine {
   const ask = (question: StreamQuestion): Outcome =>
     thread?.ask(question) ?? { ok: false, error: notReady, endpoint: null };
   const send = (order: Order) => thread?.send(order);
-  const voices = createVoices((mixer) => send({ mixer }));
+  const voices = createVoices({
+    call: (mixer) => send({ mixer }),
+    unavailable: () => (thread ? null : notReady),
+  });
   const stream = createStream({ ask, send, onTaken: voices.removeAll });
   const timecode = createTimecodeSessions({ ask, send });
 

@@ -52,7 +52,13 @@ export interface Voices {
   forget(): void;
 }
 
-export function createVoices(call: (call: MixerCall) => void): Voices {
+interface VoicesNeeds {
+  call(call: MixerCall): void;
+  /** Why there is no mixer at the moment. */
+  unavailable(): Refusal;
+}
+
+export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
   const held = new Map<VoiceId, HeldVoice>();
   const unknown = 'This voice is not loaded.';
 
@@ -77,6 +83,8 @@ export function createVoices(call: (call: MixerCall) => void): Voices {
 
   return {
     load(id, pcm, { gain, armed, last }) {
+      const refusal = unavailable();
+      if (refusal !== null) return refusal;
       const numbers = new Float64Array(new SharedArrayBuffer(8 * REPORT_LENGTH));
       held.set(id, {
         report: numbers,

@@ -1,19 +1,7 @@
 /**
  * What both audio modules need of the application. They play through a hidden page of the desktop's
  * browser, which this folder doesn't know. So the main process hands them a way to open it, once,
- * as soon as the desktop runs:
- *
- *     const { connectToApplication } = ...; // of either module: both share one mixer
- *     connectToApplication({
- *       args: start.args,
- *       openOutputPage: (beforePage) =>
- *         desktop.openHiddenPage({
- *           page: path.join(appFolder, 'sound-output/sound-output.html'),
- *           beforePage,
- *         }),
- *     });
- *
- * Until then there are no devices, and opening a stream fails. Everything else works at any time.
+ * as soon as the desktop runs. Until then there are no devices, and nothing can be loaded.
  */
 export interface AudioHost {
   /** The application's own command line: `--audio-capture[=FILE]` and `--audio-capture-outputs=N`. */
