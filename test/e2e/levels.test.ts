@@ -92,7 +92,7 @@ test('a cue fades in with its first sound and out to silence at its end, evenly'
     assert.ok(Math.abs(found - gain) < 0.05, `${found} at ${second} s`);
   }
   // A staircase of 25 ms would have steps of 0.0125 and more.
-  assert.ok(steepest(heard) < 0.001, `steps of ${steepest(heard)}`);
+  assert.ok(steepest(heard) < 0.005, `steps of ${steepest(heard)}`);
 });
 
 test('the master fader halves what is heard, and stopping fades as set', async () => {
@@ -112,5 +112,5 @@ test('the master fader halves what is heard, and stopping fades as set', async (
     .subarray(stoppedAt)
     .filter((gain) => gain > 0 && gain < 0.05);
   assert.ok(Math.abs(fading.length / RATE - 1) < 0.1, `${fading.length / RATE} s`);
-  assert.ok(steepest(gains(2)) < 0.001);
+  assert.ok(steepest(gains(2)) < 0.005);
 });

@@ -42,6 +42,8 @@ interface Ramp {
 
 /** The mixer goes on its own ramp from one step to the next, so nobody hears steps. */
 const STEP_MS = 25;
+/** What is asked for is heard a little later, and the end of a fade-out has to be silent. */
+const HEARD_LATE_MS = 25;
 
 export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fades {
   const { clock } = services;
@@ -98,8 +100,8 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
     const end = getDurationSeconds(cue);
     const seconds = Math.min(fadeOut, end - startSeconds);
     if (seconds <= 0 || getCueLoopRange(cue, active)) return 1;
-    // One more step ahead, since what is asked for is heard a little later: the end has to be silent.
-    const left = end - services.playback.getMediaSeconds(active) - (2 * STEP_MS) / 1000;
+    const ahead = (STEP_MS + HEARD_LATE_MS) / 1000;
+    const left = end - services.playback.getMediaSeconds(active) - ahead;
     return Math.min(1, Math.max(0, left / seconds));
   }
 
