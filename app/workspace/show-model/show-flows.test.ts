@@ -188,3 +188,25 @@ test('a snapshot is written when there is something new to keep', async () => {
   await saveAsGala();
   assert.equal(await written(), false);
 });
+
+test('a package is opened like any show, and says what it lacks', async () => {
+  const { show, cueList } = services;
+  const said: string[] = [];
+  cueList.setTemporaryStatusMessage = (message) => said.push(message);
+  const imported = {
+    ...{ ok: true, canceled: false, path: GALA, data: OTHER, mediaCount: 3 },
+    ...{ missingMedia: [{}], externalMedia: [], packagePath: '', importFolder: '' },
+  } as unknown as Awaited<ReturnType<PageBridge['importMorvanePackage']>>;
+  answers.importMorvanePackage = async () => imported;
+
+  await show.importMorvanePackageFromFileMenu();
+  assert.deepEqual([said.splice(0), names()], [[], 'Hold Cue 1']);
+  says = [true];
+  await show.importMorvanePackageFromFileMenu();
+  assert.equal(said.splice(0).at(-1), 'Package imported • 3 media • 1 missing');
+  assert.deepEqual([names(), show.file.path, show.file.saved], ['Other', GALA, true]);
+
+  answers.importMorvanePackage = async () => ({ ...imported, data: '{' }) as typeof imported;
+  await show.importMorvanePackageFromFileMenu();
+  assert.equal(said.at(-1), 'Package import failed');
+});

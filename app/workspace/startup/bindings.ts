@@ -43,6 +43,7 @@ export function bindPage(services: BindingNeeds): void {
     ['the splitters', () => cueList.setupSplitters()],
     ['the cue tools', () => bindCueTools(services)],
     ['Edit mode', () => cueList.setWorkspaceMode('edit')],
+    ['the layout', () => cueList.applySavedLayout()],
     ['the diagnostic log', () => watchdogLog('session-summary', { stage: 'renderer-ready' })],
     [
       'menu commands',

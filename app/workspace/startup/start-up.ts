@@ -12,7 +12,7 @@ const VERSION = 'v1.1.0';
  * Nothing that fails on the way keeps the rest from working.
  */
 export async function startUp(services: BindingNeeds): Promise<void> {
-  const { bridge, settings, show, cueList, control, log } = services;
+  const { bridge, settings, show, control, log } = services;
   settings.bindRuntimeSettingsBridge();
   const settingsApply = settings.loadRuntimeSettings();
   bindPage(services);
@@ -27,11 +27,10 @@ export async function startUp(services: BindingNeeds): Promise<void> {
   try {
     const reply = await bridge.getStartupCommand();
     first = (reply.ok && reply.command) || waiting.shift();
-    cueList.applySavedLayout();
     if (first && isNext(first)) await runCommand(services, first);
     else restoreLastList(services);
   } catch (error) {
-    log(`The show could not be opened: ${errorText(error)}`);
+    log(`Workspace startup initialization failed: ${errorText(error)}`);
   }
   document.body.classList.remove('startup-workspace-pending');
   document.body.ariaBusy = null;
