@@ -1,0 +1,54 @@
+import assert from 'node:assert/strict';
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { test } from 'node:test';
+import { startTavolen } from '../support/app';
+import { makeMedia } from '../support/media';
+import { startSoundDevice } from '../support/sound-device';
+import { temporaryFolder } from '../support/temporary-folder';
+
+test('each cue sounds on its own output, at its level, from its In point to its end', async (t) => {
+  const device = await startSoundDevice();
+  t.after(device.end);
+  device.addOutput('foldback');
+  const file = await makeMedia({ type: 'wav', seconds: 4, sound: ['steady'] });
+  const half = { cueEditorMarkers: { in: 50, out: 100, markers: [] } };
+  const cues = [
+    { number: '1', type: 'Audio', file, durationSeconds: 4, mixerSourceDb: -6, ...half },
+    { number: '2', type: 'Audio', file, durationSeconds: 4, audioOutput: 'foldback', ...half },
+    { number: '3', type: 'Audio', file, durationSeconds: 4, audioOutput: 'sold', ...half },
+  ];
+  const outputProfiles = [
+    { id: 'standard', name: 'Default', isDefault: true, systemDeviceId: 'default' },
+    { id: 'foldback', name: 'Stage left', systemDevice: 'foldback', systemDeviceId: 'elsewhere' },
+  ];
+  const show = path.join(temporaryFolder(), 'standard.tavl');
+  const audio = { engine: 'standard', outputProfiles };
+  writeFileSync(show, JSON.stringify({ cues, projectSettings: { audio } }));
+  const app = await startTavolen({ args: [show], environment: device.environment });
+  t.after(app.close);
+  const page = await app.page('workspace');
+  const log = (text: string | RegExp) => page.locator('#drawer').getByText(text).waitFor();
+  await log(/Show loaded/);
+
+  const recording = await device.record();
+  await page.locator('#goBtn').click();
+  await log('Cue 1 finished');
+  const heard = recording.samples().filter((sample) => sample !== 0);
+  const level = 0.5 * 10 ** (-6 / 20);
+  // Left and right.
+  const full = heard.filter((sample) => Math.abs(sample - level) < 0.001).length / 2 / 48_000;
+  assert.ok(Math.abs(full - 2) < 0.2, `${full} s at full level`);
+
+  const before = recording.samples().length;
+  await page.locator('#goBtn').click();
+  await log('Cue 2 finished');
+  await page.locator('#goBtn').click();
+  await log(/Reselect the sold output/);
+  assert.ok(
+    recording
+      .samples()
+      .subarray(before)
+      .every((sample) => sample === 0),
+  );
+});
