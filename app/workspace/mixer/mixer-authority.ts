@@ -1,3 +1,4 @@
+import type { Voice } from '../audio-transport';
 import type { ActiveCue } from '../playback';
 import type { Needs } from '../services';
 import type { OutputGains } from './routes';
@@ -15,9 +16,10 @@ export interface MixerAuthority {
 interface Channel {
   /** What the voice has, as a text; empty when nobody knows. */
   applied: string;
-  rampMs: number | undefined;
+  rampMs?: number;
   isStale: boolean;
-  sending: Promise<void> | null;
+  isSending: boolean;
+  sent: Promise<void>;
 }
 
 export function createMixerAuthority(
@@ -26,40 +28,50 @@ export function createMixerAuthority(
 ): MixerAuthority {
   const channels = new WeakMap<ActiveCue, Channel>();
 
+  function channelOf(active: ActiveCue): Channel {
+    let channel = channels.get(active);
+    if (!channel) {
+      channel = { applied: '', isStale: false, isSending: false, sent: Promise.resolve() };
+      channels.set(active, channel);
+    }
+    return channel;
+  }
+
   async function send(active: ActiveCue, channel: Channel): Promise<void> {
     let refused = '';
-    while (channel.isStale) {
-      channel.isStale = false;
-      const voice = services.transport.getVoice(active);
-      if (!voice) return;
-      const { left, right } = gainsOf(active);
-      const wanted = `${voice.engine} ${voice.id}: ${left} | ${right}`;
-      if (wanted === channel.applied) continue;
-      const { bridge } = services;
-      const reply =
-        voice.engine === 'asio'
-          ? await bridge.setAsioVoiceOutputMatrix(String(voice.id), left, right, channel.rampMs)
-          : await bridge.nativePlaybackSetVoiceOutputMatrix(voice.id, left, right, channel.rampMs);
-      refused = reply.ok ? '' : reply.lastError || reply.message || reply.status;
-      channel.applied = refused ? '' : wanted;
+    channel.isSending = true;
+    try {
+      while (channel.isStale) {
+        channel.isStale = false;
+        const voice = services.transport.getVoice(active);
+        if (!voice) return;
+        const { left, right } = gainsOf(active);
+        const wanted = `${voice.engine} ${voice.id}: ${left} | ${right}`;
+        if (wanted === channel.applied) continue;
+        const { status, ok, lastError } = await setGains(voice, { left, right }, channel.rampMs);
+        refused = ok ? '' : lastError || status;
+        channel.applied = ok ? wanted : '';
+      }
+    } finally {
+      channel.isSending = false;
     }
     if (refused) throw new Error(refused);
   }
 
+  function setGains({ engine, id }: Voice, { left, right }: OutputGains, rampMs?: number) {
+    const { bridge } = services;
+    return engine === 'asio'
+      ? bridge.setAsioVoiceOutputMatrix(String(id), left, right, rampMs)
+      : bridge.nativePlaybackSetVoiceOutputMatrix(id, left, right, rampMs);
+  }
+
   return {
     apply(active, rampMs) {
-      let channel = channels.get(active);
-      if (!channel) {
-        channel = { applied: '', rampMs, isStale: true, sending: null };
-        channels.set(active, channel);
-      }
-      const own = channel;
-      own.isStale = true;
-      own.rampMs = rampMs;
-      own.sending ??= send(active, own).finally(() => {
-        own.sending = null;
-      });
-      return own.sending;
+      const channel = channelOf(active);
+      channel.isStale = true;
+      channel.rampMs = rampMs;
+      if (!channel.isSending) channel.sent = send(active, channel);
+      return channel.sent;
     },
   };
 }
