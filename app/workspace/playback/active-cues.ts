@@ -22,7 +22,7 @@ export interface ActiveCues {
 }
 
 /** How a cue is started, apart from what the cue itself says. */
-export interface StartOptions extends Partial<Pick<Run, 'parent' | 'playedBy' | 'launch'>> {
+export interface StartOptions extends Partial<Pick<Run, 'parent' | 'playedBy'>> {
   /** Where on its card it begins, in seconds: a Delay In that lies before is left out. */
   atSeconds?: number;
   startPaused?: boolean;
@@ -56,7 +56,7 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
       return () => listeners.delete(listener);
     },
 
-    createActiveCue(cue, { parent, playedBy, launch, startPaused = false }) {
+    createActiveCue(cue, { parent, playedBy, startPaused = false }) {
       const now = services.clock.now();
       lastId += 1;
       const run: Run = {
@@ -78,8 +78,8 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
         decks: [],
         startAtSeconds: 0,
         playedBy: playedBy ?? [],
-        launch: launch ?? null,
-        childEnded: null,
+        launch: null,
+        group: null,
       };
       runs.push(run);
       byCue.set(cue, run);

@@ -2,6 +2,7 @@ import type { Cue } from '../show-model';
 import type { ActiveCue } from './active-cue';
 import { createEngine, type PlaybackServices } from './engine';
 import type { GoOptions } from './go';
+import type { Run } from './run';
 import type { ShutdownOptions } from './shutdown';
 import type { StopOptions } from './stop';
 
@@ -55,6 +56,6 @@ export function createPlayback(services: PlaybackServices): Playback {
     // Not built yet.
     getActiveCueDisplayElapsed: () => 0,
     getCueListActionDisplay: () => '',
-    getPlaylistWindow: () => ({ current: null, next: null }),
+    getPlaylistWindow: ({ group }: Run) => group?.getWindow?.() ?? { current: null, next: null },
   });
 }

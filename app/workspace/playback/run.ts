@@ -22,10 +22,24 @@ export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent'
   startAtSeconds: number;
   /** The Play cues that led to it, one started by the other. */
   readonly playedBy: readonly Cue[];
-  /** What it starts together with, in the same moment. */
-  readonly launch: Launch | null;
-  /** Of a group: what it does when something that it started is over. */
-  childEnded: ((child: Cue, how: ChildEnd) => void) | null;
+  /** What it starts together with, in the same moment. Its start asks after a first wait. */
+  launch: Launch | null;
+  /** Of a group, once it plays: how it goes through what it holds. */
+  group: GroupPlay | null;
+}
+
+export interface GroupPlay {
+  /** Plays from this second of its whole run on, Delay In aside. */
+  begin(atSeconds: number): void;
+  /** Something that it holds, at any depth, is heard or seen now, or acts. */
+  childBegan(child: Run): void;
+  childEnded(child: Run, how: ChildEnd): void;
+  /** Moves what plays to this second of the group's card. */
+  seek(seconds: number): Promise<void>;
+  /** Goes to the pass that this second of its whole run lies in, and tells where in the pass. */
+  skipPasses(seconds: number): number;
+  /** What it plays, and what comes then, as far as it goes one by one. */
+  getWindow?(): { current: Cue | null; next: Cue | null };
 }
 
 /** `stopped`: somebody asked for it. Whatever else ended the child, it has had its turn. */
@@ -48,8 +62,16 @@ export interface Deck {
 export interface Launch {
   /** For the outputs: which pictures begin together. */
   readonly pictures?: { id: string; size: number };
-  /** This one is ready. Resolves when all have begun, and rejects when it may not begin. */
-  join(run: Run): Promise<void>;
+  /** This one is ready. Resolves when all may begin, or have. */
+  join(ready: ReadyMedia): Promise<void>;
+  /** The others don't wait for this one any longer. */
+  leave(run: Run): void;
+}
+
+export interface ReadyMedia {
+  readonly run: Run;
+  /** The second from which it will be heard or seen. */
+  at: number;
 }
 
 /** What went wrong with a cue, in the words that the operator reads. */

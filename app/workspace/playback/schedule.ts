@@ -115,6 +115,7 @@ export function createSchedule(engine: Engine): Schedule {
       services.control.emitCue(isGroup ? 'group.started' : 'cue.started', cue, more);
       if (!isGroup) services.log(`Starting cue ${cue.number} ${cue.name} (${cue.type})`);
     }
+    run.parent?.group?.childBegan(run);
     engine.changed();
     // It was moved in the last moment.
     if (run.startAtSeconds !== at) engine.seekMedia(run, run.startAtSeconds);

@@ -63,6 +63,7 @@ export function createSeek(engine: Engine): Seek {
       else if (phase === 'delay-in') engine.startCueNow(run, inMedia);
       else if (phase === 'delay-out') seekDelayOut(run, media - length);
       else if (phase === 'starting') run.startAtSeconds = inMedia;
+      else if (run.group) await run.group.seek(at);
       else await seekMedia(run, inMedia);
       engine.changed();
     },

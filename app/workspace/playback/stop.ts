@@ -53,7 +53,7 @@ export function createStop(engine: Engine): Stop {
     services.log(`Stopped cue ${run.cue.number || '?'}`);
     const hasHadItsTurn = how.ended || how.error !== undefined;
     run.parent?.timers.after(0, () => {
-      run.parent?.childEnded?.(run.cue, hasHadItsTurn ? 'played' : 'stopped');
+      run.parent?.group?.childEnded(run, hasHadItsTurn ? 'played' : 'stopped');
     });
   }
 

@@ -1,9 +1,9 @@
 import { errorText } from '../../../morvane-core/error-text';
 import { setCueRuntimeState } from '../../show-model';
 import type { Engine } from '../engine';
-import { CueError, during, type Run, untilResumed } from '../run';
+import { CueError, during, type Run } from '../run';
 import type { Start } from './index';
-import { nameOfFile, outputOf, voiceOf } from './sound';
+import { nameOfFile, outputOf, releaseVoices, voiceOf } from './sound';
 
 /** Sounds through the selected native engine, or through the page's own player; never by a detour. */
 export function createAudioStart(engine: Engine): Start {
@@ -15,20 +15,10 @@ export function createAudioStart(engine: Engine): Start {
     setCueRuntimeState(run.cue, 'PREPARING', 'Preparing audio runtime');
     services.log(`Preparing cue ${run.cue.number} ${run.cue.name} (${run.cue.type})`);
     run.decks.push(voiceOf(run, transport));
-    let at = run.startAtSeconds;
-    await during(run, transport.startNative(run, at));
-    if (run.launch) {
-      await during(run, run.launch.join(run));
-      return at;
-    }
-    await untilResumed(run);
-    while (run.startAtSeconds !== at) {
-      at = run.startAtSeconds;
-      await during(run, transport.seek(run, at));
-      await untilResumed(run);
-    }
-    await during(run, transport.release([run]));
-    return at;
+    const voice = { run, at: run.startAtSeconds };
+    await during(run, transport.startNative(run, voice.at));
+    await during(run, run.launch?.join(voice) ?? releaseVoices([voice], run, transport));
+    return voice.at;
   }
 
   return async (run) => {
@@ -37,6 +27,7 @@ export function createAudioStart(engine: Engine): Start {
     if (source === null) throw new CueError('Audio cue has no playable source');
     run.lockedAudioOutputDeviceId = outputOf(run.cue, services.settings.document);
     const by = await during(run, transport.getCuePlaybackAuthority(run.cue));
+    if (by !== 'native') run.launch?.leave(run);
     let at: number;
     try {
       if (by === 'none') throw new Error('The selected sound engine may not play it.');

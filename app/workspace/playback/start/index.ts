@@ -1,4 +1,5 @@
 import type { Engine } from '../engine';
+import { createGroupStart } from '../groups/start';
 import type { Run } from '../run';
 import { createAudioStart } from './audio';
 import { createSpeechStart } from './speech';
@@ -24,6 +25,7 @@ export function createStarts(engine: Engine): Starts {
     tts: createSpeechStart(engine),
     timecode: createTimecodeStart(engine),
     hold: createHoldStart(engine),
+    group: createGroupStart(engine),
     timed: createTimedStart(engine),
   };
 }

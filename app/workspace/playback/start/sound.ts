@@ -3,7 +3,7 @@ import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
 import type { SettingsDocument } from '../../../morvane-core/settings/document';
 import type { Services } from '../../services';
 import type { Cue } from '../../show-model';
-import type { Deck, Run } from '../run';
+import { type Deck, type ReadyMedia, type Run, untilResumed } from '../run';
 
 /** The output that the cue starts on: its own, else what the settings say. */
 export function outputOf(
@@ -22,6 +22,25 @@ export function outputOf(
 /** What the operator knows the cue's media by. */
 export function nameOfFile({ file = '' }: Cue): string {
   return file.slice(Math.max(file.lastIndexOf('/'), file.lastIndexOf('\\')) + 1);
+}
+
+/**
+ * Lets readied voices sound in the same moment, once `leader` isn't paused, each from where it is to
+ * begin by then.
+ */
+export async function releaseVoices(
+  voices: readonly ReadyMedia[],
+  leader: Run,
+  transport: Services['transport'],
+): Promise<void> {
+  let moved: readonly ReadyMedia[];
+  do {
+    await untilResumed(leader);
+    moved = voices.filter(({ run, at }) => run.startAtSeconds !== at);
+    for (const voice of moved) voice.at = voice.run.startAtSeconds;
+    await Promise.all(moved.map(({ run, at }) => transport.seek(run, at)));
+  } while (moved.length > 0);
+  await transport.release(voices.map(({ run }) => run));
 }
 
 /** A voice of a native engine. */

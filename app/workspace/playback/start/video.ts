@@ -23,6 +23,7 @@ export function createVideoStart(engine: Engine): Start {
     run.decks.push(voice);
     try {
       await during(run, transport.startNative(run, at));
+      await during(run, run.launch?.join({ run, at }));
       await untilResumed(run);
       await during(run, transport.release([run]));
     } catch (error) {
@@ -43,6 +44,7 @@ export function createVideoStart(engine: Engine): Start {
     const at = run.startAtSeconds;
     if (by !== 'native' || !(await playWithNativeSound(run, at))) {
       await during(run, show(run, at, hasSound ? 'output' : 'none'));
+      await during(run, run.launch?.join({ run, at }));
     }
     return at;
   }

@@ -1,0 +1,130 @@
+import {
+  type Cue,
+  getCueDelayInSeconds,
+  getCueLoopRange,
+  getDurationSeconds,
+  getGroupLoopCount,
+  getPlayableGroupChildren,
+  getTotalSeconds,
+  isGroupCue,
+} from '../../show-model';
+import type { Engine } from '../engine';
+import { endPhaseAfter, type GroupPlay, type Run } from '../run';
+import { launchAudio } from './audio-launch';
+import { createPasses } from './passes';
+import { getPlaylistTimeline, seekChild, setGroupClock } from './seek';
+import { launchVideo } from './video-launch';
+
+/** How long the end of a pass waits for children that are late. */
+const LONGEST_WAIT_MS = 1000;
+
+/**
+ * Plays all children together. A pass lasts as long as its longest child; an endless one, or one
+ * whose length isn't known, until the last child has ended.
+ */
+export function playAll(engine: Engine, run: Run): GroupPlay {
+  const { show } = engine.services;
+  const passes = createPasses(engine, run, playPass);
+  let started: readonly Run[] = [];
+  let state: 'beginning' | 'playing' | 'due' | 'over' = 'beginning';
+  /** Null when the pass lasts until the last child has ended. */
+  let passSeconds: number | null = null;
+
+  function playPass(atSeconds: number): void {
+    const isEndless = getGroupLoopCount(run.cue) === 0;
+    passSeconds = (!isEndless && getDurationSeconds(run.cue)) || null;
+    state = 'beginning';
+    run.startAtSeconds = atSeconds;
+    run.mediaStartTime = null;
+    started = startChildren(atSeconds);
+    launchAudio(engine, run, started);
+    launchVideo(engine, run, started);
+    if (started.length > 0) run.timers.after(0, beginClock);
+    else run.timers.after(0, endPass);
+  }
+
+  function startChildren(atSeconds: number): Run[] {
+    const how = { parent: run, playedBy: run.playedBy };
+    const cues = show.homeOf(run.cue)?.cues ?? [];
+    if (atSeconds === 0) {
+      return getPlayableGroupChildren(run.cue, cues).flatMap(
+        (child) => engine.scheduleCue(child, how) ?? [],
+      );
+    }
+    return getPlaylistTimeline(run.cue, cues).flatMap(({ child, length }) => {
+      if (length > atSeconds) return engine.scheduleCue(child, { ...how, atSeconds }) ?? [];
+      return endsByItself(child) ? [] : (engine.scheduleCue(child, how) ?? []);
+    });
+  }
+
+  /** Once all that starts at once is heard and seen: what it took to ready it isn't played time. */
+  function beginClock(): void {
+    if (state !== 'beginning' || started.some(({ phase }) => phase === 'starting')) return;
+    state = 'playing';
+    goOnFrom(run.startAtSeconds);
+    endWhenDone();
+  }
+
+  function goOnFrom(seconds: number): void {
+    setGroupClock(engine, run, seconds);
+    if (passSeconds !== null) endPhaseAfter(run, (passSeconds - seconds) * 1000, passIsDue);
+  }
+
+  function passIsDue(): void {
+    state = 'due';
+    endPhaseAfter(run, LONGEST_WAIT_MS, endPass);
+    endWhenDone();
+  }
+
+  function endWhenDone(): void {
+    const running = getRunning();
+    const isOver =
+      passSeconds === null
+        ? state === 'playing' && running.length === 0
+        : state === 'due' && !running.some((child) => endsByItself(child.cue, child));
+    if (isOver) endPass();
+  }
+
+  function endPass(): void {
+    state = 'over';
+    run.phaseEnd?.cancel();
+    passes.end();
+  }
+
+  function getRunning(): Run[] {
+    return engine.activeCues().filter(({ parent }) => parent === run);
+  }
+
+  return {
+    begin: passes.begin,
+    skipPasses: passes.skipPasses,
+
+    childBegan(child) {
+      passes.childBegan(child);
+      beginClock();
+    },
+
+    childEnded(_child, how) {
+      beginClock();
+      if (how === 'played' || passSeconds !== null) endWhenDone();
+    },
+
+    async seek(seconds) {
+      const length = getDurationSeconds(run.cue) || Number.POSITIVE_INFINITY;
+      const inPass = Math.min(length, Math.max(0, seconds - getCueDelayInSeconds(run.cue)));
+      if (state === 'beginning') {
+        run.startAtSeconds = inPass;
+      } else {
+        state = 'playing';
+        goOnFrom(inPass);
+      }
+      await Promise.all(getRunning().map((child) => seekChild(engine, child, inPass)));
+    },
+  };
+}
+
+/** Its length is known, and nothing repeats it without end. */
+function endsByItself(cue: Cue, run: Run | null = null): boolean {
+  if (isGroupCue(cue)) return getGroupLoopCount(cue) !== 0 || run?.loopReleased === true;
+  return getTotalSeconds(cue) > 0 && getCueLoopRange(cue, run) === null;
+}

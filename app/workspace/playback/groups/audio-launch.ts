@@ -1,0 +1,48 @@
+import { errorText } from '../../../morvane-core/error-text';
+import { getCueTypeName } from '../../show-model';
+import type { Engine } from '../engine';
+import { CueError, type Launch, type ReadyMedia, type Run } from '../run';
+import { releaseVoices } from '../start/sound';
+import { createGathering } from './gathering';
+
+const LONGEST_WAIT_MS = 15_000;
+
+/** Lets the Audio cues among these sound from the same frame on, on the native engines. */
+export function launchAudio(engine: Engine, group: Run, started: readonly Run[]): void {
+  const { transport, settings } = engine.services;
+  const members = started.filter(
+    ({ cue, phase }) => phase === 'starting' && getCueTypeName(cue) === 'audio',
+  );
+  if (members.length < 2 || settings.document.audio.engine === 'standard') return;
+
+  const endReservation = transport.reserveLaunch(members.map(({ cue }) => cue));
+  const { over, release } = createGathering(members, group, LONGEST_WAIT_MS);
+  const ready: ReadyMedia[] = [];
+  const begun = begin();
+  const launch: Launch = {
+    join(media) {
+      ready.push(media);
+      release(media.run);
+      return begun;
+    },
+    leave(run) {
+      run.launch = null;
+      release(run);
+    },
+  };
+  for (const run of members) run.launch = launch;
+
+  async function begin(): Promise<void> {
+    try {
+      const how = await over;
+      endReservation();
+      if (how === 'late') throw new CueError('Not all that starts with it was ready in time.');
+      const alive = ready.filter(({ run }) => engine.isActiveCueStillRunning(run));
+      await releaseVoices(alive, group, transport);
+    } catch (error) {
+      // One that is missing would be noticed too late.
+      const how = { error: errorText(error), reason: 'audio-launch-failed' };
+      for (const run of members) if (run.launch === launch) engine.stopActiveCue(run, how);
+    }
+  }
+}

@@ -1,0 +1,92 @@
+import { type Cue, getCueDelayInSeconds, getDirectChildren, isPlayableCue } from '../../show-model';
+import type { Engine } from '../engine';
+import type { GroupPlay, Run } from '../run';
+import { createPasses } from './passes';
+import { seekChild, setGroupClock } from './seek';
+
+/** In which order a group plays its children. It is handed those that the group holds just now. */
+export interface Order {
+  /** A new pass begins. */
+  begin(children: readonly Cue[]): void;
+  /** What plays next; nothing when the pass is over. */
+  next(children: readonly Cue[]): Cue | undefined;
+  /** This one has its turn now. */
+  take(child: Cue, children: readonly Cue[]): void;
+  /** What plays at this second of a pass, and where in it, when that can be told beforehand. */
+  find?(seconds: number): { child: Cue; at: number } | null;
+  /** A group that was let go ends with the child that plays, not with the pass. */
+  stopsWhenReleased?: true;
+}
+
+/** Plays the children of a group one after the other, each when the one before has had its turn. */
+export function playOneByOne(engine: Engine, run: Run, order: Order): GroupPlay {
+  const { show, transport } = engine.services;
+  let current: Run | null = null;
+  const getChildren = () => getDirectChildren(run.cue, show.homeOf(run.cue)?.cues ?? []);
+  const passes = createPasses(engine, run, (atSeconds) => {
+    order.begin(getChildren());
+    const place = atSeconds > 0 ? order.find?.(atSeconds) : null;
+    if (place) play(place.child, place.at);
+    else advance();
+  });
+
+  function advance(): void {
+    const isOver = order.stopsWhenReleased && run.loopReleased;
+    const next = isOver ? undefined : order.next(getChildren());
+    if (next) play(next);
+    else passes.end();
+  }
+
+  function play(child: Cue, atSeconds = 0): void {
+    order.take(child, getChildren());
+    current = engine.scheduleCue(child, {
+      parent: run,
+      playedBy: run.playedBy,
+      startPaused: run.pausedAt !== null,
+      ...(atSeconds > 0 && { atSeconds }),
+    });
+    transport.scheduleNativeAudioPreparationCandidates('group-advance');
+    // One that was refused has had its turn.
+    if (!current) run.timers.after(0, advance);
+  }
+
+  return {
+    begin: passes.begin,
+    skipPasses: passes.skipPasses,
+    childBegan: passes.childBegan,
+
+    childEnded(child, how) {
+      if (child === current && how === 'played') advance();
+    },
+
+    async seek(seconds) {
+      if (!order.find) {
+        // Its card shows the child.
+        if (current) await engine.seekActiveBranch(current, seconds);
+        return;
+      }
+      const inPass = Math.max(0, seconds - getCueDelayInSeconds(run.cue));
+      const place = order.find(inPass);
+      if (!place) return;
+      setGroupClock(engine, run, inPass);
+      if (current?.cue === place.child && canMove(current)) {
+        await seekChild(engine, current, place.at);
+        return;
+      }
+      if (current) engine.stopActiveCue(current, { reason: 'playlist-seek-transition' });
+      play(place.child, place.at);
+    },
+
+    getWindow() {
+      const children = getChildren();
+      const beginsAnew = order.find && !passes.isLast();
+      const next = order.next(children) ?? (beginsAnew ? children.find(isPlayableCue) : null);
+      return { current: current?.cue ?? null, next: next ?? null };
+    },
+  };
+}
+
+/** Its media isn't over. */
+function canMove({ phase }: Run): boolean {
+  return phase === 'delay-in' || phase === 'starting' || phase === 'playing';
+}

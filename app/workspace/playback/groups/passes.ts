@@ -1,0 +1,75 @@
+import { getDurationSeconds, getGroupLoopCount, getGroupPlaybackMode } from '../../show-model';
+import type { Engine } from '../engine';
+import type { Run } from '../run';
+import { setGroupClock } from './seek';
+
+/** How often a group goes through what it holds. */
+export interface Passes {
+  /** Begins the first pass, or the one that this second of the whole run lies in. */
+  begin(atSeconds: number): void;
+  /** Something that the group holds, at any depth, is heard or seen now, or acts. */
+  childBegan(child: Run): void;
+  /** No other pass comes after the present one. */
+  isLast(): boolean;
+  /** The present pass is over: begins the next one, or ends the run. */
+  end(): void;
+  skipPasses(seconds: number): number;
+}
+
+/** Endless passes would keep the page busy if all that they play were over at once. */
+const SHORTEST_PASS_MS = 50;
+
+export function createPasses(engine: Engine, run: Run, play: (atSeconds: number) => void): Passes {
+  const { cue } = run;
+  const countAtStart = getGroupLoopCount(cue);
+  let done = 0;
+  let beganAt = 0;
+  let hasPlayed = false;
+
+  /** A count that an endless group is given counts; that of any other stays. */
+  const getCount = () => countAtStart || getGroupLoopCount(cue);
+  const isLast = () => run.loopReleased || (getCount() > 0 && done + 1 >= getCount());
+
+  function beginPass(atSeconds: number): void {
+    beganAt = engine.timeOf(run);
+    hasPlayed = false;
+    setGroupClock(engine, run, atSeconds);
+    play(atSeconds);
+  }
+
+  function endRun(): void {
+    const message = `Group ${cue.number} finished`;
+    const wasEndless = getGroupPlaybackMode(cue) === 'All' && getCount() === 0;
+    if (wasEndless) engine.completeActiveCue(run, message);
+    else engine.finishCueWithPostWait(run, message);
+  }
+
+  function skipPasses(seconds: number): number {
+    const once = getDurationSeconds(cue);
+    if (once === 0) return seconds;
+    done = Math.min(Math.floor(seconds / once), (getCount() || Number.POSITIVE_INFINITY) - 1);
+    return seconds - done * once;
+  }
+
+  return {
+    skipPasses,
+    isLast,
+    begin: (atSeconds) => beginPass(skipPasses(atSeconds)),
+
+    childBegan(child) {
+      if (!child.isGroup) hasPlayed = true;
+      run.parent?.group?.childBegan(child);
+    },
+
+    end() {
+      // A pass in which nothing could play would be followed by others like it.
+      if (isLast() || !hasPlayed) {
+        endRun();
+        return;
+      }
+      done += 1;
+      const sincePassBegan = engine.timeOf(run) - beganAt;
+      run.timers.after(SHORTEST_PASS_MS - sincePassBegan, () => beginPass(0));
+    },
+  };
+}

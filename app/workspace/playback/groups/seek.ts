@@ -1,0 +1,52 @@
+import {
+  type Cue,
+  getCueDelayInSeconds,
+  getGroupLengths,
+  getPlayableGroupChildren,
+  getTotalSeconds,
+} from '../../show-model';
+import type { Engine } from '../engine';
+import type { Run } from '../run';
+
+/** A child on the timeline of its group, in seconds, with its delays and all its passes. */
+export interface ChildSpan {
+  child: Cue;
+  start: number;
+  length: number;
+}
+
+/** What a Playlist plays, laid end to end. */
+export function getPlaylistTimeline(group: Cue, cues: readonly Cue[]): ChildSpan[] {
+  const lengths = getGroupLengths(cues);
+  let start = 0;
+  return getPlayableGroupChildren(group, cues).map((child) => {
+    const length = lengths.get(child)?.total ?? getTotalSeconds(child);
+    const span = { child, start, length };
+    start += length;
+    return span;
+  });
+}
+
+/** Which child plays at this second, and where in it; after all of them, the last at its end. */
+export function resolvePlaylistTimelinePosition(
+  timeline: readonly ChildSpan[],
+  seconds: number,
+): { child: Cue; at: number } | null {
+  const span = timeline.find(({ start, length }) => seconds < start + length) ?? timeline.at(-1);
+  return span ? { child: span.child, at: Math.min(seconds - span.start, span.length) } : null;
+}
+
+/** The group stands at this second of its pass now. */
+export function setGroupClock(engine: Engine, run: Run, seconds: number): void {
+  engine.setMediaSeconds(run, seconds);
+  const sinceGo = getCueDelayInSeconds(run.cue) + seconds;
+  run.lifecycleStartTime = engine.timeOf(run) - sinceGo * 1000;
+}
+
+/** Moves what a group started to this second since then. */
+export function seekChild(engine: Engine, child: Run, seconds: number): Promise<void> {
+  const delayIn = getCueDelayInSeconds(child.cue);
+  const { group } = child;
+  const at = group && seconds > delayIn ? delayIn + group.skipPasses(seconds - delayIn) : seconds;
+  return engine.seekActiveBranch(child, at);
+}
