@@ -9,11 +9,12 @@ export interface DecoderOptions {
   /** By its absolute path, which can't be taken for an option or an address. */
   file: string;
   startSeconds?: number;
+  samples: '32-bit float' | '16-bit';
   /** Else that of the file. A single channel stays one, or it would lose 3 dB. */
   format?: { sampleRate: number; channels: number };
 }
 
-/** A running `ffmpeg` that turns a file's first sound into 32-bit floats. It rests while nobody reads. */
+/** A running `ffmpeg` that reads a file's first sound. It rests while nobody reads from it. */
 export class Decoder {
   /** The length of the file; 0 until it is known, and when the file doesn't say. */
   seconds = 0;
@@ -95,7 +96,7 @@ export class Decoder {
   }
 }
 
-function argumentsFor({ file, startSeconds = 0, format }: DecoderOptions): string[] {
+function argumentsFor({ file, startSeconds = 0, samples, format }: DecoderOptions): string[] {
   // Named here, the resampler works behind the cut at the start, not before it.
   const filter = format && [
     `aresample=${format.sampleRate}`,
@@ -107,6 +108,14 @@ function argumentsFor({ file, startSeconds = 0, format }: DecoderOptions): strin
     ...(startSeconds > 0 ? ['-ss', String(startSeconds)] : []),
     ...['-i', file, '-map', '0:a:0', '-map_metadata', '-1', '-bitexact'],
     ...(filter ? ['-af', filter.join()] : []),
-    ...['-c:a', 'pcm_f32le', '-flush_packets', '0', '-f', 'wav', 'pipe:1'],
+    ...[
+      '-c:a',
+      samples === '16-bit' ? 'pcm_s16le' : 'pcm_f32le',
+      '-flush_packets',
+      '0',
+      '-f',
+      'wav',
+      'pipe:1',
+    ],
   ];
 }

@@ -31,7 +31,13 @@ export class SoundReader {
     const { file, sampleRate } = format;
     const startSeconds = Math.max(0, Math.floor(position / sampleRate) - LEAD_SECONDS);
     this.#surplus = position - startSeconds * sampleRate;
-    this.#decoder = new Decoder({ ffmpeg, file, startSeconds, format });
+    this.#decoder = new Decoder({
+      ffmpeg,
+      file,
+      startSeconds,
+      samples: '32-bit float',
+      format,
+    });
   }
 
   /** Up to so many frames, fewer at the file's end. `hold` is told of their bytes as they come. */

@@ -7,6 +7,8 @@ export interface Waveform extends Peaks {
   channels: number;
 }
 
+/** 16 bits are enough for a picture, and half the work of passing them on. */
+const FULL_LEVEL = 32_768;
 /** The show goes first. */
 const LOW_PRIORITY = 10;
 
@@ -24,7 +26,7 @@ export function analyse(
   file: string,
   onProgress: (progress: number) => void,
 ): Analysis {
-  const decoder = new Decoder({ ffmpeg, file });
+  const decoder = new Decoder({ ffmpeg, file, samples: '16-bit' });
   yieldToOthers(decoder.processId);
 
   async function run(): Promise<Waveform> {
@@ -42,7 +44,9 @@ export function analyse(
       onProgress(progress);
     }
     if (blocks.frames === 0) throw new Error(`${file} holds no sound.`);
-    return { ...blocks.result(), channels, sampleRate };
+    const { pairs, ...peaks } = blocks.result();
+    const levels = pairs.map((sample) => sample / FULL_LEVEL);
+    return { ...peaks, pairs: levels, channels, sampleRate };
   }
 
   return { done: run().finally(() => decoder.close()), stop: () => decoder.close() };
@@ -58,15 +62,15 @@ function yieldToOthers(processId: number | undefined): void {
 }
 
 /** Pieces end anywhere, also in the middle of a sample. What is left over comes with the next one. */
-function cutIntoFrames(channels: number): (piece: Buffer) => Float32Array {
-  const frameBytes = channels * Float32Array.BYTES_PER_ELEMENT;
+function cutIntoFrames(channels: number): (piece: Buffer) => Int16Array {
+  const frameBytes = channels * Int16Array.BYTES_PER_ELEMENT;
   let rest: Buffer = Buffer.alloc(0);
   return (piece) => {
     // Samples can be read only where they are aligned, which a new buffer is.
-    const fits = rest.length === 0 && piece.byteOffset % Float32Array.BYTES_PER_ELEMENT === 0;
+    const fits = rest.length === 0 && piece.byteOffset % Int16Array.BYTES_PER_ELEMENT === 0;
     const bytes = fits ? piece : Buffer.concat([rest, piece]);
     const whole = bytes.length - (bytes.length % frameBytes);
     rest = bytes.subarray(whole);
-    return new Float32Array(bytes.buffer, bytes.byteOffset, whole / Float32Array.BYTES_PER_ELEMENT);
+    return new Int16Array(bytes.buffer, bytes.byteOffset, whole / Int16Array.BYTES_PER_ELEMENT);
   };
 }

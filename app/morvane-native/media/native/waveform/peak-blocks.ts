@@ -25,7 +25,7 @@ export class PeakBlocks {
   }
 
   /** Whole frames, interleaved. */
-  add(samples: Float32Array): void {
+  add(samples: Int16Array): void {
     for (let at = 0; at < samples.length; ) {
       if (this.#frames === MOST_BLOCKS * this.#framesPerBlock) this.#halve();
       const block = Math.floor(this.#frames / this.#framesPerBlock);
