@@ -28,7 +28,10 @@ export interface Players {
     | 'seek'
     | 'finalizeNativeAudioPlayback'
   >;
-  video: Pick<Services['video'], 'start' | 'release' | 'pause' | 'resume' | 'seek' | 'stop'>;
+  video: Pick<
+    Services['video'],
+    'start' | 'release' | 'releaseGroupLaunch' | 'pause' | 'resume' | 'seek' | 'stop'
+  >;
   /** What holds a voice or a picture now. */
   readonly open: readonly string[];
   /** What was heard, and what was seen, as "number from–to" in seconds of the test. */
@@ -135,6 +138,8 @@ export function createPlayers(
 
   const voices = createRack();
   const pictures = createRack();
+  /** Pictures that are ready and wait for those of their group. */
+  const launches = new Map<Active, string>();
   return {
     heard: voices.played,
     seen: pictures.played,
@@ -156,11 +161,18 @@ export function createPlayers(
       finalizeNativeAudioPlayback: async (active) => voices.stop(active),
     },
     video: {
-      async start(active, { atSeconds, sound }) {
+      async start(active, { atSeconds, sound, launch }) {
         await pictures.ready(active, atSeconds);
-        if (sound !== 'native') await pictures.release(active);
+        if (sound === 'native') return;
+        if (launch) launches.set(active, launch.id);
+        else await pictures.release(active);
       },
       release: pictures.release,
+      releaseGroupLaunch(launchId) {
+        for (const [active, id] of launches) {
+          if (id === launchId && launches.delete(active)) pictures.release(active);
+        }
+      },
       pause: pictures.pause,
       resume: pictures.resume,
       seek: pictures.seek,
