@@ -42,9 +42,11 @@ export function createOutputStream(
   const invalidate = () => {
     devices = null;
   };
-  bridge.onNativeAudioDeviceCatalogChanged(invalidate);
+  let isListening = false;
 
   async function resolve(output: string) {
+    if (!isListening) bridge.onNativeAudioDeviceCatalogChanged(invalidate);
+    isListening = true;
     devices ??= bridge.getWasapiDevices();
     const { playbackDevices, defaultPlayback } = await devices;
     const profiles = services.settings.document.audio.outputProfiles;
