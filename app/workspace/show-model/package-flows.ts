@@ -1,8 +1,7 @@
 import { errorText } from '../../morvane-core/error-text';
-import type { Question } from '../cue-list';
 import type { Needs } from '../services';
 import { buildShowSavePayload } from './show-payload';
-import type { ShowWork } from './show-work';
+import { leaving, type ShowWork } from './show-work';
 
 /** Carries a show with its media from one computer to another, as one file. */
 export interface PackageFlows {
@@ -13,13 +12,11 @@ export interface PackageFlows {
 /** Big media take their time, and the operator sees meanwhile that the work goes on. */
 const UNTIL_THE_REPLY_MS = 24 * 60 * 60 * 1000;
 
-const IMPORT: Question = {
-  action: 'closeUnsavedProject',
-  title: 'Import Tavolen Package',
-  message: 'Import a package and close the current unsaved project?',
-  detail: 'Unsaved changes may be lost.',
-  confirmText: 'Import Package',
-};
+const IMPORT = leaving(
+  'Import Tavolen Package',
+  'Import a package and close the current unsaved project?',
+  'Import Package',
+);
 
 export function createPackageFlows(
   services: Needs<'bridge' | 'show' | 'settings' | 'mixer' | 'cueList' | 'log'>,

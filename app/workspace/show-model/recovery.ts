@@ -12,7 +12,7 @@ export interface Recovery {
    * The changes of this show are no longer wanted. A snapshot that the operator has never been
    * asked about stays.
    */
-  clear(path: string | null): Promise<void>;
+  clearRecoverySnapshot(path: string | null): Promise<void>;
 }
 
 export function createRecovery(
@@ -71,7 +71,7 @@ export function createRecovery(
       }
     },
 
-    async clear(path) {
+    async clearRecoverySnapshot(path) {
       writtenChanges = -1;
       if (own.delete(path ?? '')) await services.bridge.clearRecoverySnapshot(path ?? '');
     },

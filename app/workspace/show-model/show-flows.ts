@@ -1,23 +1,16 @@
 import { errorText } from '../../morvane-core/error-text';
 import { confirmTrace } from '../confirm-trace';
-import type { Question } from '../cue-list';
 import type { Needs } from '../services';
 import { showProjectLoadingOverlay } from './loading-overlay';
 import { emptyShow, readShow } from './read-show';
 import type { Recovery } from './recovery';
-import {
-  keepShow,
-  prepareFirstCues,
-  type ReplaceNeeds,
-  replaceShow,
-  stopShow,
-} from './replace-show';
+import { prepareFirstCues, type ReplaceNeeds, replaceShow } from './replace-show';
 import { buildShowSavePayload } from './show-payload';
-import type { Agreement, ShowWork } from './show-work';
+import { type Agreement, leaving, type ShowWork } from './show-work';
 
 /**
- * The life of the open show as a file. What ends it asks before unsaved work is lost. Each answers
- * whether it was done; what went wrong stands in the log.
+ * The open show as a file. What replaces it asks before unsaved work is lost. Each answers whether
+ * it was done; what went wrong stands in the log.
  */
 export interface ShowFlows {
   newProject(): Promise<boolean>;
@@ -26,12 +19,6 @@ export interface ShowFlows {
   loadProjectFromPayload(read: ReadFile, how: HowToLoad): Promise<boolean>;
   saveProject(): Promise<boolean>;
   saveAs(): Promise<boolean>;
-  /** Returns to the start window. */
-  requestMorvaneProjectClose(source: string): Promise<boolean>;
-  /** Ends the application. */
-  requestMorvaneExit(source: string): Promise<boolean>;
-  /** The same as closing the project, when the operator closes the window. */
-  answerCloseRequest(requestId: number): Promise<void>;
 }
 
 export interface ReadFile {
@@ -49,12 +36,10 @@ export interface HowToLoad {
   agreement?: Agreement;
 }
 
-type FlowNeeds = ReplaceNeeds & Needs<'cueList' | 'control' | 'video' | 'clock' | 'log'>;
-
 export function createShowFlows(
-  services: FlowNeeds,
+  services: ReplaceNeeds & Needs<'cueList' | 'control' | 'clock'>,
   work: ShowWork,
-  recovery: Recovery,
+  recovery: Pick<Recovery, 'clearRecoverySnapshot'>,
 ): ShowFlows {
   /** Counts the shows: a save isn't meant for the one that took the place of its own. */
   let openShow = 1;
@@ -128,33 +113,6 @@ export function createShowFlows(
     return false;
   }
 
-  /** Silences and leaves the show, then has the main process close the window. */
-  function close(
-    agreement: Agreement | null,
-    reason: string,
-    closeWindow: () => Promise<{ ok: boolean; error?: string }>,
-  ): Promise<boolean> {
-    return work.leave(agreement, async () => {
-      const { show, settings, video, log } = services;
-      const { path } = show.file;
-      const uncover = await showProjectLoadingOverlay(services, path, 'Closing Project…');
-      try {
-        const { stopCuesOnProjectClose } = settings.flags;
-        await stopShow(services, stopCuesOnProjectClose ? reason : `${reason}-engine-release`);
-        await recovery.clear(path);
-        video.closeVideoOutputScreen();
-        const reply = await closeWindow();
-        if (!reply.ok) throw new Error(reply.error || 'Unable to close project');
-        return true;
-      } catch (error) {
-        keepShow(services);
-        uncover();
-        log(`Close Project error: ${errorText(error)}`);
-        return false;
-      }
-    });
-  }
-
   return {
     async newProject() {
       confirmTrace('New Project button clicked');
@@ -177,7 +135,7 @@ export function createShowFlows(
           return false;
         }
         openShow += 1;
-        await recovery.clear(path);
+        await recovery.clearRecoverySnapshot(path);
         control.emit('project.new', { cueCount: 0 });
         log('New empty show created');
         return true;
@@ -209,54 +167,7 @@ export function createShowFlows(
     },
 
     saveAs,
-
-    async requestMorvaneProjectClose(source) {
-      confirmTrace('Close Project command entered', { source });
-      const agreement = await work.once('close', () => work.askToLeave(CLOSE));
-      return close(agreement, 'project-close', () => services.bridge.closeProject());
-    },
-
-    async requestMorvaneExit(source) {
-      confirmTrace('Exit command entered', { source });
-      const summary = (stage: string) => services.watchdogLog('session-summary', { stage, source });
-      const agreement = await work.once('exit', () => work.askToLeave({ action: 'exit' }));
-      return work.leave(agreement, async () => {
-        const { settings, transport, video, bridge, log } = services;
-        summary('exit-requested');
-        try {
-          if (settings.flags.stopCuesOnExit) await stopShow(services, 'app-exit');
-          else await transport.releaseAllNativeAudioPreparations('app-exit');
-          summary('exit-approved-after-stop');
-          video.closeVideoOutputScreen();
-          const reply = await bridge.quitApp();
-          if (!reply.ok) throw new Error(reply.error);
-          return true;
-        } catch (error) {
-          keepShow(services);
-          log(`Exit error: ${errorText(error)}`);
-          return false;
-        }
-      });
-    },
-
-    async answerCloseRequest(requestId) {
-      const { bridge } = services;
-      confirmTrace('Renderer app-close-request received', { requestId });
-      bridge.ackWindowCloseRequest(requestId);
-      const isClosed = await close(await work.askToLeave(CLOSE), 'project-close-window', () => {
-        confirmTrace('Renderer sending confirmWindowClose for project close', { requestId });
-        return bridge.confirmWindowClose(requestId);
-      });
-      if (isClosed) return;
-      confirmTrace('Renderer sending cancelWindowClose', { requestId });
-      await bridge.cancelWindowClose(requestId);
-    },
   };
-}
-
-function leaving(title: string, message: string): Question {
-  const detail = 'Unsaved changes may be lost.';
-  return { action: 'closeUnsavedProject', title, message, detail, confirmText: title };
 }
 
 const NEW = leaving(
@@ -264,4 +175,3 @@ const NEW = leaving(
   'Create a new empty project and close the current unsaved project?',
 );
 const OPEN = leaving('Open Project', 'Open another project and close the current unsaved project?');
-const CLOSE = leaving('Close Project', 'Close the current project and return to Home?');

@@ -67,3 +67,9 @@ export function createShowWork(services: Needs<'show' | 'cueList'>): ShowWork {
     },
   };
 }
+
+/** The question before a show with unsaved changes goes. */
+export function leaving(title: string, message: string, confirmText = title): Question {
+  const detail = 'Unsaved changes may be lost.';
+  return { action: 'closeUnsavedProject', title, message, detail, confirmText };
+}
