@@ -9,7 +9,7 @@ import { showFigure, timeOf } from './figures';
 
 const SECONDS = 10;
 const VOICES = 64;
-const BLOCK = 2 * 256;
+const BLOCK = 2 * 512;
 const folder = temporaryFolder();
 
 const files = await Promise.all(
