@@ -1,4 +1,7 @@
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { openShow } from '../support/run-show';
+import { soak } from '../support/soak';
 import { showFigure } from './figures';
 
 /** One GO is too short to be measured alone. */
@@ -45,4 +48,23 @@ await showFigure({
   name: 'GO with 10,000 rows and 200 running cues, beside 10 and none',
   atMost: 5,
   measure: () => goInBigShow() / goInSmallShow(),
+});
+
+setFlagsFromString('--expose-gc');
+const collectGarbage = runInNewContext('gc') as () => void;
+
+await showFigure({
+  name: 'Memory after 8 hours of show, beside that after one',
+  atMost: 1.1,
+  runs: 3,
+  async measure() {
+    const heaps: number[] = [];
+    await soak(1, {
+      afterHour() {
+        collectGarbage();
+        heaps.push(process.memoryUsage().heapUsed);
+      },
+    });
+    return (heaps.at(-1) ?? Number.NaN) / (heaps[0] ?? Number.NaN);
+  },
 });

@@ -35,8 +35,8 @@ export interface Players {
   /** What holds a voice or a picture now. */
   readonly open: readonly string[];
   /** What was heard, and what was seen, as "number from–to" in seconds of the test. */
-  readonly heard: readonly string[];
-  readonly seen: readonly string[];
+  readonly heard: string[];
+  readonly seen: string[];
 }
 
 interface Player {

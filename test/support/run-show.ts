@@ -127,7 +127,8 @@ function fill({ show, settings }: Services, cues: ShowCue[], otherCues: ShowCue[
   });
 }
 
-function take(running: RunningShow, step: Step): void {
+/** Does what the step says, now. */
+export function take(running: RunningShow, step: Step): void {
   const { services, cue } = running;
   const { playback, show } = services;
   if (typeof step[1] === 'function') {

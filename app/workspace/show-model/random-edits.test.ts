@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import { isDeepStrictEqual } from 'node:util';
 import { createHandClock } from '../../../test/support/clock';
 import { cuesOf } from '../../../test/support/cue-outline';
+import { randomFrom } from '../../../test/support/random';
 import type { PageBridge } from '../../bridge/page-bridge';
 import { createServices } from '../services';
 import type { CueType } from './cue';
@@ -63,12 +64,3 @@ test('whatever is edited, the rows stay in order and every step can be taken bac
 });
 
 const places: DropPlace[] = ['before', 'after', 'inside'];
-
-/** Picks the same entries in each run. */
-function randomFrom(seed: number) {
-  let state = seed;
-  return <T>(list: readonly T[]): T => {
-    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
-    return list[Math.floor((state / 2 ** 32) * list.length)] as T;
-  };
-}
