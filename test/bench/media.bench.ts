@@ -17,8 +17,9 @@ const hour = await mp3(3600);
 async function prepare(begun: ReturnType<typeof media.prepareAudio>): Promise<void> {
   const { preparationHandle } = unwrapNativeMediaResult(begun);
   for (let state = 'queued'; state !== 'ready'; await wait(1)) {
-    ({ state } = unwrapNativeMediaResult(media.getPreparationState(preparationHandle)));
-    if (state === 'failed') throw new Error('The sound could not be prepared.');
+    const now = unwrapNativeMediaResult(media.getPreparationState(preparationHandle));
+    if (now.error) throw new Error(now.error);
+    state = now.state;
   }
   media.releasePreparedAudio(preparationHandle);
 }
