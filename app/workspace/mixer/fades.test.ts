@@ -28,8 +28,8 @@ function run(fields: Partial<Cue>): ActiveCue {
   return active as ActiveCue;
 }
 
-/** Each level is asked for a step ahead, so it may be off by so much. */
-function isAbout(level: number, what: string, tolerance = 0.03): void {
+/** Each level is asked for some time ahead, so it may be off by so much. */
+function isAbout(level: number, what: string, tolerance = 0.1): void {
   const { transportFade } = runtimeGains(active.cue);
   assert.ok(Math.abs(transportFade - level) <= tolerance, `${what}: ${transportFade}`);
 }
@@ -70,15 +70,15 @@ test('a fade-out longer than what is played takes all of it; a loop has none', a
   const short = run({ durationSeconds: 4, fadeOutEnabled: true, fadeOutTime: '60' });
   media = () => 2;
   fades.armNaturalCueFadeOut(short, 2);
-  await clock.move(25);
+  await clock.move(50);
   isAbout(1, 'at its beginning');
   media = () => 3;
-  await clock.move(25);
+  await clock.move(50);
   isAbout(0.5, 'half of it');
 
   const endless = { fadeOutEnabled: true, fadeOutTime: '4', loopEnabled: true };
   fades.armNaturalCueFadeOut(run({ durationSeconds: 4, ...endless }), 0);
-  await clock.move(25);
+  await clock.move(50);
   isAbout(1, 'in a loop', 0);
 });
 

@@ -40,8 +40,18 @@ interface Ramp {
   resolve(reached: boolean): void;
 }
 
-/** The mixer goes on its own ramp from one step to the next, so nobody hears steps. */
-const STEP_MS = 25;
+interface FadeOutLine {
+  ms: number;
+  /** Until it is silent. */
+  leftMs: number;
+}
+
+const STEP_MS = 50;
+/**
+ * Each step asks for the level that belongs to a moment so far ahead, and the engine goes there on a
+ * straight line. So nobody hears steps, nor that the page was busy for a moment.
+ */
+const AHEAD_MS = 150;
 /** What is asked for is heard a little later, and the end of a fade-out has to be silent. */
 const HEARD_LATE_MS = 25;
 
@@ -77,32 +87,34 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
     stopSteps = null;
   }
 
-  /** Each step asks for the level at which the next one will find the cue. */
   function step(active: ActiveCue, own: CueFades, passedMs: number): void {
     const { ramp } = own;
+    if (ramp) ramp.passedMs += passedMs;
+    const fadeOut = own.fadeOut && fadeOutLine(active, own.fadeOut.startSeconds);
+    // Beyond its end a line goes on differently.
+    const rampLeftMs = ramp ? ramp.ms - ramp.passedMs : AHEAD_MS;
+    const aheadMs = Math.max(STEP_MS, Math.min(AHEAD_MS, rampLeftMs, fadeOut?.leftMs ?? AHEAD_MS));
+
     if (ramp) {
-      ramp.passedMs += passedMs;
-      const progress = Math.min(1, (ramp.passedMs + STEP_MS) / ramp.ms);
+      const progress = Math.min(1, (ramp.passedMs + aheadMs) / ramp.ms);
       own.gain = ramp.from + (ramp.to - ramp.from) * progress;
-      if (ramp.passedMs >= ramp.ms) endRamp(own, true);
+      if (rampLeftMs <= 0) endRamp(own, true);
     }
     const gains = runtimeGains(active.cue);
-    const gain = own.gain * (own.fadeOut ? fadeOutGain(active, own.fadeOut.startSeconds) : 1);
+    const gain = own.gain * (fadeOut ? fadeOutGain(fadeOut, aheadMs) : 1);
     if (gain === gains.transportFade) return;
     gains.transportFade = gain;
-    services.mixer.refresh(active, STEP_MS);
+    services.mixer.refresh(active, aheadMs);
   }
 
   /** It goes by the place in the media alone, so it is right after any seek and change of the cue. */
-  function fadeOutGain(active: ActiveCue, startSeconds: number): number {
+  function fadeOutLine(active: ActiveCue, startSeconds: number): FadeOutLine | null {
     const { cue } = active;
-    const { fadeOut } = getCueFadeSettings(cue, 0);
     const end = getDurationSeconds(cue);
-    const seconds = Math.min(fadeOut, end - startSeconds);
-    if (seconds <= 0 || getCueLoopRange(cue, active)) return 1;
-    const ahead = (STEP_MS + HEARD_LATE_MS) / 1000;
-    const left = end - services.playback.getMediaSeconds(active) - ahead;
-    return Math.min(1, Math.max(0, left / seconds));
+    const seconds = Math.min(getCueFadeSettings(cue, 0).fadeOut, end - startSeconds);
+    if (seconds <= 0 || getCueLoopRange(cue, active)) return null;
+    const leftSeconds = end - services.playback.getMediaSeconds(active);
+    return { ms: seconds * 1000, leftMs: leftSeconds * 1000 - HEARD_LATE_MS };
   }
 
   function endRamp(own: CueFades, reached: boolean): void {
@@ -119,8 +131,11 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
     const own = fadesOf(active);
     endRamp(own, false);
     return new Promise((resolve) => {
-      own.ramp = { from: own.gain, to: gain, ms: seconds * 1000, passedMs: 0, resolve };
-      step(active, own, 0);
+      // The next step adds all that has passed since the last one, for every fade.
+      const passedMs = lastStep - clock.now();
+      own.ramp = { from: own.gain, to: gain, ms: seconds * 1000, passedMs, resolve };
+      // Others wait for the step: a voice that isn't heard yet would jump to the first level.
+      if (seconds === 0) step(active, own, -passedMs);
     });
   }
 
@@ -145,4 +160,8 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
       endRamp(own, false);
     },
   };
+}
+
+function fadeOutGain({ ms, leftMs }: FadeOutLine, aheadMs: number): number {
+  return Math.min(1, Math.max(0, (leftMs - aheadMs) / ms));
 }
