@@ -1,0 +1,173 @@
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { copyFileSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { after, before, test } from 'node:test';
+import type { Page } from 'playwright-core';
+import { type RunningTavolen, startTavolen } from '../support/app';
+import { makeMedia } from '../support/media';
+import { temporaryFolder } from '../support/temporary-folder';
+import { until } from '../support/until';
+
+const OUTPUTS = 24;
+const RATE = 48_000;
+const EXACT = ['-c:a', 'pcm_f32le'];
+
+const folder = temporaryFolder();
+const captured = path.join(folder, 'captured.wav');
+const replaced = path.join(folder, 'replaced.wav');
+let app: RunningTavolen;
+let page: Page;
+let files: Record<'wav' | 'flac' | 'mp3' | 'ogg' | 'short' | 'other', string>;
+let together: string[];
+
+/** Noise shows every gap, repeat and shift. */
+const noise = (type: string, seconds: number, encoding?: string[]) =>
+  makeMedia({ type, seconds, sound: ['noise', 'noise'], encoding });
+
+before(async () => {
+  const [wav, flac, mp3, ogg, short, other] = await Promise.all([
+    noise('wav', 122, EXACT),
+    noise('flac', 122),
+    noise('mp3', 122),
+    noise('ogg', 122),
+    noise('wav', 2.3, EXACT),
+    noise('wav', 1.1, EXACT),
+  ]);
+  files = { wav, flac, mp3, ogg, short, other };
+  together = await Promise.all(
+    Array.from({ length: 30 }, (_, i) =>
+      makeMedia({ type: 'wav', seconds: 1, sound: [200 + i, 300 + i], encoding: EXACT }),
+    ),
+  );
+  copyFileSync(short, replaced);
+
+  /** Each pair of outputs belongs to one cue, or to those that are to be added up. */
+  const cue = (name: string, file: string, pair: number, fields?: object) => ({
+    id: `${name} ${pair} ${file}`,
+    number: name,
+    name,
+    type: 'Audio',
+    file,
+    durationSeconds: secondsOf(file),
+    mixerOutputRouting: Array.from({ length: OUTPUTS }, (_, i) => ({
+      output: i + 1,
+      leftSource: i === 2 * pair ? '1' : '0',
+      rightSource: i === 2 * pair + 1 ? '2' : '0',
+    })),
+    ...fields,
+  });
+  const group = (name: string, children: object[]) => [
+    { id: name, number: name, name, type: 'Group', groupPlaybackMode: 'All' },
+    ...children.map((child) => ({ ...child, parentId: name, level: 1 })),
+  ];
+  const half = { cueEditorMarkers: { in: 50, out: 100, markers: [] } };
+  const cues = [
+    cue('First', short, 0, { autoFollow: true }),
+    cue('Second', other, 1, { autoFollow: true }),
+    cue('Third', short, 2),
+    cue('WAV', wav, 3, half),
+    cue('FLAC', flac, 4, half),
+    cue('MP3', mp3, 5, half),
+    cue('Ogg', ogg, 6, half),
+    cue('Short', short, 7, half),
+    ...group(
+      'Thirty',
+      together.map((file) => cue('One', file, 8, half)),
+    ),
+    cue('Replaced', replaced, 9),
+  ];
+  const show = path.join(folder, 'whole-sound.tavl');
+  writeFileSync(show, JSON.stringify({ cues }));
+  const capture = [`--audio-capture=${captured}`, `--audio-capture-outputs=${OUTPUTS}`];
+  app = await startTavolen({ args: [show, ...capture] });
+  page = await app.page('workspace');
+  await page.getByText('Show loaded').waitFor();
+});
+after(() => app.close());
+
+const select = (name: string) =>
+  page.locator('.cue-name-text').getByText(name, { exact: true }).click();
+
+async function go(name: string): Promise<void> {
+  await select(name);
+  await page.locator('#goBtn').click();
+}
+
+/** What a pair of outputs has played, from its first sound on. */
+function heard(pair: number, frames: number): Float32Array | null {
+  const bytes = readFileSync(captured);
+  const sound = bytes.subarray(bytes.indexOf('data') + 8);
+  const place = (frame: number) => 4 * (frame * OUTPUTS + 2 * pair);
+  const all = Math.floor(sound.length / (4 * OUTPUTS));
+  let first = 0;
+  while (first < all && sound.readDoubleLE(place(first)) === 0) first += 1;
+  if (all - first < frames + RATE / 10) return null;
+  // Behind its last sample there must be silence.
+  return Float32Array.from({ length: 2 * (frames + RATE / 10) }, (_, i) =>
+    sound.readFloatLE(place(first + (i >> 1)) + 4 * (i % 2)),
+  );
+}
+
+/** The whole file, decoded in one go. */
+function soundOf(file: string): Float32Array {
+  const args = ['-v', 'error', '-i', file, '-f', 'f32le', '-ar', `${RATE}`, '-ac', '2', '-'];
+  const bytes = execFileSync('ffmpeg', args, { maxBuffer: 2 ** 28 });
+  return new Float32Array(new Uint8Array(bytes).buffer);
+}
+
+function secondHalf(file: string): Float32Array {
+  return soundOf(file).subarray(2 * Math.round((secondsOf(file) / 2) * RATE));
+}
+
+/** As the file says; an MP3 says a little more than it holds. */
+function secondsOf(file: string): number {
+  const args = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', file];
+  return Number(execFileSync('ffprobe', args));
+}
+
+async function assertHeard(pair: number, expected: Float32Array, what: string, tolerance = 0) {
+  const frames = expected.length / 2;
+  const sound = await until(`${what} to its end`, () => heard(pair, frames));
+  const wrong = sound.findIndex((sample, i) => Math.abs(sample - (expected[i] ?? 0)) > tolerance);
+  assert.equal(wrong, -1, `${what} is wrong from ${wrong / 2 / RATE} s on`);
+}
+
+test('one GO plays cues that follow each other, each to its last sample', async () => {
+  await go('First');
+  for (const [pair, file] of [files.short, files.other, files.short].entries()) {
+    await assertHeard(pair, soundOf(file), `cue ${pair + 1}`);
+  }
+});
+
+test('thirty children start on one frame, each at its In point', async () => {
+  await go('Thirty');
+  const sum = new Float32Array(RATE);
+  for (const file of together) {
+    for (const [i, sample] of secondHalf(file).entries()) sum[i] = (sum[i] ?? 0) + sample;
+  }
+  await assertHeard(8, sum, 'the sum', 1e-5);
+});
+
+test('a file that was written over is heard as it is now', async () => {
+  await select('Replaced');
+  await page.waitForTimeout(500);
+  copyFileSync(files.other, replaced);
+  await page.locator('#goBtn').click();
+  await assertHeard(9, soundOf(files.other), 'the new file');
+});
+
+test('from the In point on, files of all types equal their sources across all seams', async () => {
+  const cues = {
+    WAV: files.wav,
+    FLAC: files.flac,
+    MP3: files.mp3,
+    Ogg: files.ogg,
+    Short: files.short,
+  };
+  for (const name of Object.keys(cues)) await go(name);
+  await page.locator('#drawer').getByText('Cue Ogg finished').waitFor({ timeout: 90_000 });
+  for (const [i, [name, file]] of Object.entries(cues).entries()) {
+    await assertHeard(3 + i, secondHalf(file), name);
+  }
+});
