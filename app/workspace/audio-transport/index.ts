@@ -48,7 +48,7 @@ export interface Transport {
 
   /** Keeps ready what GO plays next. Call it when that may have changed. */
   scheduleNativeAudioPreparationCandidates(reason: string, how?: { immediate?: true }): void;
-  /** Plans for cues that start together, and keeps what is ready of them until the returned end. */
+  /** Plans for cues that start together, and keeps them ready to start again until the returned end. */
   reserveLaunch(cues: readonly Cue[]): () => void;
   /** Gives back everything that is ready and readies nothing more, since the show goes. */
   releaseAllNativeAudioPreparations(reason: string): Promise<void>;

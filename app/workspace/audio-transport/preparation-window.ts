@@ -78,7 +78,8 @@ export function createPreparationWindow(
 
   async function run(isPast: () => boolean): Promise<void> {
     const wanted = new Map<string, Candidate>();
-    for (const cue of collectNativeAudioPreparationCandidates(services)) {
+    const launched = [...launches].flatMap(({ cues }) => [...cues]);
+    for (const cue of [...collectNativeAudioPreparationCandidates(services), ...launched]) {
       // GO tells what is wrong with the others.
       const candidate = await describe(cue).catch(() => null);
       if (isPast()) return;

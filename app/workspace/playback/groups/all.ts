@@ -2,6 +2,7 @@ import {
   type Cue,
   getCueDelayInSeconds,
   getCueLoopRange,
+  getCueTypeName,
   getDurationSeconds,
   getGroupLoopCount,
   getPlayableGroupChildren,
@@ -23,10 +24,12 @@ const LONGEST_WAIT_MS = 1000;
  * whose length isn't known, until the last child has ended.
  */
 export function playAll(engine: Engine, run: Run): GroupPlay {
-  const { show } = engine.services;
+  const { show, transport } = engine.services;
   const passes = createPasses(engine, run, playPass);
   let started: readonly Run[] = [];
   let state: 'beginning' | 'playing' | 'due' | 'over' = 'beginning';
+  let endReservation = () => {};
+  run.decks.push({ stop: () => endReservation() });
   /** Null when the pass lasts until the last child has ended. */
   let passSeconds: number | null = null;
 
@@ -37,6 +40,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     run.startAtSeconds = atSeconds;
     run.mediaStartTime = null;
     started = startChildren(atSeconds);
+    keepReady(started.map(({ cue }) => cue));
     launchAudio(engine, run, started);
     launchVideo(engine, run, started);
     if (started.length > 0) run.timers.after(0, beginClock);
@@ -57,10 +61,19 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     });
   }
 
+  /** The next pass begins with the same sounds. */
+  function keepReady(cues: readonly Cue[]): void {
+    const endLast = endReservation;
+    endReservation = transport.reserveLaunch(cues.filter((cue) => getCueTypeName(cue) === 'audio'));
+    endLast();
+    transport.scheduleNativeAudioPreparationCandidates('group-pass');
+  }
+
   /** Once all that starts at once is heard and seen: what it took to ready it isn't played time. */
   function beginClock(): void {
     if (state !== 'beginning' || started.some(({ phase }) => phase === 'starting')) return;
     state = 'playing';
+    if (passes.isLast()) endReservation();
     goOnFrom(run.startAtSeconds);
     endWhenDone();
   }

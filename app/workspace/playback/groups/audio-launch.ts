@@ -15,7 +15,6 @@ export function launchAudio(engine: Engine, group: Run, started: readonly Run[])
   );
   if (members.length < 2 || settings.document.audio.engine === 'standard') return;
 
-  const endReservation = transport.reserveLaunch(members.map(({ cue }) => cue));
   const { over, release } = createGathering(members, group, LONGEST_WAIT_MS);
   const ready: ReadyMedia[] = [];
   const begun = begin();
@@ -34,9 +33,8 @@ export function launchAudio(engine: Engine, group: Run, started: readonly Run[])
 
   async function begin(): Promise<void> {
     try {
-      const how = await over;
-      endReservation();
-      if (how === 'late') throw new CueError('Not all that starts with it was ready in time.');
+      if ((await over) === 'late')
+        throw new CueError('Not all that starts with it was ready in time.');
       const alive = ready.filter(({ run }) => engine.isActiveCueStillRunning(run));
       await releaseVoices(alive, group, transport);
     } catch (error) {
