@@ -23,8 +23,7 @@ import { permissionsOf } from './page-permissions';
 import { createSettingsRequests } from './settings/requests';
 import { createSettingsManager } from './settings/settings-manager';
 import { findMorvaneProjectArg } from './show-argument';
-import { showHandlers } from './shows/requests';
-import { createShowFiles, readProjectFile } from './shows/show-files';
+import { createShows } from './shows/requests';
 import { createResourceRelease, onProcessSignal } from './shutdown';
 import { createSleepProtection } from './sleep-protection';
 import { createStartWindowRequests } from './start-window';
@@ -104,7 +103,8 @@ audio.connectToApplication({
 const midi = createMidi({ appFolder, push: (...event) => bridge.push(...event) });
 
 // The windows, and what their pages can ask for.
-const startupCommand = createPendingStartupCommand(readProjectFile);
+const shows = createShows({ userData, settings, dialogs, date: clock.date });
+const startupCommand = createPendingStartupCommand(shows.files.readProjectFile);
 const windows = createWindows({
   appFolder,
   clock,
@@ -112,6 +112,10 @@ const windows = createWindows({
   dialogs,
   startupCommand,
   bridge: () => bridge,
+});
+const openMorvaneProjectFromShell = createProjectOpener({
+  windows,
+  readProjectFile: shows.files.readProjectFile,
 });
 const bridge: BridgeServer = await startBridgeServer(
   joinHandlers(
@@ -122,7 +126,13 @@ const bridge: BridgeServer = await startBridgeServer(
       readProcesses: createProcessTable().read,
     }),
     createWindowRequests({ windows, startupCommand, quit: () => quit('before-quit') }),
-    createStartWindowRequests({ windows, quit: () => quit('before-quit') }),
+    createStartWindowRequests({
+      windows,
+      startupState: shows.startupState,
+      chooseProject: shows.files.chooseProject,
+      openProject: openMorvaneProjectFromShell,
+      quit: () => quit('before-quit'),
+    }),
     createLocaleRequests(windows),
     createSettingsRequests({
       clock,
@@ -131,12 +141,7 @@ const bridge: BridgeServer = await startBridgeServer(
       sleepProtection,
       sendToWorkspace: (update) => windows.workspace?.push('settings-updated', update),
     }),
-    createShowFiles({
-      dialogs,
-      resolveDialogPath: async (name = '') =>
-        path.resolve((await settings.load()).settings.project.defaultProjectFolder, name),
-    }),
-    showHandlers,
+    shows.handlers,
     packageHandlers,
     diagnosticsHandlers,
     audio.handlers,
@@ -179,7 +184,6 @@ desktop.onLost(() => quit('before-quit'));
 // The first window: the show that was asked for, or the start window.
 sleepProtection.applySystemSleepProtection(systemProtection.preventSystemSleep);
 audio.initializeNativeAudioCatalogNotifications();
-const openMorvaneProjectFromShell = createProjectOpener({ windows, readProjectFile });
 const show = await findMorvaneProjectArg(start.args, start.folder);
 const opened = show && (await openMorvaneProjectFromShell(show, 'file-association-startup')).ok;
 if (!opened) await windows.createStartWindow();

@@ -3,7 +3,7 @@ import type { RecentProject } from '../bridge/requests/shows';
 
 /** Lists the shows that were open last, the newest selected, and has the chosen one opened. */
 export function showRecentProjects(
-  recent: readonly (string | RecentProject)[],
+  recent: readonly RecentProject[],
   open: (path: string) => void,
 ): void {
   const [count, list, empty, openSelected] = [
@@ -14,7 +14,7 @@ export function showRecentProjects(
   ].map((id) => document.getElementById(id));
   if (!count || !list || !empty || !(openSelected instanceof HTMLButtonElement)) return;
 
-  const paths = recent.map((entry) => (typeof entry === 'string' ? entry : entry.path));
+  const paths = recent.map(({ path }) => path);
   let selected = paths[0];
 
   function draw(): void {

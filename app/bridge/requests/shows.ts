@@ -92,7 +92,7 @@ export const packageRequests = {
 };
 
 export const projectRequests = {
-  getRecentProjects: request<Result<{ recentProjects: (string | RecentProject)[] }>>()(
+  getRecentProjects: request<Result<{ recentProjects: RecentProject[] }>>()(
     'recent-projects:get',
     () => [],
   ),

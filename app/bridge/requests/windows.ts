@@ -18,7 +18,7 @@ export interface SettingsTarget {
 }
 
 export type StartWindowData = {
-  recentProjects: (string | RecentProject)[];
+  recentProjects: RecentProject[];
   lastSession: RecentProject | null;
 };
 

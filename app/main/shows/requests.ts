@@ -1,4 +1,44 @@
-import { projectRequests } from '../../bridge/requests/shows';
-import { notAvailableYet } from '../not-available-yet';
+import { joinHandlers } from '../../bridge/handlers';
+import type { Clock } from '../../morvane-core/clock';
+import type { Dialogs } from '../../platform/dialogs';
+import { findDocumentsFolder } from '../../platform/documents-folder';
+import type { SettingsManager } from '../settings/settings-manager';
+import { createProjectFolder } from './project-folder';
+import { createRecoveryStore } from './recovery-store';
+import { createShowFiles } from './show-files';
+import { createStartupState } from './startup-state';
 
-export const showHandlers = notAvailableYet(projectRequests);
+/** Shows as files: where they lie, which were open lately, and what a crash has left of them. */
+export function createShows(needs: {
+  userData: string;
+  settings: Pick<SettingsManager, 'load'>;
+  dialogs: Dialogs;
+  date: Clock['date'];
+}) {
+  const { userData, dialogs, date } = needs;
+  const settings = async () => (await needs.settings.load()).settings;
+  const startupState = createStartupState(userData, date);
+  const folder = createProjectFolder({
+    dialogs,
+    configured: async () => (await settings()).project.defaultProjectFolder,
+    findDocumentsFolder,
+  });
+  const recovery = createRecoveryStore({
+    userData,
+    date,
+    isOn: async () => (await settings()).recovery.autoRecovery,
+  });
+  const files = createShowFiles({ dialogs, folder, startupState, recovery });
+
+  return {
+    startupState,
+    folder,
+    files,
+    handlers: joinHandlers(
+      startupState.handlers,
+      folder.handlers,
+      recovery.handlers,
+      files.handlers,
+    ),
+  };
+}

@@ -3,67 +3,87 @@ import type { Handlers } from '../../bridge/operations';
 import { errorText } from '../../morvane-core/error-text';
 import type { Dialogs } from '../../platform/dialogs';
 import { replaceFile } from '../files/replace-file';
+import type { ProjectFolder } from './project-folder';
+import type { RecoveryStore } from './recovery-store';
+import type { StartupState } from './startup-state';
 
 export type ReadProject =
   { ok: true; path: string; data: string } | { ok: false; error: string; path?: string };
 
-type ShowFileChannel = 'open-show' | 'show-save-dialog' | 'save-show' | 'show-open-target';
+/** Show files, which the operator chooses and pages read and write through this. */
+export interface ShowFiles {
+  /** Asks the operator for a show; null when they choose none. */
+  chooseProject(): Promise<string | null>;
+  /** The show is then the one that was open last. */
+  readProjectFile(path: string): Promise<ReadProject>;
+  handlers: Pick<Handlers, 'open-show' | 'show-save-dialog' | 'save-show' | 'show-open-target'>;
+}
 
 const REPLACE = 1;
 
-export async function readProjectFile(path: string): Promise<ReadProject> {
-  if (!path) return { ok: false, error: 'No project path selected.' };
-  try {
-    return { ok: true, path, data: await readFile(path, 'utf8') };
-  } catch (error) {
-    return { ok: false, error: errorText(error), path };
-  }
-}
-
-/** Lets the operator choose show files and cue media, and reads and writes the shows. */
-export function createShowFiles(needs: {
+export function createShowFiles({
+  dialogs,
+  folder,
+  startupState,
+  recovery,
+}: {
   dialogs: Dialogs;
-  /** Where a file dialog starts for this name; without one, in the project folder. */
-  resolveDialogPath(name?: string): Promise<string>;
-}): Pick<Handlers, ShowFileChannel> {
-  const { dialogs, resolveDialogPath } = needs;
+  folder: Omit<ProjectFolder, 'handlers'>;
+  startupState: Pick<StartupState, 'rememberProject'>;
+  recovery: Pick<RecoveryStore, 'clear'>;
+}): ShowFiles {
+  async function chooseProject(): Promise<string | null> {
+    const chosen = await dialogs.showOpenDialog({
+      title: 'Open Tavolen Project',
+      defaultPath: await folder.getConfiguredProjectFolder(),
+      choose: 'file',
+      filters: [{ name: 'Tavolen Show', extensions: ['tavl', 'mvane'] }],
+    });
+    return chosen?.[0] ?? null;
+  }
+
+  async function readProjectFile(path: string): Promise<ReadProject> {
+    if (!path) return { ok: false, error: 'No project path selected.' };
+    try {
+      const data = await readFile(path, 'utf8');
+      await startupState.rememberProject(path);
+      return { ok: true, path, data };
+    } catch (error) {
+      return { ok: false, error: errorText(error), path };
+    }
+  }
 
   return {
-    async 'open-show'() {
-      const chosen = await dialogs.showOpenDialog({
-        title: 'Open Tavolen Project',
-        defaultPath: await resolveDialogPath(),
-        choose: 'file',
-        filters: [{ name: 'Tavolen Show', extensions: ['tavl', 'mvane'] }],
-      });
-      if (!chosen?.[0]) return null;
-      const read = await readProjectFile(chosen[0]);
-      return read.ok ? { path: read.path, data: read.data } : { error: read.error };
-    },
+    chooseProject,
+    readProjectFile,
+    handlers: {
+      async 'open-show'() {
+        const path = await chooseProject();
+        if (!path) return null;
+        const read = await readProjectFile(path);
+        return read.ok ? { path, data: read.data } : { error: read.error };
+      },
 
-    async 'show-save-dialog'(_from, suggestion) {
-      const chosen = await dialogs.showSaveDialog({
-        title: 'Save Tavolen Project',
-        defaultPath: await resolveDialogPath(suggestion?.trim() || 'MyShow.tavl'),
-        filters: [{ name: 'Tavolen Show', extensions: ['tavl'] }],
-      });
-      if (!chosen) return null;
-      const path = withShowExtension(chosen);
-      return path === chosen || (await mayReplace(dialogs, path)) ? path : null;
-    },
+      async 'show-save-dialog'(_from, suggestion) {
+        const chosen = await dialogs.showSaveDialog({
+          title: 'Save Tavolen Project',
+          defaultPath: await folder.resolveProjectDialogPath(suggestion?.trim() || 'MyShow.tavl'),
+          filters: [{ name: 'Tavolen Show', extensions: ['tavl'] }],
+        });
+        return chosen && completedPath(dialogs, chosen, withShowExtension(chosen));
+      },
 
-    async 'save-show'(_from, { filePath, data }) {
-      try {
+      async 'save-show'(_from, { filePath, data }) {
         await replaceFile(filePath, data);
+        await startupState.rememberProject(filePath);
+        await recovery.clear(filePath).catch(() => {});
         return { ok: true };
-      } catch (error) {
-        return { ok: false, error: errorText(error) };
-      }
-    },
+      },
 
-    async 'show-open-target'() {
-      const chosen = await dialogs.showOpenDialog({ title: 'Select Cue Target', choose: 'file' });
-      return chosen?.[0] ?? null;
+      async 'show-open-target'() {
+        const chosen = await dialogs.showOpenDialog({ title: 'Select Cue Target', choose: 'file' });
+        return chosen?.[0] ?? null;
+      },
     },
   };
 }
@@ -72,13 +92,16 @@ export function withShowExtension(path: string): string {
   return /\.tavl$/i.test(path) ? path : `${path.replace(/(\.mvane|\.)$/i, '')}.tavl`;
 }
 
-/** The dialog has asked about the name as it was typed, not about this one. */
-async function mayReplace(dialogs: Dialogs, path: string): Promise<boolean> {
-  const exists = await access(path).then(
-    () => true,
-    () => false,
-  );
-  if (!exists) return true;
+/**
+ * The path with its extension. The dialog has asked before replacing the file that the operator
+ * named, not this one. Null when the operator keeps it.
+ */
+export async function completedPath(
+  dialogs: Pick<Dialogs, 'showMessageBox'>,
+  chosen: string,
+  path: string,
+): Promise<string | null> {
+  if (path === chosen || (await isFree(path))) return path;
   const answer = await dialogs.showMessageBox({
     kind: 'warning',
     title: 'Replace File',
@@ -88,5 +111,12 @@ async function mayReplace(dialogs: Dialogs, path: string): Promise<boolean> {
     defaultId: 0,
     cancelId: 0,
   });
-  return answer === REPLACE;
+  return answer === REPLACE ? path : null;
+}
+
+function isFree(path: string): Promise<boolean> {
+  return access(path).then(
+    () => false,
+    () => true,
+  );
 }

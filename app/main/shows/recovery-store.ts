@@ -1,0 +1,112 @@
+import { createHash } from 'node:crypto';
+import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Handlers } from '../../bridge/operations';
+import type { RecoveryCandidate } from '../../bridge/requests/shows';
+import type { Clock } from '../../morvane-core/clock';
+import { recordOf, textOf } from '../../morvane-core/settings/stored-values';
+import { lookAt } from '../files/look-at';
+import { replaceFile } from '../files/replace-file';
+
+const ENDING = '.recovery.json';
+
+/** Snapshots of unsaved work: one file for each show, and one for all that were never saved. */
+export interface RecoveryStore {
+  /** Nobody needs the snapshot of this show any more. An empty path means the unsaved ones. */
+  clear(showPath: string): Promise<void>;
+  handlers: Pick<
+    Handlers,
+    | 'project-recovery:write'
+    | 'project-recovery:clear'
+    | 'project-recovery:get-candidate'
+    | 'project-recovery:discard'
+  >;
+}
+
+export function createRecoveryStore(needs: {
+  userData: string;
+  date: Clock['date'];
+  /** Whether the operator wants snapshots. */
+  isOn(): Promise<boolean>;
+}): RecoveryStore {
+  const folder = join(needs.userData, 'Recovery');
+  const fileOf = (id: string) => join(folder, `${id}${ENDING}`);
+  const clear = (showPath: string) => rm(fileOf(recoveryIdFor(showPath)), { force: true });
+
+  async function newestFirst(): Promise<{ id: string; file: string; updatedAt: number }[]> {
+    const names = await readdir(folder).catch(() => []);
+    const snapshots = names
+      .filter((name) => name.endsWith(ENDING))
+      .map(async (name) => {
+        const file = join(folder, name);
+        const { mtimeMs } = await stat(file);
+        return { id: name.slice(0, -ENDING.length), file, updatedAt: mtimeMs };
+      });
+    const found = await Promise.all(snapshots.map((one) => one.catch(() => [])));
+    return found.flat().sort((a, b) => b.updatedAt - a.updatedAt);
+  }
+
+  /** The newest snapshot that holds more than its show's file. */
+  async function findCandidate(): Promise<RecoveryCandidate | null> {
+    for (const found of await newestFirst()) {
+      const snapshot = await readSnapshot(found.file);
+      if (!snapshot) continue;
+      const { projectPath } = snapshot;
+      const [show] = projectPath ? await lookAt([projectPath]) : [];
+      const isSaved = typeof show === 'object' && show.modifiedMs >= found.updatedAt;
+      if (!isSaved) return { ...snapshot, ...found };
+    }
+    return null;
+  }
+
+  return {
+    clear,
+    handlers: {
+      async 'project-recovery:write'(_from, { projectPath = '', data }) {
+        if (!(await needs.isOn())) return { ok: true, skipped: true };
+        if (!data) return { ok: false, error: 'Recovery data is empty.' };
+        const id = recoveryIdFor(projectPath);
+        const projectName = projectPath.split(/[\\/]/).at(-1) || 'Untitled';
+        const snapshot = { id, projectPath, projectName, savedAt: needs.date(), data };
+        await mkdir(folder, { recursive: true });
+        await replaceFile(fileOf(id), JSON.stringify(snapshot, null, 2));
+        return { ok: true, file: fileOf(id) };
+      },
+      async 'project-recovery:clear'(_from, showPath) {
+        await clear(showPath);
+        return { ok: true };
+      },
+      'project-recovery:get-candidate': async () => ({
+        ok: true,
+        candidate: await findCandidate(),
+      }),
+      async 'project-recovery:discard'(_from, id) {
+        await rm(fileOf(id.replace(/[^0-9a-f]/gi, '')), { force: true });
+        return { ok: true };
+      },
+    },
+  };
+}
+
+function recoveryIdFor(showPath: string): string {
+  return createHash('sha1')
+    .update(showPath || 'untitled')
+    .digest('hex');
+}
+
+async function readSnapshot(file: string) {
+  try {
+    const { data, projectPath, projectName, savedAt } = recordOf(
+      JSON.parse(await readFile(file, 'utf8')),
+    );
+    if (typeof data !== 'string' || !data) return null;
+    return {
+      data,
+      projectPath: textOf(projectPath),
+      projectName: textOf(projectName, 'Untitled'),
+      savedAt: textOf(savedAt),
+    };
+  } catch {
+    return null;
+  }
+}
