@@ -38,7 +38,7 @@ test('the workspace can be read in the dark, and run in the smallest window', as
 
 /** Runs in the page: the texts that are too small or too faint while all cues have this colour. */
 function hardToRead(cueColour: string): string[] {
-  const strong = '#goBtn, #previewStopBtn, #v2NextCueLabel, .cue-row > *';
+  const strong = '#goBtn, #previewStopBtn, #v2NextCueLabel, .cue-row > :not(.cue-status)';
   const context = document.createElement('canvas').getContext('2d', { willReadFrequently: true });
   if (!context) return ['There is no canvas.'];
   for (const row of document.querySelectorAll<HTMLElement>('.cue-row')) {

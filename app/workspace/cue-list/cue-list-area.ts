@@ -1,20 +1,31 @@
 import type { Needs } from '../services';
 import { showListTabs } from './list-tabs';
-import { showCueTable } from './table/cue-table';
+import { updateGoButtonAvailability } from './selection/go-button';
+import { type CueSelecting, followSelection } from './selection/select-cue';
+import { type CueTable, showCueTable } from './table/cue-table';
 import { showEditButtons } from './table/edit-buttons';
+import { startMainCuelistCenterSync } from './table/list-centre';
 import { createTransferDrag } from './transfer-drag';
 
-/** Brings the tabs and the rows below them to life. */
-export function initCueListArea(services: Needs<'show' | 'cueList' | 'playback' | 'clock'>): void {
+/** Brings the tabs and the rows below them to life. Null when the page has none. */
+export function initCueListArea(
+  services: Needs<'show' | 'cueList' | 'playback' | 'transport' | 'control' | 'clock'>,
+  selecting: CueSelecting,
+): CueTable | null {
   const area = document.querySelector<HTMLElement>('.cue-list-area');
-  const [tabs, add, rows, buttons] = [
+  const [tabs, add, rows, buttons, go] = [
     'cueListTabs',
     'addCueListTab',
     'cueTableBody',
     'editButtons',
+    'goBtn',
   ].map((id) => document.getElementById(id));
-  if (!area || !tabs || !add || !rows || !buttons) return;
+  if (!area || !tabs || !add || !rows || !buttons || !go) return null;
   showListTabs(services, tabs, add);
-  showCueTable(services, createTransferDrag(services, area), rows);
   showEditButtons(services, buttons);
+  followSelection(services);
+  services.show.onChange(() => updateGoButtonAvailability(services, go));
+  updateGoButtonAvailability(services, go);
+  startMainCuelistCenterSync(services.clock, area);
+  return showCueTable(services, selecting, createTransferDrag(services, area), rows);
 }

@@ -46,3 +46,25 @@ export function isExternalActionCueType(type: string): boolean {
 export function cueSupportsMediaSource(type: string): boolean {
   return ['Audio', 'Video', 'TTS'].includes(normalizeCueType(type));
 }
+
+const GLYPHS: Record<string, string> = {
+  group: '📁',
+  audio: '♫',
+  video: '▣',
+  midi: '▦',
+  timecode: '⏱',
+  osc: '◎',
+  play: '▶',
+  pause: '⏸',
+  stop: '■',
+  fade: '✦',
+  release: '⤴',
+  tts: '💬',
+  hold: '⏳',
+  section: '',
+};
+
+/** The sign of the cue's type; a Section has none. */
+export function getCueTypeIcon(cue: Typed): string {
+  return GLYPHS[getCueTypeName(cue)] ?? '●';
+}

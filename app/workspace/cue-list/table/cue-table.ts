@@ -1,116 +1,181 @@
-import { html, nothing, render } from 'lit-html';
-import { classMap } from 'lit-html/directives/class-map.js';
-import { repeat } from 'lit-html/directives/repeat.js';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Needs } from '../../services';
 import {
   type Cue,
+  getCueRuntimeMessage,
   getCueRuntimeState,
   getCuesHiddenByCollapse,
-  getDurationDisplay,
+  getGroupPlaybackMode,
   isGroupCue,
-  isNonPlayableCue,
   onCueRuntimeState,
 } from '../../show-model';
+import type { CueSelecting } from '../selection/select-cue';
 import type { TransferDrag } from '../transfer-drag';
 import { showCueTransferContextMenu } from '../transfer-menu';
+import { arrangeRows } from './arrange-rows';
+import { drawCueRow } from './cue-row';
+import { createInPlaceEdit } from './in-place-edit';
+import { bindRowDrag, type RowAt } from './row-drag';
+import { getDelayInText, getRowView, isSameView, type RowView } from './row-view';
 
-/** Draws the rows of the visible list, and lets the operator select and move them. */
+export interface CueTable {
+  /** Counts the cue's Delay In down in its row; null brings back what it is at rest. */
+  showDelayIn(cue: Cue, remaining: string | null): void;
+}
+
+interface Row {
+  element: HTMLElement;
+  drawn?: RowView;
+}
+
+/**
+ * Shows the rows of the visible list. Each is kept as long as it can be seen, and only what has
+ * changed in it is written, so whatever the operator does there goes on.
+ */
 export function showCueTable(
   services: Needs<'show' | 'cueList' | 'playback' | 'clock'>,
+  { clickCueRow }: Pick<CueSelecting, 'clickCueRow'>,
   transfer: TransferDrag,
   body: HTMLElement,
-): void {
+): CueTable {
   const { show, cueList, playback, clock } = services;
+  const edit = createInPlaceEdit(services);
+  const rows = new Map<Cue, Row>();
+  const cueOf = new WeakMap<Element, Cue>();
 
-  function draw(): void {
-    const { cues, selection } = show.active;
+  // What the next picture brings up to date.
+  let isListStale = true;
+  let hasNewSelection = false;
+  const staleRows = new Set<Cue>();
+
+  // As they were drawn last.
+  let selected: ReadonlySet<Cue> = new Set();
+  let running: readonly Cue[] = [];
+  let playlists: ReadonlySet<string> = new Set();
+
+  const drawSoon = oncePerFrame(clock, () => {
+    const { current, cues } = show.active.selection;
+    selected = new Set(cues);
+    if (isListStale) drawList();
+    else for (const cue of staleRows) drawRow(cue);
+    staleRows.clear();
+    if (hasNewSelection && current) {
+      rows.get(current)?.element.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    }
+    isListStale = false;
+    hasNewSelection = false;
+  });
+
+  function drawList(): void {
+    const { cues } = show.active;
     const hidden = getCuesHiddenByCollapse(cues);
-    const selected = new Set(selection.cues);
-    const row = (cue: Cue) => html`<div
-      class=${classMap({
-        'cue-row': true,
-        selected: cue === selection.current,
-        'cue-selected': selected.has(cue),
-        'disabled-cue-row': cue.armed === false,
-        'section-cue-row': isNonPlayableCue(cue),
-      })}
-      style=${`--cue-row-color: ${cue.color}`}
-      draggable="true"
-      data-cue=${cue.id}
-      data-i18n-ignore
-    >
-      <span class="cue-status">
-        <span class="cue-transport-icon">${isRunning(cue) ? '▶' : nothing}</span>
-      </span>
-      <span class="cue-id">${cue.number}</span>
-      <span class="cue-name">
-        <span class="cue-indent" style=${`--cue-indent-width: ${(cue.level ?? 0) * 18}px`}></span>
-        ${isGroupCue(cue) ? html`<button type="button" class="cue-expander">${cue.collapsed ? '▸' : '▾'}</button>` : nothing}
-        <span class="cue-name-text">${cue.name}</span>
-      </span>
-      <span></span>
-      <span class="cue-time">${cue.preWait}</span>
-      <span class="cue-time">${isNonPlayableCue(cue) ? nothing : getDurationDisplay(cue)}</span>
-      <span class="cue-time">${cue.postWait}</span>
-    </div>`;
-    const visible = cues.filter((cue) => !hidden.has(cue));
-    render(
-      repeat(visible, ({ id }) => id, row),
+    const visible = new Set(cues.filter((cue) => !hidden.has(cue)));
+    const groups = cues.filter(isGroupCue);
+    const isPlaylist = (group: Cue) => getGroupPlaybackMode(group) === 'Playlist';
+    playlists = new Set(groups.filter(isPlaylist).map(({ id }) => id));
+
+    for (const cue of rows.keys()) {
+      if (visible.has(cue)) continue;
+      edit.drop(cue);
+      rows.delete(cue);
+    }
+    for (const cue of visible) {
+      if (!rows.has(cue)) rows.set(cue, createRow(cue));
+      drawRow(cue);
+    }
+    arrangeRows(
       body,
+      [...visible].flatMap((cue) => rows.get(cue)?.element ?? []),
     );
   }
 
-  function isRunning(cue: Cue): boolean {
-    return !!playback.getActiveCue(cue) || getCueRuntimeState(cue) === 'PLAYING';
+  function createRow(cue: Cue): Row {
+    const element = document.createElement('div');
+    element.className = 'cue-row';
+    element.draggable = true;
+    element.dataset.cue = cue.id;
+    cueOf.set(element, cue);
+    return { element };
   }
 
-  function rowAt({ target }: Event) {
-    const row = target instanceof Element && target.closest<HTMLElement>('[data-cue]');
-    const cue = row && show.active.cues.find(({ id }) => id === row.dataset.cue);
+  function drawRow(cue: Cue): void {
+    const row = rows.get(cue);
+    if (!row) return;
+    const isCurrent = cue === show.active.selection.current;
+    const view = getRowView(cue, {
+      selected: isCurrent ? 'selected' : selected.has(cue) ? 'cue-selected' : '',
+      state: getCueRuntimeState(cue),
+      message: getCueRuntimeMessage(cue),
+      active: playback.getActiveCue(cue),
+      warnings: cueList.getCueValidationWarnings(cue),
+      target: playback.getCueListActionDisplay(cue),
+      isInPlaylist: playlists.has(cue.parentId ?? ''),
+    });
+    Object.assign(view, edit.heldFields(cue));
+    if (row.drawn && isSameView(row.drawn, view)) return;
+    row.drawn = view;
+    drawCueRow(row.element, view);
+  }
+
+  function drawRowsSoon(cues: Iterable<Cue>): void {
+    for (const cue of cues) staleRows.add(cue);
+    drawSoon();
+  }
+
+  show.onChange((changes) => {
+    const isMeant = (...kinds: string[]) => changes.some(({ what }) => kinds.includes(what));
+    if (isMeant('rows', 'cue', 'lists')) isListStale = true;
+    if (isMeant('selection')) hasNewSelection = true;
+    if (isListStale || hasNewSelection) drawRowsSoon([...selected, ...show.active.selection.cues]);
+  });
+  playback.onChange(() => {
+    const before = running;
+    running = playback.activeCues().map(({ cue }) => cue);
+    drawRowsSoon([...before, ...running]);
+  });
+  onCueRuntimeState((cue) => drawRowsSoon([cue]));
+  drawSoon();
+
+  const rowAt: RowAt = ({ target }) => {
+    const row = target instanceof Element && target.closest<HTMLElement>('.cue-row');
+    const cue = row && cueOf.get(row);
     return cue ? { row, cue } : null;
-  }
-
-  function dropPlace(event: DragEvent) {
-    const dragged = transfer.draggedCue(event);
-    const at = rowAt(event);
-    if (!dragged || !at || at.cue === dragged) return null;
-    const { top, height } = at.row.getBoundingClientRect();
-    const y = (event.clientY - top) / height;
-    const half = y < 0.5 ? 'before' : 'after';
-    const isInside = isGroupCue(at.cue) && y > 0.25 && y < 0.75;
-    return { dragged, target: at.cue, place: isInside ? 'inside' : half } as const;
-  }
+  };
+  const within = ({ target }: Event, place: string) =>
+    target instanceof Element ? target.closest<HTMLElement>(place) : null;
 
   body.addEventListener('click', (event) => {
     const cue = rowAt(event)?.cue;
-    if (!cue) return;
-    if (event.target instanceof HTMLButtonElement) {
+    // A press that began in a text that is being edited selects letters there.
+    if (!cue || edit.isOpen()) return;
+    if (within(event, '.cue-health-icon')) cueList.showCueProblemsPanel();
+    else if (!within(event, '.cue-expander')) clickCueRow(cue, event);
+    else if (isGroupCue(cue)) {
       show.edit({}, (write) => write.cue(cue, { collapsed: !cue.collapsed }));
-    } else {
-      cueList.selectCue(cue);
     }
+  });
+  body.addEventListener('dblclick', (event) => {
+    const cue = rowAt(event)?.cue;
+    const name = within(event, '.cue-name-text');
+    const number = within(event, '.cue-id')?.querySelector<HTMLElement>('.cue-id-text');
+    if (cue && name) edit.begin(cue, 'name', name);
+    else if (cue && number) edit.begin(cue, 'number', number);
   });
   body.addEventListener('contextmenu', (event) => {
     const cue = rowAt(event)?.cue;
     if (cue) showCueTransferContextMenu(services, event, cue);
   });
-  body.addEventListener('dragstart', (event) => {
-    const cue = rowAt(event)?.cue;
-    if (cue) transfer.beginCueListTransferDrag(cue, event);
-  });
-  body.addEventListener('dragover', (event) => {
-    if (dropPlace(event)) event.preventDefault();
-  });
-  body.addEventListener('drop', (event) => {
-    const drop = dropPlace(event);
-    if (drop) show.moveCueByDrag(drop.dragged, drop.target, drop.place);
-  });
-  body.addEventListener('dragend', transfer.endCueListTransferDrag);
+  bindRowDrag(services, transfer, body, rowAt);
 
-  const drawSoon = oncePerFrame(clock, draw);
-  show.onChange(drawSoon);
-  playback.onChange(drawSoon);
-  onCueRuntimeState(drawSoon);
-  draw();
+  return {
+    showDelayIn(cue, remaining) {
+      const cell = rows.get(cue)?.element.querySelector<HTMLElement>('.cue-delay-in-cell');
+      if (!cell) return;
+      const title = remaining === null ? '' : `Delay In countdown: ${remaining}`;
+      if (cell.title === title) return;
+      cell.title = title;
+      cell.classList.toggle('delay-countdown-active', remaining !== null);
+      cell.textContent = remaining ?? getDelayInText(cue);
+    },
+  };
 }

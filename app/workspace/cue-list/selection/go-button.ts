@@ -1,0 +1,16 @@
+import type { Needs } from '../../services';
+import { isPlayableCue } from '../../show-model';
+
+/** Whether GO would play something: the current cue, or the first one when none is selected. */
+export function isGoButtonAvailable({ show }: Needs<'show'>): boolean {
+  const { cues, selection } = show.active;
+  const next = selection.current ?? cues[0];
+  return next !== undefined && isPlayableCue(next);
+}
+
+/** It can always be pressed, and then says in the log why nothing plays. */
+export function updateGoButtonAvailability(services: Needs<'show'>, button: HTMLElement): void {
+  const isAvailable = isGoButtonAvailable(services);
+  button.classList.toggle('is-unavailable', !isAvailable);
+  button.ariaDisabled = isAvailable ? null : 'true';
+}

@@ -1,0 +1,67 @@
+import type { Needs } from '../../services';
+import {
+  type Cue,
+  type CueSelection,
+  getCuesHiddenByCollapse,
+  isGroupCue,
+  selectOnly,
+} from '../../show-model';
+import { clickRow, rowByOffset, selectAll } from './selection';
+
+/** Changes what is selected in the visible list. */
+export interface CueSelecting {
+  /** Selects this cue of the visible list alone, or none, and brings it into view. */
+  selectCue(cue: Cue | null): void;
+  /** Selects the next row that can be seen, upwards with -1. */
+  selectVisibleCueByOffset(offset: number): void;
+  selectAllVisibleCues(): void;
+  /** A click on a row, with the keys that were held. */
+  clickCueRow(cue: Cue, event: MouseEvent): void;
+}
+
+export function createSelecting(services: Needs<'show' | 'log'>): CueSelecting {
+  const select = (next: CueSelection) => {
+    const { show } = services;
+    show.edit({ unsaved: false }, (write) => write.selection(show.active, next));
+  };
+  const visibleRows = () => {
+    const { cues } = services.show.active;
+    const hidden = getCuesHiddenByCollapse(cues);
+    return cues.filter((cue) => !hidden.has(cue));
+  };
+  const selection = () => services.show.active.selection;
+
+  return {
+    selectCue: (cue) => select(selectOnly(cue)),
+    selectVisibleCueByOffset(offset) {
+      const cue = rowByOffset(selection().current, visibleRows(), offset);
+      if (cue) select(selectOnly(cue));
+    },
+    selectAllVisibleCues() {
+      select(selectAll(selection(), visibleRows()));
+      services.log('Selected visible cues');
+    },
+    clickCueRow: (cue, event) => select(clickRow(selection(), cue, visibleRows(), event)),
+  };
+}
+
+/** Tells the other areas whenever a selection was made, also the same again. */
+export function followSelection({
+  show,
+  transport,
+  control,
+}: Needs<'show' | 'transport' | 'control'>): void {
+  show.onChange((changes) => {
+    if (!changes.some(({ what }) => what === 'selection')) return;
+    transport.scheduleNativeAudioPreparationCandidates('cue-selected');
+    const { cues, selection } = show.active;
+    const { current } = selection;
+    if (current) {
+      const index = cues.indexOf(current);
+      control.emitCue('cue.selected', current, { index, isGroup: isGroupCue(current) });
+    } else {
+      const nobody = { id: '', number: '', name: '', type: '' };
+      control.emit('cue.selected', { ...nobody, index: -1, isGroup: false });
+    }
+  });
+}

@@ -1,0 +1,41 @@
+import type { Needs } from '../../services';
+
+/** The place in the status bar that says whether the show is saved. */
+export interface SaveState {
+  startSaveState(): void;
+  showSaveState(): void;
+  /** Shows a text there for so many milliseconds, or until `showSaveState` or a change of the show. */
+  setTemporaryStatusMessage(message: string, ms?: number): void;
+}
+
+export function createSaveState(services: Needs<'show' | 'clock'>): SaveState {
+  let cancel = () => {};
+
+  function write(text: string, mark: 'saved' | 'unsaved' | 'drag-status'): void {
+    cancel();
+    cancel = () => {};
+    const place = document.getElementById('statusSaveState');
+    if (!place) return;
+    place.textContent = text;
+    place.className = mark;
+  }
+
+  function showSaveState(): void {
+    if (services.show.file.saved) write('✓ Saved', 'saved');
+    else write('● Unsaved', 'unsaved');
+  }
+
+  return {
+    startSaveState() {
+      services.show.onChange((changes) => {
+        if (changes.some(({ what }) => what === 'file')) showSaveState();
+      });
+      showSaveState();
+    },
+    showSaveState,
+    setTemporaryStatusMessage(message, ms) {
+      write(message, 'drag-status');
+      if (ms) cancel = services.clock.after(ms, showSaveState);
+    },
+  };
+}

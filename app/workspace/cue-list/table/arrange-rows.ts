@@ -1,0 +1,54 @@
+/**
+ * Gives the body these rows in this order. It moves as few of them as when the operator drags a
+ * block, and never the one with the focus, which would lose it.
+ */
+export function arrangeRows(body: HTMLElement, rows: readonly HTMLElement[]): void {
+  const wanted = new Set<Element>(rows);
+  const before = new Map<Element, number>();
+  for (const row of [...body.children]) {
+    if (wanted.has(row)) before.set(row, before.size);
+    else row.remove();
+  }
+  const places = rows.map((row) => before.get(row));
+  const staying = getStayingRows(
+    places,
+    rows.findIndex((row) => row.contains(document.activeElement)),
+  );
+  let next: HTMLElement | null = null;
+  for (let at = rows.length - 1; at >= 0; at -= 1) {
+    const row = rows[at] as HTMLElement;
+    if (!staying.has(at)) body.insertBefore(row, next);
+    next = row;
+  }
+}
+
+/**
+ * Which rows can stay while the others go to their places around them. `places` says for each row
+ * where it stood, or undefined for a new one; `fixed` is one that has to stay, or -1.
+ */
+export function getStayingRows(
+  places: readonly (number | undefined)[],
+  fixed: number,
+): ReadonlySet<number> {
+  const fixedPlace = places[fixed];
+  const isBeside = (place: number, at: number) =>
+    fixedPlace === undefined || Math.sign(place - fixedPlace) === Math.sign(at - fixed);
+
+  // Of a block that went down, the rows below stay; of one that went up, those above.
+  const fromTop = new Set<number>();
+  const fromBottom = new Set<number>();
+  let highest = Number.NEGATIVE_INFINITY;
+  for (const [at, place] of places.entries()) {
+    if (place === undefined || place < highest || !isBeside(place, at)) continue;
+    highest = place;
+    fromTop.add(at);
+  }
+  let lowest = Number.POSITIVE_INFINITY;
+  for (let at = places.length - 1; at >= 0; at -= 1) {
+    const place = places[at];
+    if (place === undefined || place > lowest || !isBeside(place, at)) continue;
+    lowest = place;
+    fromBottom.add(at);
+  }
+  return fromTop.size > fromBottom.size ? fromTop : fromBottom;
+}

@@ -1,0 +1,81 @@
+import type { Needs } from '../../services';
+import { type Cue, isGroupCue } from '../../show-model';
+
+/** Lets the operator write a cue's number or name where it stands. */
+export interface InPlaceEdit {
+  begin(cue: Cue, field: Field, place: HTMLElement): void;
+  isOpen(): boolean;
+  /** What the table goes on drawing meanwhile, whatever the cue says: it leaves the text alone. */
+  heldFields(cue: Cue): { [Name in Field]?: string };
+  /** Ends the edit of a cue that isn't shown any more, and stores nothing. */
+  drop(cue: Cue): void;
+}
+
+export type Field = 'number' | 'name';
+
+interface Edit {
+  cue: Cue;
+  field: Field;
+  place: HTMLElement;
+  drawn: string;
+}
+
+export function createInPlaceEdit({ show }: Needs<'show'>): InPlaceEdit {
+  let edit: Edit | null = null;
+
+  function end({ stores }: { stores: boolean }): void {
+    if (!edit) return;
+    const { cue, field, place, drawn } = edit;
+    // Losing the focus would end it once more.
+    edit = null;
+    const text = place.textContent.replace(/[\r\n\t]+/g, ' ');
+    place.textContent = drawn;
+    place.contentEditable = 'inherit';
+    place.classList.remove('editing');
+    rowOf(place)?.setAttribute('draggable', 'true');
+    place.blur();
+    if (stores) store(cue, field, field === 'name' ? text.trim() : text);
+  }
+
+  function store(cue: Cue, field: Field, text: string): void {
+    if (text === '' || text === cue[field] || !show.homeOf(cue)) return;
+    const name = isGroupCue(cue) ? 'Rename group' : 'Rename cue';
+    const undo = field === 'name' ? name : 'Rename cue number';
+    show.edit({ undo }, (write) => write.cue(cue, { [field]: text }));
+  }
+
+  function press(event: KeyboardEvent): void {
+    event.stopPropagation();
+    if (event.isComposing) return;
+    if (event.key === 'Enter') end({ stores: true });
+    else if (event.key === 'Escape' && edit?.field === 'name') end({ stores: false });
+    else return;
+    event.preventDefault();
+  }
+
+  return {
+    begin(cue, field, place) {
+      if (edit?.place === place) return;
+      end({ stores: true });
+      edit = { cue, field, place, drawn: place.textContent };
+      place.textContent = cue[field];
+      place.contentEditable = 'plaintext-only';
+      place.classList.add('editing');
+      // A drag inside selects letters.
+      rowOf(place)?.setAttribute('draggable', 'false');
+      place.onkeydown = press;
+      place.onblur = () => end({ stores: true });
+      place.focus();
+      getSelection()?.selectAllChildren(place);
+    },
+    isOpen: () => edit !== null,
+    heldFields: (cue) => (edit?.cue === cue ? { [edit.field]: edit.drawn } : {}),
+    drop(cue) {
+      if (edit?.cue === cue) end({ stores: false });
+    },
+  };
+}
+
+function rowOf(place: HTMLElement): HTMLElement | null {
+  return place.closest<HTMLElement>('.cue-row');
+}

@@ -1,0 +1,17 @@
+import type { Clock } from '../../../morvane-core/clock';
+import { oncePerFrame } from '../../../page/once-per-frame';
+
+/** Tells the styles where the middle of the cue list is: title and counts stand above and below. */
+export function startMainCuelistCenterSync(clock: Clock, area: HTMLElement): void {
+  const publish = oncePerFrame(clock, () => {
+    const { left, width } = area.getBoundingClientRect();
+    if (width <= 0) return;
+    const centre = `${(left + width / 2).toFixed(2)}px`;
+    document.documentElement.style.setProperty('--morvane-main-cuelist-center-x', centre);
+  });
+  window.addEventListener('resize', publish);
+  new ResizeObserver(publish).observe(area);
+  // The list may move without becoming wider.
+  new MutationObserver(publish).observe(document.body, { attributeFilter: ['class'] });
+  publish();
+}

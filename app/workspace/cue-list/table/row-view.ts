@@ -1,0 +1,129 @@
+import { formatDuration } from '../../../morvane-core/time-text';
+import type { ActiveCue } from '../../playback';
+import {
+  type Cue,
+  type CueRuntimeState,
+  getCueDelayInSeconds,
+  getCueDelayOutSeconds,
+  getCueTypeIcon,
+  getCueTypeName,
+  getDurationDisplay,
+  isGroupCue,
+  isNonPlayableCue,
+} from '../../show-model';
+
+/** What a row shows, in plain texts: rows with equal ones look the same. */
+export interface RowView {
+  selected: 'selected' | 'cue-selected' | '';
+  isDisabled: boolean;
+  isSection: boolean;
+  color: string;
+  /** How many groups it stands in. */
+  depth: number;
+  /** How the cue runs, as a sign, a class and a text for the tooltip. */
+  transport: string;
+  transportClass: string;
+  message: string;
+  /** What is wrong with it; empty when it is ready. */
+  warnings: string;
+  type: string;
+  number: string;
+  name: string;
+  /** Whether what a group holds is hidden; empty for other cues. */
+  fold: 'open' | 'folded' | '';
+  target: string;
+  delayIn: string;
+  duration: string;
+  delayOut: string;
+  follow: string;
+  followTitle: string;
+}
+
+/** What is known of a cue beside its own fields. */
+export interface RowSurroundings {
+  selected: RowView['selected'];
+  state: CueRuntimeState;
+  message: string;
+  active: Pick<ActiveCue, 'pausedAt' | 'phase'> | undefined;
+  warnings: readonly CueWarning[];
+  target: string;
+  /** It stands in a group that plays its cues one after the other. */
+  isInPlaylist: boolean;
+}
+
+/** Something that keeps a cue from playing as it is set up. */
+export interface CueWarning {
+  code: string;
+  title: string;
+  message: string;
+}
+
+export function getRowView(cue: Cue, around: RowSurroundings): RowView {
+  const isSection = isNonPlayableCue(cue);
+  const { warnings } = around;
+  return {
+    selected: around.selected,
+    isDisabled: cue.armed === false,
+    isSection,
+    color: getRowColor(cue.color),
+    depth: cue.level ?? 0,
+    transport: isSection ? '' : getCueTransportIcon(around),
+    transportClass: getTransportClass(around),
+    message: around.message,
+    warnings: warnings.map(({ message, title }) => message || title || 'Cue warning').join(' / '),
+    type: getCueTypeIcon(cue),
+    number: cue.number,
+    name: cue.name,
+    fold: isGroupCue(cue) ? (cue.collapsed ? 'folded' : 'open') : '',
+    target: around.target,
+    delayIn: isSection ? '' : getDelayInText(cue),
+    duration: isSection ? '' : getDurationDisplay(cue),
+    delayOut: isSection ? '' : formatDuration(getCueDelayOutSeconds(cue)),
+    ...getFollowDisplay(cue, around.isInPlaylist),
+  };
+}
+
+export function isSameView(one: RowView, other: RowView): boolean {
+  for (const field in one) {
+    if (one[field as keyof RowView] !== other[field as keyof RowView]) return false;
+  }
+  return true;
+}
+
+/** Whatever a show brings, only a colour reaches the styles. */
+function getRowColor(color: string): string {
+  return /^#[0-9a-f]{6}$/i.test(color) ? color : '#8b949e';
+}
+
+export function getDelayInText(cue: Cue): string {
+  return formatDuration(getCueDelayInSeconds(cue));
+}
+
+function getCueTransportIcon({ state, active }: RowSurroundings): string {
+  if (state === 'ERROR') return '❗';
+  if (state === 'PREPARING') return '⏳';
+  if (state === 'STOPPING') return '⏳ ■';
+  if (!active) return '';
+  return active.pausedAt === null ? '▶' : '⏸';
+}
+
+function getTransportClass({ state, active }: RowSurroundings): string {
+  if (['ERROR', 'PREPARING', 'STOPPING'].includes(state)) {
+    return `cue-state-${state.toLowerCase()}`;
+  }
+  if (!active) return '';
+  if (active.pausedAt !== null) return 'is-paused';
+  return active.phase === 'delay-in' ? 'is-waiting' : '';
+}
+
+function getFollowDisplay(cue: Cue, isInPlaylist: boolean) {
+  const type = getCueTypeName(cue);
+  if (type === 'section') return { follow: '', followTitle: 'Section divider' };
+  if (type === 'release') return { follow: 'R', followTitle: 'Release loop cue' };
+  const loops = cue.loopMode === 'Count' || cue.loopMode === 'Infinite' || cue.loop === true;
+  const follows = cue.autoFollow || isInPlaylist;
+  if (loops && follows) return { follow: '✓↻', followTitle: 'Follow + Loop' };
+  if (loops) return { follow: '↻', followTitle: 'Loop' };
+  if (follows) return { follow: '✓', followTitle: 'Follow' };
+  return { follow: '✗', followTitle: 'No Follow' };
+}
