@@ -1,0 +1,59 @@
+import assert from 'node:assert/strict';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { test } from 'node:test';
+import { type RunningTavolen, startTavolen } from '../support/app';
+import { runMenu } from '../support/steps';
+import { temporaryFolder } from '../support/temporary-folder';
+
+test('a show that was made by keyboard is found again as it was', async (t) => {
+  const folder = temporaryFolder();
+  const app = await startTavolen({ dialogs: [path.join(folder, 'Gala')] });
+  t.after(app.close);
+  const fader = '#masterVolumeFader';
+
+  let page = await enter(app, 'New Project');
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).press('Enter');
+  await press('Hold');
+  await press('+');
+  await press('Hold');
+  await press('Hold');
+  await page.locator(fader).press('Home');
+  const master = await page.locator(fader).inputValue();
+  const saved = page
+    .locator('#drawer', { hasText: 'Saved show to' })
+    .waitFor({ state: 'attached' });
+  await runMenu(page, 'saveAs');
+  await saved;
+  await runMenu(page, 'closeProject');
+
+  page = await enter(app, 'Gala.tavl Most recent');
+  await page.getByRole('tab', { name: 'Main Cue List (1)' }).waitFor();
+  await page.getByRole('tab', { name: 'Cue List 2 (2)', selected: true }).waitFor();
+  assert.equal(await page.locator(fader).inputValue(), master);
+});
+
+test('New Project offers what a crash has left of an untitled show', async (t) => {
+  const userData = temporaryFolder();
+  mkdirSync(path.join(userData, 'Recovery'));
+  const snapshot = { projectPath: '', data: JSON.stringify([{ name: 'Unsaved', type: 'Hold' }]) };
+  writeFileSync(path.join(userData, 'Recovery', 'a1.recovery.json'), JSON.stringify(snapshot));
+  const app = await startTavolen({ userData });
+  t.after(app.close);
+
+  const page = await enter(app, 'New Project');
+  await page.getByRole('button', { name: 'Open Recovery' }).click();
+  await page.getByText('Unsaved', { exact: true }).first().waitFor();
+  await page.getByText('● Unsaved').waitFor();
+});
+
+/** From the start window into the workspace, by keyboard. */
+async function enter(app: RunningTavolen, name: string) {
+  const start = await app.page('start');
+  const gone = start.waitForEvent('close');
+  const way = start.getByRole('button', { name }).or(start.getByRole('option', { name }));
+  // The window may go while Playwright still waits for the key to end.
+  way.press('Enter').catch(() => {});
+  await gone;
+  return app.page('workspace');
+}
