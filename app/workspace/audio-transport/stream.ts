@@ -34,15 +34,19 @@ export function createOutputStream(
   const { bridge, clock } = services;
   /** A cue that comes while the stream closes waits, and opens it again. */
   const inTurn = createQueue();
-  const holders = new Set<Holdings>();
+  /** Whose sound needs the stream, and whether it has it yet. */
+  const holders = new Map<Holdings, { isOn: boolean }>();
+  /** Cues that start together ask once. */
+  const openings = new Map<string, Promise<void>>();
   let sampleRate = SAMPLE_RATE;
   let devices: Promise<WasapiDevices> | null = null;
   let stopWaiting = () => {};
 
+  let isListening = false;
+
   const invalidate = () => {
     devices = null;
   };
-  let isListening = false;
 
   async function resolve(output: string) {
     if (!isListening) bridge.onNativeAudioDeviceCatalogChanged(invalidate);
@@ -64,9 +68,12 @@ export function createOutputStream(
     const { id, name, device } = await resolve(output);
     const now = await bridge.nativePlaybackStatus();
     if (now.started && !now.lastError) {
-      const signature = device && buildNativeEndpointSignatureFromCatalogItem(device);
-      if (signature === buildNativeEndpointSignatureFromStatus(now)) return;
-      if (holders.size > 1) {
+      const isThere = device
+        ? buildNativeEndpointSignatureFromCatalogItem(device) ===
+          buildNativeEndpointSignatureFromStatus(now)
+        : id === '' || id === now.deviceId;
+      if (isThere) return;
+      if ([...holders.values()].some(({ isOn }) => isOn)) {
         const details = { requestedOutput: output, deviceId: now.deviceId };
         services.watchdogLog('native-stream-rebind-deferred-active-voices', details);
         if (id !== now.deviceId) services.log(`"${name}" is not opened while other cues play.`);
@@ -78,6 +85,12 @@ export function createOutputStream(
     assertNativeStatus(await bridge.nativePlaybackStart());
     sampleRate = opened.sampleRate || SAMPLE_RATE;
     services.watchdogLog('native-wasapi-open-result', { status: 'started', deviceId: id });
+  }
+
+  function openInTurn(output: string): Promise<void> {
+    const opening = inTurn(() => open(output)).finally(() => openings.delete(output));
+    openings.set(output, opening);
+    return opening;
   }
 
   async function close(): Promise<void> {
@@ -99,15 +112,14 @@ export function createOutputStream(
     get sampleRate() {
       return sampleRate;
     },
-    join(output, holdings) {
+    async join(output, holdings) {
       stopWaiting();
-      holders.add(holdings);
+      const holder = { isOn: false };
+      holders.set(holdings, holder);
       holdings.own(() => leave(holdings));
-      return inTurn(async () => {
-        holdings.check();
-        await open(output);
-        holdings.check();
-      });
+      await (openings.get(output) ?? openInTurn(output));
+      holdings.check();
+      holder.isOn = true;
     },
     invalidate,
     close() {
