@@ -1,23 +1,21 @@
 import {
   type Cue,
   getCueDelayInSeconds,
-  getCueLoopRange,
   getCueTypeName,
   getDurationSeconds,
   getGroupLoopCount,
   getPlayableGroupChildren,
-  getTotalSeconds,
-  isGroupCue,
 } from '../../show-model';
 import type { Engine } from '../engine';
 import { endPhaseAfter, type GroupPlay, type Run } from '../run';
 import { launchAudio } from './audio-launch';
+import { endsByItself, getSecondsLeft } from './child-end';
 import { createPasses } from './passes';
 import { getPlaylistTimeline, seekChild, setGroupClock } from './seek';
 import { launchVideo } from './video-launch';
 
-/** How long the end of a pass waits for children that are late. */
-const LONGEST_WAIT_MS = 1000;
+/** How long the end of a pass waits for a child that should have ended by its own clock. */
+const LONGEST_WAIT_SECONDS = 1;
 
 /**
  * Plays all children together. A pass lasts as long as its longest child; an endless one, or one
@@ -34,8 +32,6 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
   let passSeconds: number | null = null;
 
   function playPass(atSeconds: number): void {
-    const isEndless = getGroupLoopCount(run.cue) === 0;
-    passSeconds = (!isEndless && getDurationSeconds(run.cue)) || null;
     state = 'beginning';
     run.startAtSeconds = atSeconds;
     run.mediaStartTime = null;
@@ -74,6 +70,9 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     if (state !== 'beginning' || started.some(({ phase }) => phase === 'starting')) return;
     state = 'playing';
     if (passes.isLast()) endReservation();
+    // By now the length of each file is known.
+    const isEndless = getGroupLoopCount(run.cue) === 0;
+    passSeconds = (!isEndless && getDurationSeconds(run.cue)) || null;
     goOnFrom(run.startAtSeconds);
     endWhenDone();
   }
@@ -85,16 +84,22 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
 
   function passIsDue(): void {
     state = 'due';
-    endPhaseAfter(run, LONGEST_WAIT_MS, endPass);
+    waitForLate();
     endWhenDone();
   }
 
+  function waitForLate(): void {
+    const getLeft = () =>
+      Math.max(0, ...getAwaited().map((child) => getSecondsLeft(engine, child)));
+    const wait = (getLeft() + LONGEST_WAIT_SECONDS) * 1000;
+    endPhaseAfter(run, wait, () => (getLeft() > 0 ? waitForLate() : endPass()));
+  }
+
   function endWhenDone(): void {
-    const running = getRunning();
     const isOver =
       passSeconds === null
-        ? state === 'playing' && running.length === 0
-        : state === 'due' && !running.some((child) => endsByItself(child.cue, child));
+        ? state === 'playing' && getRunning().length === 0
+        : state === 'due' && getAwaited().length === 0;
     if (isOver) endPass();
   }
 
@@ -106,6 +111,12 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
 
   function getRunning(): Run[] {
     return engine.activeCues().filter(({ parent }) => parent === run);
+  }
+
+  function getAwaited(): Run[] {
+    return getRunning().filter(
+      (child) => child.pausedAt === null && endsByItself(child.cue, child),
+    );
   }
 
   return {
@@ -134,10 +145,4 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
       await Promise.all(getRunning().map((child) => seekChild(engine, child, inPass)));
     },
   };
-}
-
-/** Its length is known, and nothing repeats it without end. */
-function endsByItself(cue: Cue, run: Run | null = null): boolean {
-  if (isGroupCue(cue)) return getGroupLoopCount(cue) !== 0 || run?.loopReleased === true;
-  return getTotalSeconds(cue) > 0 && getCueLoopRange(cue, run) === null;
 }

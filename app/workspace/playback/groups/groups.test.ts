@@ -123,6 +123,14 @@ const alls: Case[] = [
     12,
   ],
   [
+    'and is late with slow files',
+    group('All', 1, { children: [{ ...group('Playlist', 1), number: 'N' }] }),
+    [],
+    'A 1–3, B 4–7, C 8–9',
+    9,
+    { media: { A: { readies: 1 }, B: { readies: 1 }, C: { readies: 1 } } },
+  ],
+  [
     'and is sought in the right one',
     group('All', 1, { children: [{ ...group('Playlist', 2), number: 'N' }] }),
     [[1, 'seek', 'G', 10]],
