@@ -42,33 +42,49 @@ export function normalizeCueMixerOutputRouting(cue: Cue, count = MIXER_OUTPUTS):
   });
 }
 
+/** What a cue's table does to sound at full level. */
+interface OutputTable {
+  gains: OutputGains;
+  /** Of each output for whatever reaches it; 0 while no source is chosen. */
+  trims: readonly number[];
+}
+
 /** Inner records of cues are replaced and never written into, so a table stays what it was. */
-const known = new WeakMap<object, OutputGains>();
+const tables = new WeakMap<object, OutputTable>();
 const NO_TABLE = {};
 
-/** What the cue's table does to sound at full level. A fader that moves asks for it all the time. */
-export function getOutputGains(cue: Cue): OutputGains {
-  const table = cue.mixerOutputRouting ?? cue.mixer?.outputRoutes ?? NO_TABLE;
-  let gains = known.get(table);
-  if (!gains) {
-    gains = outputGainsOf(normalizeCueMixerOutputRouting(cue));
-    known.set(table, gains);
+/** Fades and faders ask for it all the time. */
+function tableOf(cue: Cue): OutputTable {
+  const stored = cue.mixerOutputRouting ?? cue.mixer?.outputRoutes ?? NO_TABLE;
+  let table = tables.get(stored);
+  if (!table) {
+    table = readTable(normalizeCueMixerOutputRouting(cue));
+    tables.set(stored, table);
   }
-  return gains;
+  return table;
 }
 
-function outputGainsOf(routes: readonly CueOutputRoute[]): OutputGains {
-  const left: number[] = [];
-  const right: number[] = [];
-  for (const { output, leftSource, rightSource, gainDb } of routes) {
-    const sources = [leftSource, rightSource].map(digitsOf);
-    const times = (source: number) => sources.filter((one) => one === source).length;
+function readTable(routes: readonly CueOutputRoute[]): OutputTable {
+  const outputs = routes.map(({ leftSource, rightSource, gainDb }) => {
+    const sources = [digitsOf(leftSource), digitsOf(rightSource)];
     const gain = dbToLinear(gainDb);
-    left[output - 1] = times(1) * gain;
-    right[output - 1] = times(2) * gain;
-  }
-  return { left: withoutSilentEnd(left), right: withoutSilentEnd(right) };
+    const gainOf = (source: number) => sources.filter((one) => one === source).length * gain;
+    return { left: gainOf(1), right: gainOf(2), trim: Math.max(...sources) > 0 ? gain : 0 };
+  });
+  return {
+    gains: {
+      left: withoutSilentEnd(outputs.map(({ left }) => left)),
+      right: withoutSilentEnd(outputs.map(({ right }) => right)),
+    },
+    trims: outputs.map(({ trim }) => trim),
+  };
 }
+
+export const getOutputGains = (cue: Cue): OutputGains => tableOf(cue).gains;
+
+/** The gain of one output for whatever reaches it; nothing does while no source is chosen. */
+export const getOutputTrim = (cue: Cue, output: number): number =>
+  tableOf(cue).trims[output - 1] ?? 0;
 
 /** The same at this level. */
 export function atLevel({ left, right }: OutputGains, level: number): OutputGains {
@@ -88,13 +104,6 @@ export function getCueOutputAssignment(cue: Cue): { left: number; right: number 
     (cue.sourceChannelCount || routing?.sourceChannelCount) === 1;
   const left = outputOf(mixerAssignLeft ?? (isMono ? assigned.M : assigned.L), 1);
   return { left, right: isMono ? left : outputOf(mixerAssignRight ?? assigned.R, 2) };
-}
-
-/** The gain of one output for whatever reaches it; nothing does while no source is chosen. */
-export function getOutputTrim(cue: Cue, output: number): number {
-  const route = normalizeCueMixerOutputRouting(cue)[output - 1];
-  const isFed = route && (digitsOf(route.leftSource) > 0 || digitsOf(route.rightSource) > 0);
-  return isFed ? dbToLinear(route.gainDb) : 0;
 }
 
 /** As the operator has written it, or as a list that names one output or none. */
