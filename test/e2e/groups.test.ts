@@ -107,6 +107,14 @@ test('a playlist goes past a missing file, which plays once it is back', async (
     [1, 0, 1],
   );
 
+  assert.equal(
+    await page
+      .locator('#cueTableBody')
+      .getByTitle(/thunder\.wav/)
+      .count(),
+    1,
+  );
+
   copyFileSync(await makeMedia({ type: 'wav', seconds: 1, sound: ['steady'] }), missing);
   await go('Gap 2');
   await log('Cue 4 finished');

@@ -22,7 +22,7 @@ const LONGEST_WAIT_SECONDS = 1;
  * whose length isn't known, until the last child has ended.
  */
 export function playAll(engine: Engine, run: Run): GroupPlay {
-  const { show, transport } = engine.services;
+  const { show, settings, transport } = engine.services;
   const passes = createPasses(engine, run, playPass);
   let started: readonly Run[] = [];
   let state: 'beginning' | 'playing' | 'due' | 'over' = 'beginning';
@@ -59,6 +59,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
 
   /** The next pass begins with the same sounds. */
   function keepReady(cues: readonly Cue[]): void {
+    if (settings.document.audio.engine === 'standard') return;
     const endLast = endReservation;
     endReservation = transport.reserveLaunch(cues.filter((cue) => getCueTypeName(cue) === 'audio'));
     endLast();

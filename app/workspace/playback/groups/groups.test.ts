@@ -38,7 +38,21 @@ const missing = (...numbers: string[]): Partial<Scenario> => ({
   media: Object.fromEntries(numbers.map((number) => [number, { fails: 'No such file' }])),
 });
 
+/** All that a Release cue does to a group. */
+const release = (at: number): Step => [
+  at,
+  ({ services, cue }) =>
+    Object.assign(services.playback.getActiveCue(cue('G')) ?? {}, { loopReleased: true }),
+];
+
 const playlists: Case[] = [
+  [
+    'let go: the pass is its last',
+    group('Playlist', 0, { postWait: '00:02' }),
+    [release(1)],
+    'A 0–2, B 2–5, C 5–6',
+    8,
+  ],
   ['each child', group('Playlist', 1), [], 'A 0–2, B 2–5, C 5–6', 6],
   ['two passes', group('Playlist', 2), [], 'A 0–2, B 2–5, C 5–6, A 6–8, B 8–11, C 11–12', 12],
   ['a file is missing', group('Playlist', 1), [], 'A 0–2, C 2–3', 3, missing('B')],
@@ -81,6 +95,20 @@ const playlists: Case[] = [
 ];
 
 const alls: Case[] = [
+  [
+    'let go: the pass is its last',
+    group('All', 3, { postWait: '00:02' }),
+    [release(1)],
+    'C 0–1, A 0–2, B 0–3',
+    5,
+  ],
+  [
+    'an endless one has no Delay Out then',
+    group('All', 0, { postWait: '00:02' }),
+    [release(1)],
+    'C 0–1, A 0–2, B 0–3',
+    3,
+  ],
   ['all at once', group('All', 1), [], 'C 0–1, A 0–2, B 0–3', 3],
   [
     'three passes of slow files',
@@ -141,6 +169,7 @@ const alls: Case[] = [
 
 /** With the draw that the test makes, the last child comes first. */
 const randoms: Case[] = [
+  ['let go: the child is its last', group('Random', 0), [release(2)], 'C 0–1, B 1–4', 4],
   [
     'each child once a pass',
     group('Random', 2),
