@@ -18,7 +18,7 @@ import { createMedia } from './media/requests';
 import { createMidi } from './midi/midi-requests';
 import { createNetworkControl } from './network-control/network-control';
 import { networkHandlers } from './network-control/requests';
-import { packageHandlers } from './packages/requests';
+import { createPackages } from './packages/requests';
 import { permissionsOf } from './page-permissions';
 import { createSettingsRequests } from './settings/requests';
 import { createSettingsManager } from './settings/settings-manager';
@@ -142,7 +142,7 @@ const bridge: BridgeServer = await startBridgeServer(
       sendToWorkspace: (update) => windows.workspace?.push('settings-updated', update),
     }),
     shows.handlers,
-    packageHandlers,
+    createPackages({ ...shows, dialogs, date: clock.date }),
     diagnosticsHandlers,
     audio.handlers,
     media.handlers,

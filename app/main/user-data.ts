@@ -1,6 +1,7 @@
-import { access, cp, mkdir, rename, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join, posix, win32 } from 'node:path';
 import { errorText } from '../morvane-core/error-text';
+import { exists } from './files/exists';
 
 const MIGRATED_ITEMS = ['settings.json', 'startup-state.json', 'Recovery'];
 const MARKER = '.tavolen-migrated-from-morvane';
@@ -54,11 +55,4 @@ async function bringOver(source: string, target: string): Promise<void> {
   await rm(half, { recursive: true, force: true });
   await cp(source, half, { recursive: true, dereference: true });
   await rename(half, target);
-}
-
-function exists(path: string): Promise<boolean> {
-  return access(path).then(
-    () => true,
-    () => false,
-  );
 }

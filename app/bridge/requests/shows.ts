@@ -22,6 +22,8 @@ export interface MissingMedia {
   cueId: string;
   cueName: string;
   source: string;
+  /** Found at import, while the others were missing at export. */
+  reason?: 'Packaged media missing' | 'Unsafe package path';
 }
 
 export interface ExternalMedia {

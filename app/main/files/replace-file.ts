@@ -40,9 +40,7 @@ async function replace(path: string, content: string | Uint8Array | Readable): P
   try {
     const target = await followLinks(path);
     const mode = await modeOfWritable(target);
-    await removeLeftBehind(target);
-
-    const temporary = `${target}.${process.pid}.tmp`;
+    const temporary = await temporaryFor(target);
     try {
       await writeFlushed(temporary, content, mode);
       await insist(() => rename(temporary, target));
@@ -90,14 +88,21 @@ async function modeOfWritable(path: string): Promise<number | undefined> {
   return found.mode & 0o777;
 }
 
-/** Removes the temporary files of processes that ended in the middle of replacing this file. */
+/** Where a file or folder is made before it takes its place. What a crash has left there goes. */
+export async function temporaryFor(target: string): Promise<string> {
+  await removeLeftBehind(target);
+  return `${target}.${process.pid}.tmp`;
+}
+
+/** Removes what processes have made that ended before it was in its place. */
 async function removeLeftBehind(target: string): Promise<void> {
   const start = `${basename(target)}.`;
   for (const name of await readdir(dirname(target)).catch(() => [])) {
     if (!name.startsWith(start)) continue;
     const owner = /^(\d+)\.tmp$/.exec(name.slice(start.length))?.[1];
     if (owner && !isAlive(Number(owner))) {
-      await rm(join(dirname(target), name), { force: true }).catch(() => {});
+      const left = join(dirname(target), name);
+      await rm(left, { recursive: true, force: true }).catch(() => {});
     }
   }
 }

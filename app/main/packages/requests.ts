@@ -1,4 +1,13 @@
-import { packageRequests } from '../../bridge/requests/shows';
-import { notAvailableYet } from '../not-available-yet';
+import type { Handlers } from '../../bridge/operations';
+import { type ExportNeeds, exportPackage } from './export-package';
+import { createPackageImport, type ImportNeeds } from './import-package';
 
-export const packageHandlers = notAvailableYet(packageRequests);
+/** Shows that travel with their media as one file. */
+export function createPackages(
+  needs: ExportNeeds & ImportNeeds,
+): Pick<Handlers, 'export-morvane-package' | 'import-morvane-package'> {
+  return {
+    'export-morvane-package': (_from, show) => exportPackage(needs, show),
+    'import-morvane-package': createPackageImport(needs),
+  };
+}

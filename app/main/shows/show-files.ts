@@ -1,7 +1,8 @@
-import { access, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import type { Handlers } from '../../bridge/operations';
 import { errorText } from '../../morvane-core/error-text';
 import type { Dialogs } from '../../platform/dialogs';
+import { exists } from '../files/exists';
 import { replaceFile } from '../files/replace-file';
 import type { ProjectFolder } from './project-folder';
 import type { RecoveryStore } from './recovery-store';
@@ -101,7 +102,7 @@ export async function completedPath(
   chosen: string,
   path: string,
 ): Promise<string | null> {
-  if (path === chosen || (await isFree(path))) return path;
+  if (path === chosen || !(await exists(path))) return path;
   const answer = await dialogs.showMessageBox({
     kind: 'warning',
     title: 'Replace File',
@@ -112,11 +113,4 @@ export async function completedPath(
     cancelId: 0,
   });
   return answer === REPLACE ? path : null;
-}
-
-function isFree(path: string): Promise<boolean> {
-  return access(path).then(
-    () => false,
-    () => true,
-  );
 }

@@ -1,0 +1,158 @@
+import { createHash, type Hash } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import path from 'node:path';
+import { pipeline, Readable, Transform } from 'node:stream';
+import type { ReplyOf } from '../../bridge/operations';
+import type { MissingMedia, PackageExport } from '../../bridge/requests/shows';
+import { APP_VERSION } from '../../morvane-core/app-version';
+import type { Clock } from '../../morvane-core/clock';
+import { type ArchiveFile, packArchive } from '../../platform/archive';
+import type { Dialogs } from '../../platform/dialogs';
+import { replaceFile } from '../files/replace-file';
+import type { ProjectFolder } from '../shows/project-folder';
+import { completedPath } from '../shows/show-files';
+import {
+  getLocalMedia,
+  type MediaFile,
+  MORVANE_PACKAGE_FORMAT,
+  MORVANE_PACKAGE_VERSION,
+  type PackageManifest,
+  type PackagePlan,
+  planPackage,
+  sanitizePortableName,
+} from './package-plan';
+
+/** What these hold is as big as it is long, so deflating it saves a lot. */
+const UNCOMPRESSED = /\.(wave?|bwf|w64|rf64|aif[fc]?|au|snd|caf|bmp|tiff?)$/i;
+const EXPORT_ANYWAY = 1;
+const MOST_NAMED = 8;
+
+export interface ExportNeeds {
+  dialogs: Dialogs;
+  folder: Pick<ProjectFolder, 'resolveProjectDialogPath'>;
+  date: Clock['date'];
+}
+
+/** Packs a show with its media into one file, at a place that the operator chooses. */
+export async function exportPackage(
+  { dialogs, folder, date }: ExportNeeds,
+  { project, projectName }: Partial<PackageExport>,
+): Promise<ReplyOf<'export-morvane-package'>> {
+  if (!project) return { ok: false, error: 'No Tavolen project data was supplied.' };
+  const name = sanitizePortableName(projectName ?? '');
+  const chosen = await dialogs.showSaveDialog({
+    title: 'Export Tavolen Package',
+    defaultPath: await folder.resolveProjectDialogPath(`${name}.tavlp`),
+    filters: [{ name: 'Tavolen Package', extensions: ['tavlp'] }],
+  });
+  const filePath =
+    chosen && (await completedPath(dialogs, chosen, chosen.replace(/(\.tavlp)?$/i, '.tavlp')));
+  if (!filePath) return { ok: true, canceled: true };
+
+  const plan = planPackage(project, await findMedia(getLocalMedia(project)));
+  const { missingMedia, externalMedia } = plan;
+  if (missingMedia.length > 0 && !(await mayLack(dialogs, missingMedia))) {
+    return { ok: true, canceled: true, missingMedia };
+  }
+
+  await replaceFile(filePath, packArchive(filesOf(plan, name, date())));
+  const { size } = await stat(filePath);
+  const mediaCount = plan.media.length;
+  return { ok: true, canceled: false, filePath, size, mediaCount, missingMedia, externalMedia };
+}
+
+/** What is there of the media. Only files of the same size can be twins, so only they are read. */
+async function findMedia(sources: readonly string[]): Promise<Map<string, MediaFile>> {
+  const looks = sources.map(async (source) => {
+    const file = path.resolve(source);
+    const found = await stat(file).catch(() => null);
+    return found?.isFile() ? { source, path: file, size: found.size } : [];
+  });
+  const files = (await Promise.all(looks)).flat();
+  const sizes = [...new Map(files.map(({ path, size }) => [path, size])).values()].sort();
+  const shared = new Set(sizes.filter((size, i) => size === sizes[i - 1]));
+
+  const media = new Map<string, MediaFile>();
+  for (const { source, ...file } of files) {
+    const content = shared.has(file.size) ? await sha256File(file.path) : file.path;
+    media.set(source, { ...file, content });
+  }
+  return media;
+}
+
+async function sha256File(file: string): Promise<string> {
+  const hash = createHash('sha256');
+  for await (const chunk of createReadStream(file)) hash.update(chunk);
+  return hash.digest('hex');
+}
+
+/** The manifest comes last, since it tells what was packed. */
+function filesOf(plan: PackagePlan, projectName: string, now: Date): ArchiveFile[] {
+  const projectFile = `project/${projectName}.tavl`;
+  const hashes = new Map<string, Hash>();
+  const manifest = (): PackageManifest => ({
+    packageFormat: MORVANE_PACKAGE_FORMAT,
+    formatVersion: MORVANE_PACKAGE_VERSION,
+    morvaneVersion: APP_VERSION,
+    projectName,
+    createdAt: now.toISOString(),
+    projectFile,
+    media: plan.media.map((media) => ({
+      ...media,
+      sha256: hashes.get(media.packagedPath)?.digest('hex') ?? '',
+    })),
+    missingMedia: plan.missingMedia,
+    externalMedia: plan.externalMedia,
+  });
+  return [
+    json(projectFile, () => plan.show),
+    ...plan.media.map(({ packagedPath, originalPath, size }) => ({
+      name: packagedPath,
+      compress: UNCOMPRESSED.test(packagedPath),
+      size,
+      open() {
+        const hash = createHash('sha256');
+        hashes.set(packagedPath, hash);
+        return pipeline(createReadStream(originalPath), hashing(hash), () => {});
+      },
+    })),
+    json('manifest.json', manifest),
+  ];
+}
+
+function json(name: string, content: () => object): ArchiveFile {
+  return {
+    name,
+    compress: true,
+    open: () => Readable.from([Buffer.from(JSON.stringify(content(), null, 2))]),
+  };
+}
+
+function hashing(hash: Hash): Transform {
+  return new Transform({
+    transform(chunk: Buffer, _encoding, done) {
+      hash.update(chunk);
+      done(null, chunk);
+    },
+  });
+}
+
+async function mayLack(dialogs: Dialogs, missing: readonly MissingMedia[]): Promise<boolean> {
+  const one = missing.length === 1;
+  const named = missing
+    .slice(0, MOST_NAMED)
+    .map(({ cueId, cueName, source }) => `• ${cueName || `Cue ${cueId}`}\n  ${source}`);
+  const more = missing.length - named.length;
+  if (more > 0) named.push(`…and ${more} more.`);
+  const answer = await dialogs.showMessageBox({
+    kind: 'warning',
+    title: 'Missing Media',
+    message: `${missing.length} referenced media file${one ? ' is' : 's are'} missing.`,
+    detail: `Tavolen can still export the project, but those cues will remain unresolved on the destination computer.\n\n${named.join('\n')}`,
+    buttons: ['Cancel Export', 'Export Anyway'],
+    defaultId: 0,
+    cancelId: 0,
+  });
+  return answer === EXPORT_ANYWAY;
+}

@@ -1,0 +1,172 @@
+import path from 'node:path';
+import type { ExternalMedia, MissingMedia } from '../../bridge/requests/shows';
+import { isRecord, textOf } from '../../morvane-core/settings/stored-values';
+
+export const MORVANE_PACKAGE_FORMAT = 'Morvane.MVPACK';
+export const MORVANE_PACKAGE_VERSION = 1;
+/** In a packaged show it stands before the path that a cue's file has in the archive. */
+export const MORVANE_PACKAGE_MEDIA_PREFIX = '__MVPACK_MEDIA__/';
+
+export interface PackageManifest {
+  packageFormat: typeof MORVANE_PACKAGE_FORMAT;
+  formatVersion: number;
+  morvaneVersion: string;
+  projectName: string;
+  /** ISO 8601. */
+  createdAt: string;
+  /** The show's path in the archive. */
+  projectFile: string;
+  media: (PackagedMedia & { sha256: string })[];
+  missingMedia: MissingMedia[];
+  externalMedia: ExternalMedia[];
+}
+
+type Cue = Record<string, unknown>;
+
+/** A file of this machine that cues play. */
+export interface MediaFile {
+  path: string;
+  size: number;
+  /** The same for files that hold the same. */
+  content: string;
+}
+
+export interface PackagedMedia {
+  packagedPath: string;
+  originalPath: string;
+  fileName: string;
+  size: number;
+}
+
+export interface PackagePlan {
+  /** The show, whose cues name their media in the archive. */
+  show: object;
+  media: PackagedMedia[];
+  missingMedia: MissingMedia[];
+  externalMedia: ExternalMedia[];
+}
+
+/** The files of this machine that the show's cues play, as they name them. */
+export function getLocalMedia(show: object): string[] {
+  const sources = getProjectCueObjects(show).map(sourceOf);
+  return [...new Set(sources.filter((source) => kindOf(source) === 'local'))];
+}
+
+/** `files` holds what was found of the local media, by the text that names it. */
+export function planPackage(show: object, files: ReadonlyMap<string, MediaFile>): PackagePlan {
+  const media = new Map<string, PackagedMedia>();
+  for (const file of files.values()) {
+    if (!media.has(file.content)) media.set(file.content, packaged(file, media.size + 1));
+  }
+  const packagedPathOf = (source: string) =>
+    media.get(files.get(source)?.content ?? '')?.packagedPath;
+
+  const cues = getProjectCueObjects(show);
+  return {
+    show: withCues(show, (cue) => {
+      const packagedPath = packagedPathOf(sourceOf(cue));
+      return packagedPath ? { ...cue, file: MORVANE_PACKAGE_MEDIA_PREFIX + packagedPath } : cue;
+    }),
+    media: [...media.values()],
+    missingMedia: cues
+      .filter((cue) => kindOf(sourceOf(cue)) === 'local' && !files.has(sourceOf(cue)))
+      .map((cue) => ({ ...named(cue), source: textOf(cue.file) })),
+    externalMedia: cues
+      .filter((cue) => kindOf(sourceOf(cue)) === 'external')
+      .map((cue) => ({ cueId: named(cue).cueId, source: textOf(cue.file) })),
+  };
+}
+
+/**
+ * Points the cues of a packaged show at their media, once these files lie in the folder. Answers
+ * also what is missing.
+ */
+export function rewriteImportedPackageMedia(
+  show: object,
+  folder: string,
+  files: readonly string[],
+): { show: object; missingMedia: MissingMedia[] } {
+  const packagedPathOf = (cue: Cue) =>
+    pathInPackage(sourceOf(cue).slice(MORVANE_PACKAGE_MEDIA_PREFIX.length));
+  const isPackaged = (cue: Cue) => kindOf(sourceOf(cue)) === 'packaged';
+  const unpacked = new Set(files);
+
+  return {
+    show: withCues(show, (cue) => {
+      if (!isPackaged(cue)) return cue;
+      const media = packagedPathOf(cue);
+      return { ...cue, file: media === null ? '' : path.join(folder, media) };
+    }),
+    missingMedia: getProjectCueObjects(show)
+      .filter(isPackaged)
+      .flatMap((cue) => {
+        const media = packagedPathOf(cue);
+        if (media === null) {
+          return { ...named(cue), source: sourceOf(cue), reason: 'Unsafe package path' };
+        }
+        const source = path.join(folder, media);
+        return unpacked.has(media)
+          ? []
+          : { ...named(cue), source, reason: 'Packaged media missing' };
+      }),
+  };
+}
+
+/** A path as the archive has it; null when it would lead out of it. */
+export function pathInPackage(name: string): string | null {
+  const normal = path.posix.normalize(name.replaceAll('\\', '/'));
+  return /^(\.\.(\/|$)|\/|[a-z]:)/i.test(normal) ? null : normal;
+}
+
+/** A name that every system takes for a file. */
+export function sanitizePortableName(name: string, fallback = 'Tavolen Project'): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: no system takes them
+  const clean = name.replace(/[<>:"/\\|?*\u0000-\u001f]/g, ' ').replace(/\s+/g, ' ');
+  return /^[. ]*$/.test(clean) ? fallback : clean.trim();
+}
+
+/** Each cue once: the first list may stand in a show twice, and older shows have no lists. */
+function getProjectCueObjects(show: object): Cue[] {
+  const { cues, cuelists } = show as Cue;
+  const lists = Array.isArray(cuelists) && cuelists.length > 0 ? cuelists : [{ cues }];
+  return lists.flatMap((list) =>
+    isRecord(list) && Array.isArray(list.cues) ? list.cues.filter(isRecord) : [],
+  );
+}
+
+/** Changes every cue, also where it stands a second time. */
+function withCues(show: object, change: (cue: Cue) => Cue): object {
+  const changed = <Holder extends object>(holder: Holder) =>
+    'cues' in holder && Array.isArray(holder.cues)
+      ? { ...holder, cues: holder.cues.map((cue) => (isRecord(cue) ? change(cue) : cue)) }
+      : holder;
+  const { cuelists } = show as Cue;
+  return Array.isArray(cuelists)
+    ? {
+        ...changed(show),
+        cuelists: cuelists.map((list) => (isRecord(list) ? changed(list) : list)),
+      }
+    : changed(show);
+}
+
+const sourceOf = (cue: Cue) => textOf(cue.file).trim();
+
+function kindOf(source: string): 'none' | 'packaged' | 'external' | 'local' {
+  if (!source) return 'none';
+  if (source.startsWith(MORVANE_PACKAGE_MEDIA_PREFIX)) return 'packaged';
+  return /^(https?|blob|data|file):/i.test(source) ? 'external' : 'local';
+}
+
+const named = (cue: Cue) => ({
+  cueId: textOf(cue.id, textOf(cue.number)),
+  cueName: textOf(cue.name),
+});
+
+function packaged({ path: originalPath, size }: MediaFile, number: number): PackagedMedia {
+  const { name, ext, base } = path.parse(originalPath);
+  const clean = sanitizePortableName(name, 'media').slice(0, 80);
+  // Half a character at the end would come back as another one.
+  const whole = clean.replace(/[\uD800-\uDBFF]$/, '');
+  const fileName = `${String(number).padStart(4, '0')}_${whole}${sanitizePortableName(ext, '')}`;
+  return { packagedPath: `media/${fileName}`, originalPath, fileName: base, size };
+}

@@ -1,0 +1,154 @@
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { Readable } from 'node:stream';
+import { buffer } from 'node:stream/consumers';
+import { beforeEach, test } from 'node:test';
+import { temporaryFolder } from '../../../test/support/temporary-folder';
+import type { PageLoad } from '../../bridge/operations';
+import { packArchive } from '../../platform/archive';
+import { type Answer, createScriptedDialogs } from '../../platform/dialogs';
+import { createPackages } from './requests';
+
+const page = {} as PageLoad;
+let folder: string;
+/** Where packages are unpacked. */
+let projects: string;
+
+beforeEach(() => {
+  folder = temporaryFolder();
+  projects = join(folder, 'Projects');
+  mkdirSync(projects);
+});
+
+function packages(...answers: Answer[]) {
+  return createPackages({
+    dialogs: createScriptedDialogs(answers),
+    date: () => new Date('2026-03-01T20:00:00Z'),
+    folder: {
+      getConfiguredProjectFolder: async () => projects,
+      resolveProjectDialogPath: async (name) => join(projects, name),
+    },
+    startupState: { rememberProject: async () => {} },
+  });
+}
+
+function media(name: string, content: string): string {
+  const file = join(folder, name);
+  writeFileSync(file, content);
+  return file;
+}
+
+test('a package brings a show and each of its sounds once, and says what is missing', async () => {
+  const rain = media('rain?.mp3', 'rain');
+  const files = [rain, media('rain again.wav', 'rain'), ` ${rain}`, media('wind.wav', 'wind')];
+  const gone = Array.from({ length: 9 }, (_, i) => join(folder, `gone ${i}.wav`));
+  const first = [...files, ...gone].map((file, i) => ({ id: i + 1, name: `Cue ${i + 1}`, file }));
+  const second = [{ number: '7', file: 'https://example.org/a.mp3' }, { name: 'Without a file' }];
+  const project = { cues: first, cuelists: [{ cues: first }, { cues: second }] };
+
+  const filePath = join(folder, 'Gala.tavlp');
+  const ask = (...answers: Answer[]) =>
+    packages(join(folder, 'Gala'), ...answers)['export-morvane-package'](page, {
+      project,
+      projectName: 'Gala: Act/1',
+    });
+  const cancelled = await ask(0);
+  assert.ok(cancelled.ok && cancelled.canceled && cancelled.missingMedia?.length === 9);
+  assert.ok(!existsSync(filePath));
+  const exported = await ask(1);
+  assert.ok(exported.ok && !exported.canceled);
+  const { mediaCount, missingMedia, externalMedia } = exported;
+  assert.deepEqual([mediaCount, missingMedia.length], [2, 9]);
+  assert.deepEqual(externalMedia, [{ cueId: '7', source: 'https://example.org/a.mp3' }]);
+  execFileSync('unzip', ['-t', filePath]);
+
+  for (const name of ['Gala Act 1', 'Gala Act 1 (2)']) {
+    const reply = await packages(filePath)['import-morvane-package'](page);
+    assert.ok(reply.ok && !reply.canceled);
+    assert.equal(reply.importFolder, join(projects, name));
+    assert.equal(reply.path, join(projects, name, 'project', 'Gala Act 1.tavl'));
+    const show = JSON.parse(reply.data);
+    assert.deepEqual(JSON.parse(readFileSync(reply.path, 'utf8')), show);
+    assert.deepEqual(show.cues, show.cuelists[0].cues);
+    const found: string[] = show.cues.map(({ file }: { file: string }) => file);
+    const sounds = found.slice(0, 4).map((file) => readFileSync(file, 'utf8'));
+    assert.deepEqual(sounds, ['rain', 'rain', 'rain', 'wind']);
+    assert.ok(found[0]?.endsWith('0001_rain.mp3'));
+    assert.deepEqual(found.slice(4), gone);
+    assert.deepEqual([reply.mediaCount, reply.missingMedia.length], [2, 9]);
+  }
+});
+
+test('a package that is not sound leaves nothing behind', async () => {
+  // Spelled in another way, so that a change of the archive's own names leaves these alone.
+  const manifest = {
+    packageFormat: 'Morvane.MVPACK',
+    formatVersion: 1,
+    projectName: '..',
+    projectFile: 'project/./Gala.tavl',
+  };
+  const cues = ['media/./rain.mp3', 'media/gone.mp3', '../../etc/passwd'].map((file) => ({
+    file: `__MVPACK_MEDIA__/${file}`,
+  }));
+  const content = {
+    'manifest.json': JSON.stringify(manifest),
+    'project/Gala.tavl': JSON.stringify({ cues }),
+    'media/rain.mp3': 'rain',
+  };
+  type Change = (bytes: string) => string;
+  const unpack = async (changed: Partial<typeof content>, change: Change = (same) => same) => {
+    const entries = Object.entries({ ...content, ...changed });
+    const archive = packArchive(
+      entries.map(([name, text]) => ({
+        name,
+        compress: false,
+        open: () => Readable.from([Buffer.from(text)]),
+      })),
+    );
+    const file = join(folder, 'Gala.mvpack');
+    const bytes = (await buffer(archive)).toString('latin1');
+    writeFileSync(file, Buffer.from(change(bytes), 'latin1'));
+    return packages(file)['import-morvane-package'](page);
+  };
+  const named =
+    (name: string): Change =>
+    (bytes) =>
+      bytes.replaceAll('media/rain.mp3', name);
+  const manifestWith = (change: object) => ({
+    'manifest.json': JSON.stringify({ ...manifest, ...change }),
+  });
+
+  const cases: [Partial<typeof content>, Change | undefined, error: RegExp][] = [
+    [{}, named('../xx/rain.mp3'), /relative path/],
+    [{}, named('..\\xx\\rain.mp3'), /relative path/],
+    [{}, named('/edia/rain.mp3'), /absolute path/],
+    [{}, named('C:\\ia\\rain.mp3'), /absolute path/],
+    [{}, (bytes) => bytes.replaceAll('\0\0\xb4\x81', '\0\0\xff\xa1'), /holds a link/],
+    [{}, (bytes) => bytes.replace('rainPK', 'ruinPK'), /damaged: media\/rain/],
+    [{}, (bytes) => bytes.slice(0, -30), /End of central directory/],
+    [{ 'manifest.json': '{}' }, undefined, /not a supported/],
+    [manifestWith({ formatVersion: 2 }), undefined, /newer .* \(v2\)/],
+    [manifestWith({ projectFile: '../Gala.tavl' }), undefined, /project file is missing/],
+    [{ 'project/Gala.tavl': '{"cues": [' }, undefined, /JSON/],
+  ];
+  for (const [changed, change, error] of cases) {
+    await assert.rejects(unpack(changed, change), error);
+    assert.deepEqual(readdirSync(projects), [], String(error));
+  }
+
+  // Windows PowerShell writes backslashes.
+  const backslashes = (bytes: string) =>
+    bytes.replaceAll('project/Gala', 'project\\Gala').replaceAll('media/rain', 'media\\rain');
+  const reply = await unpack(
+    { 'manifest.json': JSON.stringify({ ...manifest, formatVersion: undefined }) },
+    backslashes,
+  );
+  assert.ok(reply.ok && !reply.canceled);
+  assert.equal(reply.importFolder, join(projects, 'Tavolen Project'));
+  assert.deepEqual(
+    reply.missingMedia.map(({ reason }) => reason),
+    ['Packaged media missing', 'Unsafe package path'],
+  );
+});
