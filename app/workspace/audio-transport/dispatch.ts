@@ -20,6 +20,7 @@ interface Parts {
 
 /** Has the cue's sound decoded as it is now, and brings it into the voice. */
 export function createDispatch(services: Needs<'bridge' | 'show'>, parts: Parts) {
+  const { bridge } = services;
   const { stream, preparations, startWasapi, isForcedBounded } = parts;
 
   return async (voice: CueVoice, atSeconds: number): Promise<void> => {
@@ -32,6 +33,8 @@ export function createDispatch(services: Needs<'bridge' | 'show'>, parts: Parts)
       const { sampleRate } = stream;
       const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, isForcedBounded(cue));
       const wanted = getWantedSound(cue, plan, atSeconds, `cue-${voice.id}`);
+      const { stream: decoder } = wanted;
+      if (decoder) holdings.own(() => void bridge.resetNativeAudioSequentialStream(decoder));
       return { wanted, sound: await preparations.take(wanted, holdings, WHOLE_FILE_TIMEOUT_MS) };
     };
     const [{ wanted, sound }] = await Promise.all([decoding(), opening]);

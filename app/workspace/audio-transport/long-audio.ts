@@ -1,5 +1,6 @@
 import { errorText } from '../../morvane-core/error-text';
 import type { Needs } from '../services';
+import { getDurationSeconds } from '../show-model';
 import { MORVANE_NATIVE_HYBRID_CHUNK_SECONDS } from './preparation-plan';
 import type { Preparations, PreparedSound, WantedSound } from './preparations';
 import {
@@ -77,8 +78,7 @@ export function createLongAudio(
         error: errorText(error),
       });
       if (position < feed.untilSeconds) return later(voice, feed, RETRY_MS);
-      services.log(`Cue ${voice.active.cue.number} ends early: ${errorText(error)}`);
-      complete(voice, feed, position);
+      complete(voice, feed, position, errorText(error));
     }
   }
 
@@ -104,15 +104,20 @@ export function createLongAudio(
       if (isPast()) return;
       feed.tail = nextTail;
       feed.untilSeconds += frames / sound.sampleRate;
-      if (last) complete(voice, feed, await requests.position(voice));
+      if (last) complete(voice, feed, await requests.position(voice), 'its file breaks off.');
     } finally {
       sound.release();
     }
   }
 
-  function complete(voice: CueVoice, feed: Feed, atSeconds: number): void {
+  /** `why` is for the operator, when more was to come. */
+  function complete(voice: CueVoice, feed: Feed, atSeconds: number, why: string): void {
+    const { cue } = voice.active;
     feed.complete = true;
     voice.endSeconds = feed.untilSeconds;
+    if (getDurationSeconds(cue) - feed.untilSeconds > 1) {
+      services.log(`Cue ${cue.number} ends early: ${why}`);
+    }
     onEnd(voice, atSeconds);
   }
 
