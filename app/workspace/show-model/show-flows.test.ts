@@ -186,6 +186,7 @@ test('a snapshot is written when there is something new to keep', async () => {
   show.addCue('Hold');
   assert.equal(await written(), true);
   await saveAsGala();
+  assert.ok(asked.includes('clearRecoverySnapshot'));
   assert.equal(await written(), false);
 });
 

@@ -85,7 +85,7 @@ export function createShowFlows(
     return work.inTurn(async () => {
       const { show, bridge, control, log } = services;
       if (ofShow !== openShow) return failed('Save', 'Save error: another show was opened');
-      const { changes } = show.file;
+      const { changes, path: before } = show.file;
       try {
         const data = buildShowSavePayload(services);
         const reply = await bridge.saveShow({ filePath: path, data });
@@ -99,6 +99,7 @@ export function createShowFlows(
       );
       // The show was perhaps untitled until now.
       await recovery.clearRecoverySnapshot(null);
+      if (!before) await recovery.clearRecoverySnapshot(null);
       control.emit('project.saved', { path, cueCount: show.active.cues.length });
       log(`Saved show to ${path}`);
       return true;
