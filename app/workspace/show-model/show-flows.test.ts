@@ -33,6 +33,7 @@ beforeEach(() => {
   services = createServices({ clock, bridge });
   services.log = () => {};
   services.playback.shutdown = async () => {};
+  services.cueList.setTemporaryStatusMessage = () => {};
   services.cueList.confirm = async (question) => {
     questions.push('title' in question ? question.title : question.action);
     return says.shift() ?? false;
