@@ -142,6 +142,9 @@ function watchRuns({ services: { playback, control } }: RunningShow): () => stri
       if ((runs.get(cue.id) ?? id) !== id) faults.push(`Cue ${cue.number} runs twice.`);
       runs.set(cue.id, id);
     }
+    const parents = playback.activeCues().flatMap(({ parent }) => parent ?? []);
+    const single = parents.filter((group) => playback.getPlaylistWindow(group).current);
+    if (new Set(single).size < single.length) faults.push('Two children play at once.');
   });
   control.onEvent(({ name, payload }) => {
     if (!/^(cue|group)\.stopped$/.test(name)) return;

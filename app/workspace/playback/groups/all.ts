@@ -135,6 +135,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     },
 
     async seek(seconds) {
+      if (state === 'over') return;
       const length = getDurationSeconds(run.cue) || Number.POSITIVE_INFINITY;
       const inPass = Math.min(length, Math.max(0, seconds - getCueDelayInSeconds(run.cue)));
       if (state === 'beginning') {

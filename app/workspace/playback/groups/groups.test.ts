@@ -77,6 +77,22 @@ const playlists: Case[] = [
     11,
   ],
   [
+    'a seek between two passes begins the second',
+    group('Playlist', 2, {
+      children: [
+        { ...plays('A', 0), duration: '00:00.010' },
+        { ...plays('B', 0), duration: '00:00.010' },
+      ],
+    }),
+    [
+      [0.045, 'pause'],
+      [0.045, 'seek', 'G', 0],
+      [1, 'resume'],
+    ],
+    'A 0–0.01, B 0.01–0.02, A 1–1.01, B 1.01–1.02',
+    1.02,
+  ],
+  [
     'an earlier one is deleted',
     group('Playlist', 1),
     [[3, 'delete', 'A']],

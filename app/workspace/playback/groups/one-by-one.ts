@@ -1,6 +1,6 @@
 import { type Cue, getCueDelayInSeconds, getDirectChildren, isPlayableCue } from '../../show-model';
 import type { Engine } from '../engine';
-import type { GroupPlay, Run } from '../run';
+import { endPhaseAfter, type GroupPlay, type Run } from '../run';
 import { createPasses } from './passes';
 import { seekChild, setGroupClock } from './seek';
 
@@ -38,6 +38,8 @@ export function playOneByOne(engine: Engine, run: Run, order: Order): GroupPlay 
   }
 
   function play(child: Cue, atSeconds = 0): void {
+    // A seek comes before what was to follow.
+    run.phaseEnd?.cancel();
     order.take(child, getChildren());
     current = engine.scheduleCue(child, {
       parent: run,
@@ -47,7 +49,7 @@ export function playOneByOne(engine: Engine, run: Run, order: Order): GroupPlay 
     });
     transport.scheduleNativeAudioPreparationCandidates('group-advance');
     // One that was refused has had its turn.
-    if (!current) run.timers.after(0, advance);
+    if (!current) endPhaseAfter(run, 0, advance);
   }
 
   return {

@@ -1,6 +1,6 @@
 import { getDurationSeconds, getGroupLoopCount, getGroupPlaybackMode } from '../../show-model';
 import type { Engine } from '../engine';
-import type { Run } from '../run';
+import { endPhaseAfter, type Run } from '../run';
 import { setGroupClock } from './seek';
 
 /** How often a group goes through what it holds. */
@@ -69,7 +69,7 @@ export function createPasses(engine: Engine, run: Run, play: (atSeconds: number)
       }
       done += 1;
       const sincePassBegan = engine.timeOf(run) - beganAt;
-      run.timers.after(SHORTEST_PASS_MS - sincePassBegan, () => beginPass(0));
+      endPhaseAfter(run, SHORTEST_PASS_MS - sincePassBegan, () => beginPass(0));
     },
   };
 }
