@@ -49,6 +49,9 @@ test('a key press matches with exactly its modifiers', () => {
     [press('A', { shiftKey: true }), 'A', false],
     [press('Shift', { shiftKey: true }), 'Shift', false],
     [press('Escape'), '', false],
+    [press('س', { ctrlKey: true, code: 'KeyS' }), 'Ctrl+S', true],
+    [press('س', { code: 'KeyS' }), 'س', true],
+    [press('q', { code: 'KeyA' }), 'A', false],
   ];
   for (const [event, keys, matches] of cases) {
     assert.equal(keyboardEventMatchesAssignment(event, keys), matches, `${event.key} ${keys}`);

@@ -43,7 +43,8 @@ export interface MidiDevice {
   name: string;
 }
 
-export type KeyPress = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey'>;
+export type KeyPress = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey'> &
+  Partial<Pick<KeyboardEvent, 'code'>>;
 
 /** Their order decides which one wins when two have the same key or control. */
 export const actions: readonly ShortcutAction[] = [
@@ -151,21 +152,28 @@ export function normalizeKeyboardAssignment(value: unknown): string {
 }
 
 /** The assignment that a key press stands for; empty for a modifier alone. */
-export function normalizeKeyboardEvent(event: KeyPress | undefined): string {
-  if (!event || ['', 'Control', 'Shift', 'Alt', 'Meta'].includes(event.key)) return '';
+export function normalizeKeyboardEvent(event: KeyPress | undefined, name = event?.key): string {
+  if (!event || !name || ['Control', 'Shift', 'Alt', 'Meta'].includes(name)) return '';
   const held = {
     Ctrl: event.ctrlKey,
     Alt: event.altKey,
     Shift: event.shiftKey,
     Meta: event.metaKey,
   };
-  const key = event.key === ' ' ? 'Space' : normalizeKeyName(event.key);
+  const key = name === ' ' ? 'Space' : normalizeKeyName(name);
   return [...MODIFIERS.filter((modifier) => held[modifier]), key].join('+');
 }
 
 export function keyboardEventMatchesAssignment(event: KeyPress, assignment: unknown): boolean {
   const keys = normalizeKeyboardAssignment(assignment);
-  return keys !== '' && keys === normalizeKeyboardEvent(event);
+  const pressed = [event.key, latinKey(event)].map((key) => normalizeKeyboardEvent(event, key));
+  return keys !== '' && pressed.includes(keys);
+}
+
+/** The key as a Latin keyboard names it: what an Arabic one writes as "س" is the S key. */
+export function latinKey({ key, code = '' }: Pick<KeyPress, 'key' | 'code'>): string {
+  const isForeign = /^\P{ASCII}/u.test(key);
+  return isForeign && /^Key[A-Z]$/.test(code) ? code.slice(-1) : key;
 }
 
 function normalizeKeyName(name: string): string {

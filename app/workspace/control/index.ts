@@ -2,6 +2,9 @@ import type { TimecodeFrameRate } from '../../morvane-core/timecode';
 import type { ActiveCue } from '../playback';
 import type { Needs } from '../services';
 import type { Cue } from '../show-model';
+import { handleShortcutKeydown } from './keyboard-shortcuts';
+import { createRuntimeNativeMidiAuthority } from './midi-inputs';
+import { createMidiShortcuts } from './midi-shortcuts';
 
 /** What reaches the show from outside, and what outside hears of it. */
 export interface Control {
@@ -48,13 +51,14 @@ export interface TimecodePosition {
   toFrame: number;
 }
 
-/** Not built yet: events reach who listens in this page, and nothing comes from outside. */
+/** Not built yet: timecode, the clock, hot cues and OSC. */
 export function createControl(
   services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'playback' | 'transport' | 'cueList'>,
 ): Control {
   const nothing = () => {};
   const done = async () => {};
   const listeners = new Set<(event: LogicEvent) => void>();
+  const midiInputs = createRuntimeNativeMidiAuthority(services);
 
   function emit(name: string, payload: Record<string, unknown>): void {
     const event = { name, payload, at: services.clock.now() };
@@ -83,9 +87,9 @@ export function createControl(
     stopTimecode: done,
     getTimecode: () => null,
     configureControlTimecodeRuntime: nothing,
-    setupShortcutMidiRuntime: nothing,
+    setupShortcutMidiRuntime: createMidiShortcuts(services, midiInputs),
     resetAutomationClockTriggerState: nothing,
-    handleShortcutKeydown: nothing,
+    handleShortcutKeydown: (event) => handleShortcutKeydown(services, event),
     bindNetworkOscBridge: nothing,
   };
 }

@@ -1,0 +1,102 @@
+import type { MidiMessage, MidiPort } from '../../bridge/requests/midi';
+import { errorText } from '../../morvane-core/error-text';
+import { createQueue } from '../../morvane-core/queue';
+import type { MidiDevice } from '../../morvane-core/shortcuts';
+import type { Needs } from '../services';
+
+/** The MIDI inputs that several parts of the page listen to. Each is opened once for all of them. */
+export interface RuntimeNativeMidiAuthority {
+  /**
+   * From now on this consumer hears these inputs and no others. One that can't be opened is left
+   * out, and tried again when it is asked for again.
+   */
+  configureRuntimeNativeMidiConsumer(
+    consumer: string,
+    inputIds: Iterable<string>,
+    hear: (message: MidiMessage) => void,
+  ): Promise<void>;
+}
+
+interface Consumer {
+  held: Set<string>;
+  hear(message: MidiMessage): void;
+}
+
+export function createRuntimeNativeMidiAuthority(
+  services: Needs<'bridge'>,
+): RuntimeNativeMidiAuthority {
+  const consumers = new Map<string, Consumer>();
+  // One after the other, so that nobody counts on an input whose opening may still fail.
+  const inTurn = createQueue();
+  let unsubscribe: (() => void) | null = null;
+
+  const isHeld = (id: string) => [...consumers.values()].some(({ held }) => held.has(id));
+
+  async function open(id: string): Promise<boolean> {
+    try {
+      const reply = await services.bridge.midiOpenInput(id);
+      if (!reply.ok) throw new Error(reply.error);
+    } catch (error) {
+      console.warn('Unable to open native MIDI input', id, errorText(error));
+      return false;
+    }
+    return true;
+  }
+
+  async function close(id: string): Promise<void> {
+    try {
+      const reply = await services.bridge.midiCloseInput(id);
+      if (!reply.ok) throw new Error(reply.error);
+    } catch (error) {
+      console.warn('Unable to close native MIDI input', id, errorText(error));
+    }
+  }
+
+  function pass(message: MidiMessage): void {
+    for (const [name, { held, hear }] of consumers) {
+      if (!held.has(message.deviceId)) continue;
+      try {
+        hear(message);
+      } catch (error) {
+        console.warn('Native MIDI consumer failed', name, errorText(error));
+      }
+    }
+  }
+
+  return {
+    configureRuntimeNativeMidiConsumer: (name, inputIds, hear) =>
+      inTurn(async () => {
+        const wanted = new Set(inputIds);
+        const held = consumers.get(name)?.held ?? new Set<string>();
+        consumers.set(name, { held, hear });
+        for (const id of [...held]) {
+          if (wanted.has(id)) continue;
+          held.delete(id);
+          if (!isHeld(id)) await close(id);
+        }
+        for (const id of wanted) {
+          if (isHeld(id) || (await open(id))) held.add(id);
+        }
+        if (held.size === 0) consumers.delete(name);
+        if (consumers.size > 0) unsubscribe ??= services.bridge.onMidiMessage(pass);
+        else {
+          unsubscribe?.();
+          unsubscribe = null;
+        }
+      }),
+  };
+}
+
+/** The input that was stored by its id and name; after it was plugged in anew, the name finds it. */
+export function resolveNativeMidiDeviceByIdOrName<Device extends Pick<MidiPort, keyof MidiDevice>>(
+  inputs: readonly Device[],
+  id: string,
+  name: string,
+): Device | undefined {
+  const plain = (text: string) => text.trim().toLowerCase();
+  return (
+    inputs.find((input) => id && input.id === id) ??
+    inputs.find((input) => name && input.name === name) ??
+    inputs.find((input) => name && plain(input.name) === plain(name))
+  );
+}
