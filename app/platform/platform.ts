@@ -106,4 +106,6 @@ export interface DesktopWindow {
   zoomLevel(): number;
   setZoomLevel(level: number): Promise<void>;
   toggleFullScreen(): Promise<void>;
+  /** Pastes into the field that has the focus, which a page may not do by itself. */
+  paste(): Promise<void>;
 }

@@ -4,7 +4,7 @@ const ZOOM_STEP = 0.5;
 
 interface MenuItem {
   id: string;
-  key: MenuKey;
+  key?: MenuKey;
   run(window: DesktopWindow): Promise<void>;
 }
 
@@ -21,6 +21,7 @@ const items: readonly MenuItem[] = [
   },
   { id: 'morvane-role-reset-zoom', key: 'Ctrl+0', run: (window) => window.setZoomLevel(0) },
   { id: 'morvane-role-toggle-fullscreen', key: 'F11', run: (window) => window.toggleFullScreen() },
+  { id: 'paste', run: (window) => window.paste() },
 ];
 
 /** Runs the item that the key stands for in the window where it was pressed. */

@@ -113,6 +113,11 @@ export async function furnishWindow(
     async toggleFullScreen() {
       await unlessGone(frame.toggleFullScreen());
     },
+    async paste() {
+      await unlessGone(
+        page.send('Input.dispatchKeyEvent', { type: 'keyDown', commands: ['paste'] }),
+      );
+    },
   };
 }
 

@@ -1,3 +1,4 @@
+import { isTypingInEditable } from '../../page/typing';
 import type { Needs } from '../services';
 
 type MenuNeeds = Needs<'bridge' | 'show' | 'cueList' | 'control'>;
@@ -23,7 +24,8 @@ export async function runMorvaneMenuAction(services: MenuNeeds, action: string):
     redo: () => editText('redo') || show.redoCueEdit(),
     cut: () => editText('cut') || show.cutSelectedCue(),
     copy: () => editText('copy') || show.copySelectedCue(),
-    paste: () => editText('paste') || show.pasteCueClipboard(),
+    // The browser lets no page paste by itself.
+    paste: () => (isTypingInEditable() ? bridge.runMenuRole('paste') : show.pasteCueClipboard()),
     delete: () => editText('delete') || show.deleteSelectedCue(),
     selectAll: () => editText('selectAll') || cueList.selectAllVisibleCues(),
 
@@ -35,11 +37,9 @@ export async function runMorvaneMenuAction(services: MenuNeeds, action: string):
   if (Object.hasOwn(actions, action)) await actions[action]?.();
 }
 
-const TEXT_FIELDS = 'input, textarea, select, [contenteditable="true"], [data-shortcut-capture]';
-
-/** The browser's own command, while the operator types. False when no text field has the focus. */
+/** The browser's own command, while the operator types. False when no field has the focus. */
 function editText(command: string): boolean {
-  if (!document.activeElement?.matches(TEXT_FIELDS)) return false;
+  if (!isTypingInEditable()) return false;
   // Deprecated, and still the only way to these commands that keeps the field's own undo.
   document.execCommand(command);
   return true;
