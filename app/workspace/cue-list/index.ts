@@ -3,9 +3,23 @@ import type { Cue } from '../show-model';
 import { initCueListArea } from './cue-list-area';
 import { createConfirmations } from './dialogs/confirmations';
 import type { Question } from './dialogs/questions';
+import { initMorvaneElasticEdgeFeedback } from './focus/edge-feedback';
+import { bindPickedFields } from './focus/picked-fields';
+import { applyLayout, getSavedLayout } from './layout/panels';
+import { setupSplitters } from './layout/splitters';
+import { createWorkspaceModes, setupModeButtons } from './layout/workspace-mode';
+import { handleCommandKeydown } from './menu/command-keys';
+import { bindControlCueMenu } from './menu/control-cue-menu';
+import { bindMenuBar } from './menu/menu-bar';
+import { bindMenuKeys } from './menu/menu-keys';
 import { isGoButtonAvailable } from './selection/go-button';
 import { type CueSelecting, createSelecting } from './selection/select-cue';
+import { startStatusClock, startStatusSystemMeter } from './status/clock-and-meter';
 import { createSaveState, type SaveState } from './status/save-state';
+import { setupAutoHideScrollbars } from './status/scrollbars';
+import { bindSelectedCueControls } from './status/selected-cue-controls';
+import { showStatusCounts } from './status/status-bar';
+import { showProjectTitle, updateProjectWindowTitle } from './status/window-title';
 import type { CueTable } from './table/cue-table';
 import type { CueWarning } from './table/row-view';
 
@@ -39,13 +53,14 @@ export interface CueListView
   refreshNetworkStatusProfiles(): Promise<void>;
   /** Offers the selected cue the sound devices that the settings name now. */
   refreshAudioRoutingControls(): void;
-  /** Deletes what is selected or opens the diagnostics, and keeps the key from anybody else. */
+  /** Deletes the selected cue by its keys, and keeps them from anybody else. */
   handleCommandKeydown(event: KeyboardEvent): void;
 }
 
 /** Each binds its part of the page once, when the page starts. */
 export interface CueListBindings {
   initCueListTabs(): void;
+  bindPickedFields(): void;
   initMorvaneElasticEdgeFeedback(): void;
   bindPropertiesWheelBoundaryGuard(): void;
   setupAutoHideScrollbars(): void;
@@ -54,6 +69,7 @@ export interface CueListBindings {
   setupMediaDragDrop(): void;
   setupMorvaneCustomMenu(): void;
   setupSplitters(): void;
+  setupModeButtons(): void;
   setupStatusBarControls(): void;
   startStatusClock(): void;
   startStatusSystemMeter(): void;
@@ -78,6 +94,7 @@ export function createCueListView(
   const nothing = () => {};
   const selecting = createSelecting(services);
   const saveState = createSaveState(services);
+  const modes = createWorkspaceModes(services.clock);
   let table: CueTable | null = null;
   return {
     ...selecting,
@@ -87,31 +104,40 @@ export function createCueListView(
     getCueValidationWarnings: () => [],
     showCueProblemsPanel: nothing,
     confirm: createConfirmations(services),
-    canEditWorkspace: () => true,
-    setWorkspaceMode: nothing,
-    applySavedLayout: nothing,
+    canEditWorkspace: () => modes.workspaceMode() === 'edit',
+    setWorkspaceMode(mode) {
+      modes.setWorkspaceMode(mode);
+      updateProjectWindowTitle(services);
+    },
+    applySavedLayout: () => applyLayout(getSavedLayout()),
     stopGeneralPreview: nothing,
     refreshNetworkStatusProfiles: async () => {},
     refreshAudioRoutingControls: nothing,
-    handleCommandKeydown: nothing,
+    handleCommandKeydown: (event) => handleCommandKeydown(services, event),
     initCueListTabs() {
       table = initCueListArea(services, selecting);
     },
-    initMorvaneElasticEdgeFeedback: nothing,
+    bindPickedFields,
+    initMorvaneElasticEdgeFeedback: () => initMorvaneElasticEdgeFeedback(services.clock),
     bindPropertiesWheelBoundaryGuard: nothing,
-    setupAutoHideScrollbars: nothing,
+    setupAutoHideScrollbars: () => setupAutoHideScrollbars(services.clock),
     setupCueListEmptySelectionClear: nothing,
     setupEmptyImportCard: nothing,
     setupMediaDragDrop: nothing,
     setupMorvaneCustomMenu() {
-      for (const entry of document.querySelectorAll<HTMLElement>('[data-menu-action]')) {
-        const { menuAction = '' } = entry.dataset;
-        entry.addEventListener('click', () => services.startup.runMorvaneMenuAction(menuAction));
-      }
+      bindMenuBar(services);
+      bindMenuKeys(services);
+      bindControlCueMenu(services);
     },
-    setupSplitters: nothing,
-    setupStatusBarControls: saveState.startSaveState,
-    startStatusClock: nothing,
-    startStatusSystemMeter: nothing,
+    setupSplitters: () => setupSplitters(services.clock, modes.workspaceMode),
+    setupModeButtons: () => setupModeButtons(services),
+    setupStatusBarControls() {
+      saveState.startSaveState();
+      showStatusCounts(services);
+      bindSelectedCueControls(services);
+      showProjectTitle(services);
+    },
+    startStatusClock: () => startStatusClock(services),
+    startStatusSystemMeter: () => startStatusSystemMeter(services),
   };
 }

@@ -3,6 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { oncePerFrame } from '../../page/once-per-frame';
 import type { Needs } from '../services';
 import type { CueList } from '../show-model';
+import { MorvaneLifecycleDebugCounters } from './lifecycle-counters';
 import { openListMenu, renameField } from './list-menu';
 
 /** The tab under the pointer. */
@@ -24,6 +25,7 @@ export function showListTabs(
   let renamed: CueList | null = null;
 
   function draw(): void {
+    MorvaneLifecycleDebugCounters.renderCueListTabsCalls += 1;
     if (renamed && !show.lists.includes(renamed)) renamed = null;
     const tabs = repeat(
       show.lists,

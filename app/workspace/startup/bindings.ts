@@ -28,6 +28,7 @@ export function bindPage(services: BindingNeeds): void {
   const { bridge, show, control, cueList, watchdogLog, log } = services;
   const steps: [part: string, bind: () => unknown][] = [
     ['the focus', initMorvaneFocusModality],
+    ['fields for picking', () => cueList.bindPickedFields()],
     ['the language', () => translatePage(bridge)],
     ['OSC commands', () => control.bindNetworkOscBridge()],
     ['scrolling', () => cueList.initMorvaneElasticEdgeFeedback()],
@@ -42,6 +43,7 @@ export function bindPage(services: BindingNeeds): void {
     ['the keyboard', () => bindKeyboard(services)],
     ['the splitters', () => cueList.setupSplitters()],
     ['the cue tools', () => bindCueTools(services)],
+    ['the mode buttons', () => cueList.setupModeButtons()],
     ['Edit mode', () => cueList.setWorkspaceMode('edit')],
     ['the layout', () => cueList.applySavedLayout()],
     ['the diagnostic log', () => watchdogLog('session-summary', { stage: 'renderer-ready' })],

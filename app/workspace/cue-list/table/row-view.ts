@@ -91,7 +91,7 @@ export function isSameView(one: RowView, other: RowView): boolean {
 }
 
 /** Whatever a show brings, only a colour reaches the styles. */
-function getRowColor(color: string): string {
+export function getRowColor(color: string): string {
   return /^#[0-9a-f]{6}$/i.test(color) ? color : '#8b949e';
 }
 

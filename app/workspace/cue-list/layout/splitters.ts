@@ -1,0 +1,71 @@
+import type { Clock } from '../../../morvane-core/clock';
+import { oncePerFrame } from '../../../page/once-per-frame';
+import { getCurrentLayout, saveLayout, setBottomPanelHeight, setRunningPanelWidth } from './panels';
+import {
+  BOTTOM_PANEL_HEIGHT,
+  clampBottomPanel,
+  clampRunningPanel,
+  RUNNING_PANEL_WIDTH,
+  type WorkspaceMode,
+} from './sizes';
+
+/** What a splitter resizes. */
+interface Panel {
+  size(): number;
+  resize(size: number): void;
+  /** The size that the panel has when the pointer is there, but for a constant. */
+  sizeAt(pointer: PointerEvent): number;
+  clamp(size: number): number;
+  usualSize(): number;
+}
+
+/** Lets the operator drag the edges of the panels. A double click brings the usual size back. */
+export function setupSplitters(clock: Clock, mode: () => WorkspaceMode): void {
+  bindSplitter(clock, 'horizontalSplitter', {
+    size: () => getCurrentLayout().inspectorHeight,
+    resize: setBottomPanelHeight,
+    sizeAt: ({ clientY }) => -clientY,
+    clamp: (height) => clampBottomPanel(height, innerHeight),
+    usualSize: () => BOTTOM_PANEL_HEIGHT,
+  });
+  bindSplitter(clock, 'verticalSplitter', {
+    size: () => getCurrentLayout().sidebarWidth,
+    resize: setRunningPanelWidth,
+    // In Arabic the panel stands on the left.
+    sizeAt: ({ clientX }) => (document.documentElement.dir === 'rtl' ? clientX : -clientX),
+    clamp: (width) => clampRunningPanel(width, innerWidth, mode()),
+    usualSize: () => RUNNING_PANEL_WIDTH[mode()],
+  });
+}
+
+function bindSplitter(clock: Clock, id: string, panel: Panel): void {
+  const splitter = document.getElementById(id);
+  splitter?.addEventListener('pointerdown', (press) => {
+    press.preventDefault();
+    const grip = panel.size() - panel.sizeAt(press);
+    let size = panel.size();
+    const resizeSoon = oncePerFrame(clock, () => panel.resize(size));
+    const move = (pointer: PointerEvent) => {
+      size = panel.clamp(grip + panel.sizeAt(pointer));
+      resizeSoon();
+    };
+    splitter.setPointerCapture(press.pointerId);
+    splitter.classList.add('is-dragging');
+    splitter.addEventListener('pointermove', move);
+    // Comes after a release, and also when the system cancels the drag.
+    splitter.addEventListener(
+      'lostpointercapture',
+      () => {
+        splitter.removeEventListener('pointermove', move);
+        splitter.classList.remove('is-dragging');
+        panel.resize(size);
+        saveLayout();
+      },
+      { once: true },
+    );
+  });
+  splitter?.addEventListener('dblclick', () => {
+    panel.resize(panel.usualSize());
+    saveLayout();
+  });
+}

@@ -1,0 +1,60 @@
+import type { Needs } from '../../services';
+
+const NAMES = ['customFileMenu', 'customEditMenu', 'customViewMenu'];
+
+interface Menu {
+  button: HTMLElement;
+  items: HTMLElement;
+}
+
+/**
+ * Opens the menus at the top, one at a time, and runs what is chosen there. The pointer leaves the
+ * focus where it is, so the Edit menu acts on the text that is being written.
+ */
+export function bindMenuBar({ startup }: Needs<'startup'>): void {
+  const menus = NAMES.flatMap((id): Menu[] => {
+    const [items, button] = [id, `${id}Btn`].map((name) => document.getElementById(name));
+    return items && button ? [{ items, button }] : [];
+  });
+  const isOpen = ({ items }: Menu) => items.classList.contains('open');
+
+  function open(shown: Menu | null): void {
+    for (const menu of menus) {
+      const isShown = menu === shown;
+      // What is hidden can't keep the focus.
+      if (!isShown && menu.items.contains(document.activeElement)) menu.button.focus();
+      menu.items.classList.toggle('open', isShown);
+      menu.button.classList.toggle('active', isShown);
+      menu.button.ariaExpanded = String(isShown);
+    }
+  }
+
+  for (const menu of menus) {
+    const { button, items } = menu;
+    const place = button.parentElement;
+    place?.addEventListener('mousedown', (press) => press.preventDefault());
+    place?.addEventListener('focusout', ({ relatedTarget }) => {
+      if (relatedTarget instanceof Node && !place.contains(relatedTarget)) open(null);
+    });
+    button.addEventListener('click', (click) => {
+      click.stopPropagation();
+      open(isOpen(menu) ? null : menu);
+      // Enter on the button, and not the pointer.
+      if (click.detail === 0) items.querySelector('button')?.focus();
+    });
+    button.addEventListener('pointerenter', () => {
+      if (menus.some(isOpen)) open(menu);
+    });
+    items.addEventListener('click', (click) => {
+      click.stopPropagation();
+      const item = click.target instanceof Element && click.target.closest('button');
+      if (!item) return;
+      open(null);
+      startup.runMorvaneMenuAction(item.dataset.menuAction ?? '');
+    });
+  }
+  document.addEventListener('click', () => open(null));
+  document.addEventListener('keydown', ({ key }) => {
+    if (key === 'Escape') open(null);
+  });
+}

@@ -1,0 +1,35 @@
+import { latinKey } from '../../../morvane-core/shortcuts';
+import { isOverlayOpen } from '../../../page/overlays';
+import { isTypingInEditable } from '../../../page/typing';
+import type { Needs } from '../../services';
+
+/** Pressed with Ctrl. */
+const ACTIONS: Record<string, string> = {
+  n: 'new',
+  o: 'open',
+  s: 'save',
+  ',': 'settings',
+};
+/** In a text they are the browser's, which pastes only by itself. */
+const CUE_ACTIONS: Record<string, string> = {
+  x: 'cut',
+  c: 'copy',
+  v: 'paste',
+  a: 'selectAll',
+};
+
+/** Runs entries of the menus by their keys, once for each press. */
+export function bindMenuKeys({ startup }: Needs<'startup'>): void {
+  document.addEventListener('keydown', (event) => {
+    // Ctrl with Alt is AltGr, which types.
+    if (!(event.ctrlKey || event.metaKey) || event.altKey || isOverlayOpen()) return;
+    const key = latinKey(event).toLowerCase();
+    const isSaveAs = key === 's' && event.shiftKey;
+    const action = isSaveAs
+      ? 'saveAs'
+      : (ACTIONS[key] ?? (isTypingInEditable() ? undefined : CUE_ACTIONS[key]));
+    if (!action) return;
+    event.preventDefault();
+    if (!event.repeat) startup.runMorvaneMenuAction(action);
+  });
+}

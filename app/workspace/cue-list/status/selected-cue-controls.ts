@@ -1,0 +1,62 @@
+import type { Needs } from '../../services';
+import type { Cue } from '../../show-model';
+import { getRowColor } from '../table/row-view';
+
+/** Lets the operator switch the selected cue off and on, and give it a colour. */
+export function bindSelectedCueControls({ show, cueList }: Needs<'show' | 'cueList'>): void {
+  const [enabled, color] = ['statusEnabledToggle', 'statusColorPicker'].map((id) =>
+    document.getElementById(id),
+  );
+  if (!(enabled instanceof HTMLInputElement && color instanceof HTMLInputElement)) return;
+
+  /** Whom the open picker colours, wherever GO moves the selection meanwhile. */
+  let picked: readonly Cue[] | null = null;
+
+  const refresh = () => {
+    const { current } = show.active.selection;
+    enabled.disabled = !current;
+    enabled.checked = current?.armed ?? false;
+    if (picked) return;
+    color.disabled = !current;
+    color.value = getRowColor(current?.color ?? '');
+  };
+
+  const endPick = () => {
+    picked = null;
+    refresh();
+  };
+
+  enabled.addEventListener('change', () => {
+    const { current } = show.active.selection;
+    if (!current) return;
+    show.edit({ undo: 'Toggle enabled' }, (write) =>
+      write.cue(current, { armed: enabled.checked }),
+    );
+    cueList.selectCue(current);
+  });
+
+  color.addEventListener('click', () => {
+    endPick();
+    picked = show.active.selection.cues;
+  });
+  // Several cues take the colour once, when it is chosen, so that one undo brings theirs back.
+  const paint = (undo?: string) => {
+    const cues = (picked ?? []).filter(show.homeOf);
+    show.edit({ undo }, (write) => {
+      for (const cue of cues) write.cue(cue, { color: color.value });
+    });
+  };
+  color.addEventListener('input', () => {
+    if (picked?.length === 1) paint();
+  });
+  color.addEventListener('change', () => {
+    paint(picked && picked.length > 1 ? 'Bulk edit cue color' : undefined);
+    endPick();
+  });
+  color.addEventListener('blur', endPick);
+
+  show.onChange((changes) => {
+    if (changes.some(({ what }) => what !== 'file')) refresh();
+  });
+  refresh();
+}

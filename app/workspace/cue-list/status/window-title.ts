@@ -1,0 +1,19 @@
+import type { Needs } from '../../services';
+
+/** Names the open show and its visible list at the top. */
+export function updateProjectWindowTitle({ show, cueList }: Needs<'show' | 'cueList'>): void {
+  const place = document.getElementById('projectTitle');
+  if (!place) return;
+  const list = show.active.name || 'Main Cue List';
+  const mode = cueList.canEditWorkspace() ? '' : ' [SHOW]';
+  place.textContent = `Tavolen - ${show.file.name} - ${list}${mode}`;
+}
+
+export function showProjectTitle(services: Needs<'show' | 'cueList'>): void {
+  services.show.onChange((changes) => {
+    if (changes.some(({ what }) => what === 'file' || what === 'lists')) {
+      updateProjectWindowTitle(services);
+    }
+  });
+  updateProjectWindowTitle(services);
+}

@@ -1,0 +1,51 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Page } from 'playwright-core';
+import { startTavolen } from '../support/app';
+import { newProject } from '../support/steps';
+import { temporaryFolder } from '../support/temporary-folder';
+
+test('panels keep the sizes that the operator gave them', async (t) => {
+  const userData = temporaryFolder();
+  let app = await startTavolen({ userData });
+  t.after(() => app.close());
+  let page = await newProject(app);
+  assert.deepEqual(await sizes(page), { bottom: 170, running: 220 });
+
+  await drag(page, '#horizontalSplitter', 0, -80);
+  await drag(page, '#verticalSplitter', -60, 0);
+  const chosen = { bottom: 250, running: 280 };
+  assert.deepEqual(await sizes(page), chosen);
+  await page.locator('#showModeBtn').click();
+  assert.deepEqual(await sizes(page), { bottom: 0, running: 310 });
+  await page.locator('#editModeBtn').click();
+  assert.deepEqual(await sizes(page), chosen);
+  await app.close();
+
+  app = await startTavolen({ userData });
+  page = await newProject(app);
+  assert.deepEqual(await sizes(page), chosen);
+  // Mirrored, the panel stands on the left of its edge.
+  await page.evaluate(() => MorvaneI18n.setLocale('ar'));
+  await drag(page, '#verticalSplitter', 40, 0);
+  assert.deepEqual(await sizes(page), { ...chosen, running: 320 });
+  await page.locator('#verticalSplitter').dblclick();
+  assert.deepEqual(await sizes(page), { ...chosen, running: 220 });
+});
+
+function sizes(page: Page) {
+  return page.evaluate(() => ({
+    bottom: document.getElementById('bottomPanelGrid')?.offsetHeight,
+    running: document.querySelector<HTMLElement>('.active-panel')?.offsetWidth,
+  }));
+}
+
+async function drag(page: Page, splitter: string, right: number, down: number): Promise<void> {
+  const { x, y, width, height } =
+    (await page.locator(splitter).boundingBox()) ?? assert.fail('There is no splitter.');
+  const [left, top] = [x + width / 2, y + height / 2];
+  await page.mouse.move(left, top);
+  await page.mouse.down();
+  await page.mouse.move(left + right, top + down, { steps: 3 });
+  await page.mouse.up();
+}

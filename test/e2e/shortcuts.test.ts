@@ -1,0 +1,78 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { startTavolen } from '../support/app';
+import { newProject } from '../support/steps';
+import { until } from '../support/until';
+
+const LOOPBACK = 'Tavolen Loopback';
+
+test('each press of a key or a pad is one command, whatever has the focus', async (t) => {
+  const app = await startTavolen({ dialogs: [null] });
+  t.after(app.close);
+  const page = await newProject(app);
+  const { keyboard } = page;
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  const logged = (text: string) => page.locator('#drawer > *', { hasText: text });
+  const hold = async (key: string) => {
+    for (let times = 0; times < 10; times += 1) await keyboard.down(key);
+    await keyboard.up(key);
+  };
+  for (let cue = 0; cue < 4; cue += 1) await press('Hold');
+  await page.locator('.cue-row').first().click();
+
+  // The browser would press Stop again when the held blank is released.
+  await press('Stop');
+  await logged('Stopped all cues').waitFor();
+  await hold(' ');
+  assert.equal(await logged('Starting cue').count(), 1);
+  await hold('Escape');
+  assert.equal(await page.getByRole('dialog').count(), 1);
+  await keyboard.press('Escape');
+
+  // The pointer is done with the box, so the blank is GO.
+  await page.locator('.cue-row').nth(1).click();
+  await page.getByLabel('Enabled:').click();
+  await page.getByLabel('Enabled:').click();
+  await keyboard.press(' ');
+  assert.equal(await logged('Starting cue').count(), 2);
+  assert.ok(await page.getByLabel('Enabled:').isChecked());
+
+  const browser = await page.context().newCDPSession(page);
+  const arabicS = { key: 'س', code: 'KeyS', modifiers: 2 };
+  await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', ...arabicS });
+  await until('the save dialog', () => app.log.some((line) => line.includes('Save Tavolen')));
+
+  await page.locator('.cue-row').nth(2).click();
+  await page.evaluate(async (deviceId) => {
+    const go = { type: 'note', channel: 1, number: 60, deviceId };
+    await PageBridge.saveSettings({ shortcuts: { midi: { go } } });
+  }, LOOPBACK);
+  await until('GO by MIDI', async () => {
+    await page.evaluate((id) => PageBridge.midiSendMessage(id, [0x90, 60, 100]), LOOPBACK);
+    return (await logged('Starting cue').count()) === 3;
+  });
+});
+
+test('the Edit menu edits the text that is being written, else the cues', async (t) => {
+  const app = await startTavolen();
+  t.after(app.close);
+  const page = await newProject(app);
+  const edit = async (entry: string) => {
+    await page.locator('#customEditMenuBtn').click();
+    await page.getByRole('menuitem', { name: entry, exact: true }).click();
+  };
+  for (const button of ['Hold', 'Hold', 'Show']) {
+    await page.getByRole('button', { name: button, exact: true }).click();
+  }
+  const notes = page.getByPlaceholder('Cue notes');
+  await notes.fill('rain');
+  for (const entry of ['Select All', 'Cut', 'Paste', 'Paste']) await edit(entry);
+  await until('the text', async () => (await notes.inputValue()) === 'rainrain');
+  for (const entry of ['Select All', 'Delete']) await edit(entry);
+  assert.equal(await notes.inputValue(), '');
+  assert.equal(await page.locator('.cue-row').count(), 2);
+
+  await page.locator('.cue-row').first().click();
+  for (const entry of ['Copy', 'Paste']) await edit(entry);
+  await page.locator('.cue-row').nth(2).waitFor();
+});
