@@ -1,6 +1,6 @@
 import { errorText } from '../../morvane-core/error-text';
 import type { Needs } from '../services';
-import { type Cue, getDurationSeconds } from '../show-model';
+import { type Cue, getCueAudioOutput, getDurationSeconds } from '../show-model';
 import { Holdings } from './holdings';
 import type { Transport } from './index';
 import { ensureNativeHybridDurationForPreparation } from './media-length';
@@ -52,7 +52,9 @@ const MORVANE_NATIVE_PREPARATION_DEBOUNCE_MS = 250;
 const LONGEST_WAIT_MS = 15_000;
 
 export function createPreparationWindow(
-  services: Needs<'bridge' | 'clock' | 'show' | 'playback' | 'media' | 'control' | 'watchdogLog'>,
+  services: Needs<
+    'bridge' | 'clock' | 'settings' | 'show' | 'playback' | 'media' | 'control' | 'watchdogLog'
+  >,
   preparations: Preparations,
   stream: OutputStream,
 ): PreparationWindow {
@@ -78,8 +80,10 @@ export function createPreparationWindow(
 
   async function run(isPast: () => boolean): Promise<void> {
     const wanted = new Map<string, Candidate>();
+    const next = collectNativeAudioPreparationCandidates(services);
+    keepStreamReady(next[0]);
     const launched = [...launches].flatMap(({ cues }) => [...cues]);
-    for (const cue of [...collectNativeAudioPreparationCandidates(services), ...launched]) {
+    for (const cue of [...next, ...launched]) {
       // GO tells what is wrong with the others.
       const candidate = await describe(cue).catch(() => null);
       if (isPast()) return;
@@ -100,11 +104,17 @@ export function createPreparationWindow(
     }
   }
 
+  function keepStreamReady(cue: Cue | undefined): void {
+    const { document } = services.settings;
+    const isNeeded = cue && document.audio.engine === 'wasapi-shared';
+    stream.keepReady(isNeeded ? getCueAudioOutput(cue, document) : null);
+  }
+
   async function describe(cue: Cue): Promise<Candidate> {
     const identity = await analyseWhenWrittenAnew(cue);
     await ensureNativeHybridDurationForPreparation(services, cue);
     const { sampleRate } = stream;
-    const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate);
+    const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, isForcedBounded(cue));
     publishPlan(cue, plan);
     const startSeconds = services.media.getCueEditorRuntimeModel(cue)?.inSeconds ?? 0;
     const key = getNativePreparationBackgroundKey(cue, sampleRate, plan, startSeconds);
@@ -112,11 +122,16 @@ export function createPreparationWindow(
     return { key: `${key}::${identity}`, cue, plan, sound };
   }
 
+  function isForcedBounded(cue: Cue): boolean {
+    return [...launches].some(({ cues, isBounded }) => isBounded && cues.has(cue));
+  }
+
   /** The show keeps the plan with the cue. */
   function publishPlan(cue: Cue, nativeAudioPreparationPlan: HybridPlan): void {
     const { mvmedia } = cue;
     const known = JSON.stringify(mvmedia?.nativeAudioPreparationPlan);
-    if (!mvmedia || known === JSON.stringify(nativeAudioPreparationPlan)) return;
+    if (!mvmedia || isForcedBounded(cue) || known === JSON.stringify(nativeAudioPreparationPlan))
+      return;
     services.show.edit({ unsaved: false }, (write) =>
       write.cue(cue, { mvmedia: { ...mvmedia, nativeAudioPreparationPlan } }),
     );
@@ -158,8 +173,7 @@ export function createPreparationWindow(
     get entries() {
       return entries.values();
     },
-    isForcedBounded: (cue) =>
-      [...launches].some(({ cues, isBounded }) => isBounded && cues.has(cue)),
+    isForcedBounded,
 
     scheduleNativeAudioPreparationCandidates: schedule,
 

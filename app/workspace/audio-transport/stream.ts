@@ -19,13 +19,17 @@ export interface OutputStream {
    * stays on its device, whatever output is asked for.
    */
   join(output: string, holdings: Holdings): Promise<void>;
+  /**
+   * Has it running before a cue needs it, on this output unless others play; null when none will.
+   */
+  keepReady(output: string | null): void;
   /** Looks the devices up again. */
   invalidate(): void;
   close(): Promise<void>;
 }
 
-/** An idle stream stays so long: the last sound is heard to its end, and the next GO at once. */
-const IDLE_MS = 10_000;
+/** The last sound is heard to its end before the stream closes. */
+const IDLE_MS = 2000;
 const SAMPLE_RATE = 48_000;
 
 export function createOutputStream(
@@ -40,6 +44,7 @@ export function createOutputStream(
   const openings = new Map<string, Promise<void>>();
   let sampleRate = SAMPLE_RATE;
   let devices: Promise<WasapiDevices> | null = null;
+  let isWanted = false;
   let stopWaiting = () => {};
 
   let isListening = false;
@@ -98,12 +103,12 @@ export function createOutputStream(
     await bridge.nativePlaybackClose();
   }
 
-  function leave(holder: Holdings): void {
-    holders.delete(holder);
-    if (holders.size > 0) return;
+  function closeWhenIdle(): void {
+    stopWaiting();
+    if (holders.size > 0 || isWanted) return;
     stopWaiting = clock.after(IDLE_MS, () => {
       inTurn(async () => {
-        if (holders.size === 0) await close();
+        if (holders.size === 0 && !isWanted) await close();
       });
     });
   }
@@ -116,10 +121,19 @@ export function createOutputStream(
       stopWaiting();
       const holder = { isOn: false };
       holders.set(holdings, holder);
-      holdings.own(() => leave(holdings));
+      holdings.own(() => {
+        holders.delete(holdings);
+        closeWhenIdle();
+      });
       await (openings.get(output) ?? openInTurn(output));
       holdings.check();
       holder.isOn = true;
+    },
+    keepReady(output) {
+      isWanted = output !== null;
+      closeWhenIdle();
+      // GO tells what is wrong.
+      if (output !== null && holders.size === 0) openInTurn(output).catch(() => {});
     },
     invalidate,
     close() {

@@ -15,6 +15,7 @@ export type { Cue, CueType, VideoPlaybackMode } from './cue';
 export * from './cue-fades';
 export * from './cue-loop';
 export type * from './cue-media';
+export * from './cue-output';
 export type * from './cue-sound';
 export * from './cue-state';
 export * from './cue-types';

@@ -1,9 +1,9 @@
 import { errorText } from '../../../morvane-core/error-text';
-import { setCueRuntimeState } from '../../show-model';
+import { getCueAudioOutput, setCueRuntimeState } from '../../show-model';
 import type { Engine } from '../engine';
 import { CueError, during, type Run } from '../run';
 import type { Start } from './index';
-import { nameOfFile, outputOf, releaseVoices, voiceOf } from './sound';
+import { nameOfFile, releaseVoices, voiceOf } from './sound';
 
 /** Sounds through the selected native engine, or through the page's own player; never by a detour. */
 export function createAudioStart(engine: Engine): Start {
@@ -25,7 +25,7 @@ export function createAudioStart(engine: Engine): Start {
     const { transport, media, mixer } = services;
     const source = media.getCueAudioSrc(run.cue);
     if (source === null) throw new CueError('Audio cue has no playable source');
-    run.lockedAudioOutputDeviceId = outputOf(run.cue, services.settings.document);
+    run.lockedAudioOutputDeviceId = getCueAudioOutput(run.cue, services.settings.document);
     const by = await during(run, transport.getCuePlaybackAuthority(run.cue));
     if (by !== 'native') run.launch?.leave(run);
     let at: number;

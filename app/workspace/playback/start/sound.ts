@@ -1,23 +1,6 @@
-import { getDefaultAudioProfile } from '../../../morvane-core/audio-profiles';
-import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
-import type { SettingsDocument } from '../../../morvane-core/settings/document';
 import type { Services } from '../../services';
 import type { Cue } from '../../show-model';
 import { type Deck, type ReadyMedia, type Run, untilResumed } from '../run';
-
-/** The output that the cue starts on: its own, else what the settings say. */
-export function outputOf(
-  cue: Cue,
-  { cueDefaults, audio }: DeepReadonly<Pick<SettingsDocument, 'cueDefaults' | 'audio'>>,
-): string {
-  return (
-    cue.routing?.outputDeviceId ||
-    cue.audioOutput ||
-    cueDefaults.routing.audioOutput ||
-    getDefaultAudioProfile(audio.outputProfiles)?.systemDeviceId ||
-    ''
-  );
-}
 
 /** What the operator knows the cue's media by. */
 export function nameOfFile({ file = '' }: Cue): string {

@@ -1,8 +1,9 @@
 import { errorText } from '../../../morvane-core/error-text';
+import { getCueAudioOutput } from '../../show-model';
 import type { Engine } from '../engine';
 import { CueError, during, type Run, untilResumed } from '../run';
 import type { Start } from './index';
-import { nameOfFile, outputOf, voiceOf } from './sound';
+import { nameOfFile, voiceOf } from './sound';
 
 const NO_FILE =
   'Video output needs the real local file path. Re-add this video from disk if it was loaded as a browser blob.';
@@ -52,7 +53,7 @@ export function createVideoStart(engine: Engine): Start {
   return async (run) => {
     const { media, video, mixer } = services;
     if (media.getCueVideoOutputSrc(run.cue) === null) throw new CueError(NO_FILE);
-    run.lockedAudioOutputDeviceId = outputOf(run.cue, services.settings.document);
+    run.lockedAudioOutputDeviceId = getCueAudioOutput(run.cue, services.settings.document);
     run.decks.push({
       pause: () => video.pause(run),
       resume: () => video.resume(run),

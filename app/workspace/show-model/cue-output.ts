@@ -1,0 +1,18 @@
+import { getDefaultAudioProfile } from '../../morvane-core/audio-profiles';
+import type { DeepReadonly } from '../../morvane-core/deep-readonly';
+import type { SettingsDocument } from '../../morvane-core/settings/document';
+import type { Cue } from './cue';
+
+/** The audio output that the cue starts on: its own, else what the settings say. */
+export function getCueAudioOutput(
+  cue: Cue,
+  { cueDefaults, audio }: DeepReadonly<Pick<SettingsDocument, 'cueDefaults' | 'audio'>>,
+): string {
+  return (
+    cue.routing?.outputDeviceId ||
+    cue.audioOutput ||
+    cueDefaults.routing.audioOutput ||
+    getDefaultAudioProfile(audio.outputProfiles)?.systemDeviceId ||
+    ''
+  );
+}
