@@ -8,8 +8,25 @@ test('only a deliberate key or click answers a question', async (t) => {
   t.after(app.close);
   const page = await newProject(app);
   const { keyboard, mouse } = page;
-  const button = (name: string) => page.getByRole('button', { name, exact: true });
-  for (const cue of ['Hold', 'Hold', 'Group']) await button(cue).click();
+  for (const cue of ['Hold', 'Hold', 'Group']) {
+    await page.getByRole('button', { name: cue, exact: true }).click();
+  }
+  const menu = page.locator('#customEditMenuBtn');
+  const entry = page.getByRole('menuitem', { name: 'Delete', exact: true });
+  const ask = async () => {
+    await menu.click();
+    await entry.click();
+  };
+  const askTwice = async () => {
+    await menu.click();
+    await entry.dblclick();
+  };
+  const askByEnter = async () => {
+    await menu.click();
+    await entry.focus();
+    await keyboard.down('Enter');
+  };
+  await menu.focus();
 
   /** Goes on with a key that is already down. */
   const hold = async (key: string) => {
@@ -17,18 +34,23 @@ test('only a deliberate key or click answers a question', async (t) => {
     await keyboard.up(key);
   };
   const steps: [what: string, act: () => Promise<unknown>, focus: string, rows: number][] = [
-    ['the second click falls beside the box', () => button('Delete').dblclick(), 'Delete Group', 3],
-    ['Escape', () => keyboard.press('Escape'), 'Delete', 3],
-    ['Enter on the button that asks', () => keyboard.down('Enter'), 'Delete Group', 3],
+    ['the second click falls beside the box', askTwice, 'Delete Group', 3],
+    ['Escape', () => keyboard.press('Escape'), 'Edit', 3],
+    ['Enter on the entry that asks', askByEnter, 'Delete Group', 3],
     ['the same Enter, still held', () => hold('Enter'), 'Delete Group', 3],
     ['to Cancel', () => keyboard.press('Shift+Tab'), 'Cancel', 3],
-    ['Enter on Cancel', () => keyboard.press('Enter'), 'Delete', 3],
-    ['Escape goes down', () => keyboard.down('Escape'), 'Delete', 3],
-    ['it is held while the question comes', () => button('Delete').click(), 'Delete Group', 3],
+    ['Enter on Cancel', () => keyboard.press('Enter'), 'Edit', 3],
+    ['the question once more', ask, 'Delete Group', 3],
+    ['a click beside the box', () => mouse.click(5, 300), 'Edit', 3],
+    // The first Escape is Stop All, and nothing runs.
+    [
+      'Escape is held while the question comes',
+      () => keyboard.down('Escape').then(ask),
+      'Delete Group',
+      3,
+    ],
     ['and after that', () => hold('Escape'), 'Delete Group', 3],
-    ['a click beside the box', () => mouse.click(5, 300), 'Delete', 3],
-    ['the question once more', () => button('Delete').click(), 'Delete Group', 3],
-    ['Enter', () => keyboard.press('Enter'), 'Delete', 2],
+    ['Enter', () => keyboard.press('Enter').then(() => menu.focus()), 'Edit', 2],
   ];
   for (const [what, act, focus, rows] of steps) {
     await act();

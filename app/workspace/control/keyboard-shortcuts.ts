@@ -18,9 +18,14 @@ export async function handleShortcutKeydown(
   event.stopImmediatePropagation();
   // Let through, a held blank would press the focused button when it is released.
   if (event.repeat) return;
+  const focused = document.activeElement;
   try {
     await dispatchShortcutAction(services, action);
   } finally {
-    if (action === 'stopAll' && event.key === 'Escape') clearPointerControlFocusAfterEscape();
+    // Meanwhile the operator may have gone on, to another question perhaps.
+    const isStillThere = document.activeElement === focused;
+    if (action === 'stopAll' && event.key === 'Escape' && isStillThere) {
+      clearPointerControlFocusAfterEscape();
+    }
   }
 }

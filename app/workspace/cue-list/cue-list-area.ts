@@ -3,7 +3,6 @@ import { showListTabs } from './list-tabs';
 import { updateGoButtonAvailability } from './selection/go-button';
 import { type CueSelecting, followSelection } from './selection/select-cue';
 import { type CueTable, showCueTable } from './table/cue-table';
-import { showEditButtons } from './table/edit-buttons';
 import { startMainCuelistCenterSync } from './table/list-centre';
 import { createTransferDrag } from './transfer-drag';
 
@@ -13,16 +12,11 @@ export function initCueListArea(
   selecting: CueSelecting,
 ): CueTable | null {
   const area = document.querySelector<HTMLElement>('.cue-list-area');
-  const [tabs, add, rows, buttons, go] = [
-    'cueListTabs',
-    'addCueListTab',
-    'cueTableBody',
-    'editButtons',
-    'goBtn',
-  ].map((id) => document.getElementById(id));
-  if (!area || !tabs || !add || !rows || !buttons || !go) return null;
+  const [tabs, add, rows, go] = ['cueListTabs', 'addCueListTab', 'cueTableBody', 'goBtn'].map(
+    (id) => document.getElementById(id),
+  );
+  if (!area || !tabs || !add || !rows || !go) return null;
   showListTabs(services, tabs, add);
-  showEditButtons(services, buttons);
   followSelection(services);
   services.show.onChange(() => updateGoButtonAvailability(services, go));
   updateGoButtonAvailability(services, go);
