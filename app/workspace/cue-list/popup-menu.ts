@@ -37,6 +37,11 @@ export function openPopupMenu(event: MouseEvent, content: TemplateResult): void 
   closeBy('resize', () => true);
   closeBy('pointerdown', (target) => !menu.contains(target));
   closeBy('scroll', (target) => opener instanceof Node && target.contains(opener));
+  // Before the shortcuts, which keep the key: by default it is Stop All as well.
+  window.addEventListener('keydown', ({ key }) => key === 'Escape' && close(), {
+    capture: true,
+    signal: end.signal,
+  });
 
   // Before the command runs, which may open something that takes the focus.
   menu.addEventListener(
@@ -48,11 +53,9 @@ export function openPopupMenu(event: MouseEvent, content: TemplateResult): void 
   );
   menu.addEventListener('keydown', (key) => {
     const step = { ArrowDown: 1, ArrowUp: -1 }[key.key];
-    if (key.key === 'Escape') close();
-    else if (step && buttons.length > 0) {
-      const focused = buttons.findIndex((button) => button.matches(':focus'));
-      buttons.at((focused + step) % buttons.length)?.focus();
-    } else return;
+    if (!step || buttons.length === 0) return;
+    const focused = buttons.findIndex((button) => button.matches(':focus'));
+    buttons.at((focused + step) % buttons.length)?.focus();
     key.preventDefault();
     key.stopPropagation();
   });
