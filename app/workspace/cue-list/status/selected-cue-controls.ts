@@ -39,18 +39,19 @@ export function bindSelectedCueControls({ show, cueList }: Needs<'show' | 'cueLi
     endPick();
     picked = show.active.selection.cues;
   });
-  // Several cues take the colour once, when it is chosen, so that one undo brings theirs back.
-  const paint = (undo?: string) => {
-    const cues = (picked ?? []).filter(show.homeOf);
-    show.edit({ undo }, (write) => {
+  const paint = (isChosen: boolean) => {
+    picked ??= show.active.selection.cues;
+    const cues = picked.filter(show.homeOf);
+    // Several cues take it once, when it is chosen, and one undo brings their own back.
+    const isBulk = cues.length > 1;
+    if (isBulk && !isChosen) return;
+    show.edit({ undo: isBulk ? 'Bulk edit cue color' : undefined }, (write) => {
       for (const cue of cues) write.cue(cue, { color: color.value });
     });
   };
-  color.addEventListener('input', () => {
-    if (picked?.length === 1) paint();
-  });
+  color.addEventListener('input', () => paint(false));
   color.addEventListener('change', () => {
-    paint(picked && picked.length > 1 ? 'Bulk edit cue color' : undefined);
+    paint(true);
     endPick();
   });
   color.addEventListener('blur', endPick);
