@@ -1,12 +1,14 @@
 import type { ActiveCue } from '../playback';
 import type { Needs } from '../services';
 import type { Cue } from '../show-model';
+import { type AudioConfigurations, createAudioConfigurations } from './configuration';
 import { createCycle } from './cycle';
 import { createDispatch } from './dispatch';
 import { createEngineChoice } from './engine';
 import { Holdings } from './holdings';
 import { createLongAudio } from './long-audio';
 import { createPlaybackAuthority } from './playback-authority';
+import { formatPreparationReport } from './preparation-report';
 import { createPreparationWindow } from './preparation-window';
 import { createPreparations } from './preparations';
 import { createStartWasapi } from './start-wasapi';
@@ -54,6 +56,10 @@ export interface Transport {
   releaseAllNativeAudioPreparations(reason: string): Promise<void>;
   /** Readies the first cues of a new show and goes on from there. */
   initializeNativeAudioPreparationAfterProjectLoad(): Promise<void>;
+
+  readonly configurations: AudioConfigurations;
+  /** What is ready and what memory it takes, as a text for the diagnostics. */
+  getPreparationReport(): Promise<string>;
 
   /** Resolves when engine and device can play; rejects with what is wrong. */
   ensureAudioRuntimeReady(reason: string): Promise<void>;
@@ -112,6 +118,13 @@ export function createTransport(
     releaseAllNativeAudioPreparations: window.releaseAllNativeAudioPreparations,
     initializeNativeAudioPreparationAfterProjectLoad:
       window.initializeNativeAudioPreparationAfterProjectLoad,
+
+    configurations: createAudioConfigurations(services),
+    async getPreparationReport() {
+      const reply = await services.bridge.getNativeAudioPreparationStats();
+      const stats = reply.ok ? reply.result : { error: reply.error.message };
+      return formatPreparationReport([...window.entries], stats);
+    },
 
     async ensureAudioRuntimeReady() {
       const holdings = new Holdings();
