@@ -5,6 +5,8 @@ import { createConfirmations } from './dialogs/confirmations';
 import type { Question } from './dialogs/questions';
 import { initMorvaneElasticEdgeFeedback } from './focus/edge-feedback';
 import { bindPickedFields } from './focus/picked-fields';
+import { setupEmptyImportCard } from './import/empty-card';
+import { setupMediaDragDrop } from './import/media-drag';
 import { applyLayout, getSavedLayout } from './layout/panels';
 import { setupSplitters } from './layout/splitters';
 import { createWorkspaceModes, setupModeButtons } from './layout/workspace-mode';
@@ -12,6 +14,7 @@ import { handleCommandKeydown } from './menu/command-keys';
 import { bindControlCueMenu } from './menu/control-cue-menu';
 import { bindMenuBar } from './menu/menu-bar';
 import { bindMenuKeys } from './menu/menu-keys';
+import { setupCueListEmptySelectionClear } from './selection/empty-space';
 import { isGoButtonAvailable } from './selection/go-button';
 import { type CueSelecting, createSelecting } from './selection/select-cue';
 import { startStatusClock, startStatusSystemMeter } from './status/clock-and-meter';
@@ -30,7 +33,7 @@ export interface CueListView
   extends CueListBindings,
     Omit<CueSelecting, 'clickCueRow'>,
     Omit<SaveState, 'startSaveState'>,
-    CueTable {
+    Omit<CueTable, 'rowAt'> {
   /** Whether GO would play something. */
   isGoButtonAvailable(): boolean;
   /** What keeps the cue from playing as it is set up. */
@@ -121,9 +124,11 @@ export function createCueListView(
     initMorvaneElasticEdgeFeedback: () => initMorvaneElasticEdgeFeedback(services.clock),
     bindPropertiesWheelBoundaryGuard: nothing,
     setupAutoHideScrollbars: () => setupAutoHideScrollbars(services.clock),
-    setupCueListEmptySelectionClear: nothing,
-    setupEmptyImportCard: nothing,
-    setupMediaDragDrop: nothing,
+    setupCueListEmptySelectionClear: () => setupCueListEmptySelectionClear(services),
+    setupEmptyImportCard: () => setupEmptyImportCard(services),
+    setupMediaDragDrop() {
+      if (table) setupMediaDragDrop(services, table.rowAt);
+    },
     setupMorvaneCustomMenu() {
       bindMenuBar(services);
       bindMenuKeys(services);

@@ -1,4 +1,5 @@
 import type { Needs } from '../services';
+import type { Cue } from '../show-model';
 
 /** Shows the notes of the selected cue, which can be written in both modes. */
 export function bindNotesBox({ show }: Needs<'show'>): void {
@@ -7,25 +8,26 @@ export function bindNotesBox({ show }: Needs<'show'>): void {
   );
   if (!(box instanceof HTMLTextAreaElement)) return;
 
+  /** Stays the same while somebody types: the show may go on meanwhile. */
+  let shown: Cue | null = null;
   const refresh = () => {
     const { current } = show.active.selection;
-    if (name) name.textContent = current ? current.name : 'No Cue Selected';
-    box.disabled = !current;
-    const notes = current?.notes ?? '';
+    if (name)
+      name.textContent = current ? `${current.number} · ${current.name}` : 'No Cue Selected';
+    const isTyping = document.activeElement === box && shown && show.homeOf(shown);
+    if (!isTyping) shown = current;
+    box.disabled = !shown;
+    const notes = shown?.notes ?? '';
     // Setting it would move the cursor of whoever is writing.
     if (box.value !== notes) box.value = notes;
   };
   box.addEventListener('input', () => {
-    const { current } = show.active.selection;
-    if (current) show.edit({}, (write) => write.cue(current, { notes: box.value }));
+    const cue = shown;
+    if (cue) show.edit({}, (write) => write.cue(cue, { notes: box.value }));
   });
+  box.addEventListener('blur', refresh);
   show.onChange((changes) => {
-    const isShown = changes.some(
-      (change) =>
-        change.what === 'selection' ||
-        (change.what === 'cue' && change.cue === show.active.selection.current),
-    );
-    if (isShown) refresh();
+    if (changes.some(({ what }) => what !== 'file')) refresh();
   });
   refresh();
 }

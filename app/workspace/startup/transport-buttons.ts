@@ -9,9 +9,11 @@ export function bindTransportButtons(services: Needs<'show' | 'playback' | 'cueL
   };
   const buttons: Record<string, () => unknown> = {
     goBtn() {
+      if (!cueList.isGoButtonAvailable()) {
+        return log('GO pressed but no triggerable cue is available');
+      }
       const [first] = show.active.cues;
-      if (!first) return log('GO pressed but no triggerable cue is available');
-      if (!show.active.selection.current) cueList.selectCue(first);
+      if (first && !show.active.selection.current) cueList.selectCue(first);
       play();
     },
     previewPlayBtn: play,

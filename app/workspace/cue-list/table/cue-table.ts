@@ -9,6 +9,7 @@ import {
   isGroupCue,
   onCueRuntimeState,
 } from '../../show-model';
+import { MorvaneLifecycleDebugCounters } from '../lifecycle-counters';
 import type { CueSelecting } from '../selection/select-cue';
 import type { TransferDrag } from '../transfer-drag';
 import { showCueTransferContextMenu } from '../transfer-menu';
@@ -21,6 +22,7 @@ import { getDelayInText, getRowView, isSameView, type RowView } from './row-view
 export interface CueTable {
   /** Counts the cue's Delay In down in its row; null brings back what it is at rest. */
   showDelayIn(cue: Cue, remaining: string | null): void;
+  rowAt: RowAt;
 }
 
 interface Row {
@@ -54,6 +56,7 @@ export function showCueTable(
   let playlists: ReadonlySet<string> = new Set();
 
   const drawSoon = oncePerFrame(clock, () => {
+    MorvaneLifecycleDebugCounters.renderCuesCalls += 1;
     const { current, cues } = show.active.selection;
     selected = new Set(cues);
     if (isListStale) drawList();
@@ -168,6 +171,7 @@ export function showCueTable(
   bindRowDrag(services, transfer, body, rowAt);
 
   return {
+    rowAt,
     showDelayIn(cue, remaining) {
       const cell = rows.get(cue)?.element.querySelector<HTMLElement>('.cue-delay-in-cell');
       if (!cell) return;

@@ -1,0 +1,36 @@
+import { type Cue, getGroupLastChildIndex, getParentGroupInfo, isGroupCue } from '../../show-model';
+import type { DropPlace } from '../table/drop-mark';
+
+/** Where dropped files become cues. */
+export interface MediaDropTarget {
+  /** The row that the first of them takes. */
+  row: number;
+  /** The group that receives them. */
+  group: Cue | null;
+  /** How the row under the pointer shows it. */
+  place: DropPlace;
+}
+
+/** The part of a row, from its top and from its bottom, that means beside it. */
+const EDGE = 0.28;
+
+/**
+ * The place for files dropped on a cue's row; `y` is 0 at its top and 1 at its bottom. Right below
+ * what a group holds, they go into that group, too.
+ */
+export function resolveDropTarget(cues: readonly Cue[], cue: Cue, y: number): MediaDropTarget {
+  const row = cues.indexOf(cue);
+  const below = getGroupLastChildIndex(cue, cues) + 1;
+  if (isGroupCue(cue) && y >= EDGE && y <= 1 - EDGE) {
+    return { row: below, group: cue, place: 'inside' };
+  }
+  const group = getParentGroupInfo(cue, cues);
+  if (y > 1 - EDGE) return { row: below, group, place: 'after' };
+  const above = cues[row - 1];
+  const groupAbove = y < EDGE && above ? getParentGroupInfo(above, cues) : null;
+  return { row, group: group ?? groupAbove, place: 'before' };
+}
+
+export function atTheEnd(cues: readonly Cue[]): Omit<MediaDropTarget, 'place'> {
+  return { row: cues.length, group: null };
+}

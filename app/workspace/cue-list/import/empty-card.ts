@@ -1,0 +1,32 @@
+import type { Needs } from '../../services';
+import { atTheEnd } from './drop-target';
+import { importMedia } from './media-drag';
+
+/** The card in the place of an empty list: it opens the choice of media files. */
+export function setupEmptyImportCard(
+  services: Needs<'bridge' | 'show' | 'settings' | 'media' | 'cueList' | 'log'>,
+): void {
+  const { show } = services;
+  const card = document.getElementById('emptyImportCard');
+  const picker = document.getElementById('emptyImportFileSelect');
+  if (!card || !(picker instanceof HTMLInputElement)) return;
+
+  const refresh = () => {
+    card.hidden = show.active.cues.length > 0;
+  };
+  show.onChange(refresh);
+  refresh();
+
+  card.addEventListener('click', () => picker.click());
+  card.addEventListener('keydown', (event) => {
+    if (event.repeat || (event.key !== 'Enter' && event.key !== ' ')) return;
+    event.preventDefault();
+    picker.click();
+  });
+  picker.addEventListener('change', async () => {
+    const files = [...(picker.files ?? [])];
+    // The same files can be chosen again.
+    picker.value = '';
+    await importMedia(services, files, atTheEnd(show.active.cues), 'Import picker failed');
+  });
+}

@@ -1,0 +1,73 @@
+import type { Needs } from '../../services';
+import {
+  assignCueToGroup,
+  type Cue,
+  createCue,
+  getNextCueNumber,
+  getParentGroupInfo,
+} from '../../show-model';
+import type { MediaDropTarget } from './drop-target';
+
+const TYPES = {
+  Audio: ['mp3', 'wav', 'm4a', 'aac', 'ogg', 'flac'],
+  Video: ['mp4', 'mov', 'mkv', 'avi', 'webm', 'mpeg', 'mpg'],
+} as const;
+
+/** What kind of cue plays a file of this name; null when none does. */
+export function getMediaCueType(name: string): keyof typeof TYPES | null {
+  const extension = name.match(/\.([^.]*)$/)?.[1]?.toLowerCase() ?? '';
+  const plays = (extensions: readonly string[]) => extensions.includes(extension);
+  if (plays(TYPES.Audio)) return 'Audio';
+  return plays(TYPES.Video) ? 'Video' : null;
+}
+
+/**
+ * Makes a cue of each file that can be played, in one step, and finds out how long they are.
+ * Answers how many there are.
+ */
+export async function importMediaFilesAsCues(
+  services: Needs<'bridge' | 'show' | 'settings' | 'media' | 'log'>,
+  files: readonly File[],
+  { row, group }: Pick<MediaDropTarget, 'row' | 'group'>,
+): Promise<number> {
+  const { bridge, show, settings, media, log } = services;
+  const list = show.active;
+  const first = BigInt(getNextCueNumber(show.lists));
+  const cues = files
+    .flatMap((file) => {
+      const type = getMediaCueType(file.name);
+      return type ? [{ file, type }] : [];
+    })
+    .map(({ file, type }, at) => {
+      const path = bridge.getDroppedFilePath(file);
+      const given = {
+        type,
+        number: String(first + BigInt(at)),
+        name: file.name.replace(/\.[^.]*$/, '') || 'Media Cue',
+        file: path || file.name,
+        // Only the page has what comes from no folder.
+        ...(!path && { fileBlob: file, fileObjectUrl: URL.createObjectURL(file) }),
+      };
+      const cue = createCue(given, settings.document);
+      return group ? { ...cue, ...assignCueToGroup(cue, group, list.cues) } : cue;
+    });
+  if (cues.length === 0) return 0;
+
+  show.edit({ undo: 'Drag drop media import' }, (write) => {
+    for (const folded of foldedGroups(group, list.cues)) write.cue(folded, { collapsed: false });
+    write.rows(list, list.cues.toSpliced(row, 0, ...cues));
+    for (const [at, cue] of list.cues.entries()) {
+      if (!cue.number) write.cue(cue, { number: String(at + 1) });
+    }
+  });
+  await media.updateCueDurationFromSource(cues);
+  log(`Imported ${cues.length} media file${cues.length === 1 ? '' : 's'} by drag and drop`);
+  return cues.length;
+}
+
+/** The group and those around it, as far as they hide what they hold. */
+function foldedGroups(group: Cue | null, cues: readonly Cue[]): Cue[] {
+  const folded: Cue[] = [];
+  for (let at = group; at; at = getParentGroupInfo(at, cues)) if (at.collapsed) folded.push(at);
+  return folded;
+}

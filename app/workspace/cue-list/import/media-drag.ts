@@ -1,0 +1,110 @@
+import { errorText } from '../../../morvane-core/error-text';
+import type { Needs } from '../../services';
+import { createDropMark } from '../table/drop-mark';
+import type { RowAt } from '../table/row-drag';
+import { atTheEnd, resolveDropTarget } from './drop-target';
+import { getMediaCueType, importMediaFilesAsCues } from './import-media';
+
+/** Buttons and fields refuse files. */
+const REFUSING = 'input, textarea, select, option, button, [contenteditable]';
+
+const IMPORTED_MS = 2500;
+
+type ImportNeeds = Needs<'bridge' | 'show' | 'settings' | 'media' | 'cueList' | 'log'>;
+
+/**
+ * Takes files that are dragged over the cue list. Anywhere else they are refused: the browser would
+ * open them in the place of the show.
+ */
+export function setupMediaDragDrop(services: ImportNeeds, rowAt: RowAt): void {
+  const { show, cueList, log } = services;
+  const mark = createDropMark();
+  const card = document.getElementById('emptyImportCard');
+  let isOverList = false;
+
+  function getTarget(event: DragEvent) {
+    const { cues } = show.active;
+    const at = rowAt(event);
+    if (!at) return { target: atTheEnd(cues), at: null };
+    const { top, height } = at.row.getBoundingClientRect();
+    const target = resolveDropTarget(cues, at.cue, (event.clientY - top) / height);
+    return { target, at: { row: at.row, place: target.place } };
+  }
+
+  function leave(): void {
+    mark(null);
+    if (!isOverList) return;
+    isOverList = false;
+    document.body.classList.remove('dragging-media-files');
+    card?.classList.remove('drag-over');
+    cueList.showSaveState();
+  }
+
+  /** Whether the files are taken. In any case nobody else hears of them. */
+  function take(event: DragEvent): boolean {
+    event.preventDefault();
+    event.stopPropagation();
+    const { target, dataTransfer } = event;
+    const isTaken =
+      target instanceof Element &&
+      target.closest('.cue-list-area') !== null &&
+      target.closest(REFUSING) === null;
+    if (dataTransfer) dataTransfer.dropEffect = isTaken ? 'copy' : 'none';
+    if (!isTaken) leave();
+    return isTaken;
+  }
+
+  function over(event: DragEvent): void {
+    if (!hasFiles(event) || !take(event)) return;
+    mark(getTarget(event).at);
+    card?.classList.toggle('drag-over', card.contains(event.target as Node));
+    if (isOverList) return;
+    isOverList = true;
+    document.body.classList.add('dragging-media-files');
+    cueList.setTemporaryStatusMessage(countFiles('Drop', event.dataTransfer?.items.length ?? 1));
+  }
+
+  function drop(event: DragEvent): void {
+    if (!hasFiles(event) || !take(event)) return;
+    const { target } = getTarget(event);
+    leave();
+    const files = [...(event.dataTransfer?.files ?? [])];
+    if (files.some(({ name }) => getMediaCueType(name))) {
+      importMedia(services, files, target, 'Drag drop import failed');
+    } else {
+      log('Drag drop ignored: no supported audio/video files');
+    }
+  }
+
+  const inCapture = { capture: true };
+  window.addEventListener('dragenter', over, inCapture);
+  window.addEventListener('dragover', over, inCapture);
+  window.addEventListener('drop', drop, inCapture);
+  // A drag that is given up may end without a word; then the pointer moves again.
+  window.addEventListener('pointermove', leave);
+  window.addEventListener('dragleave', ({ relatedTarget }) => relatedTarget ?? leave(), inCapture);
+}
+
+/** Imports the files and says in the status bar how many became cues. */
+export async function importMedia(
+  services: ImportNeeds,
+  files: readonly File[],
+  target: ReturnType<typeof atTheEnd>,
+  failure: string,
+): Promise<void> {
+  const { cueList, log } = services;
+  try {
+    const count = await importMediaFilesAsCues(services, files, target);
+    if (count > 0) cueList.setTemporaryStatusMessage(countFiles('Imported', count), IMPORTED_MS);
+  } catch (error) {
+    log(`${failure}: ${errorText(error)}`);
+  }
+}
+
+function hasFiles({ dataTransfer }: DragEvent): boolean {
+  return dataTransfer?.types.includes('Files') ?? false;
+}
+
+function countFiles(done: string, count: number): string {
+  return `${done} ${count} file${count === 1 ? '' : 's'}`;
+}
