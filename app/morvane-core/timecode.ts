@@ -1,4 +1,5 @@
 import type { DeepReadonly } from './deep-readonly';
+import { getMidiReadiness, type MidiReadiness } from './midi-readiness';
 import type { MidiProfile } from './settings/profiles';
 
 /**
@@ -172,46 +173,17 @@ export function getTimecodeCueRange(
   return { from, to, fromFrame, toFrame, durationFrames: toFrame - fromFrame };
 }
 
-interface MidiOutput {
-  readonly id: string;
-  readonly name: string;
-}
-
-export type TimecodeReadiness<Output extends MidiOutput = MidiOutput> =
-  | { ok: false; message: string }
-  | { ok: true; message: 'Ready'; profile?: DeepReadonly<MidiProfile>; output?: Output };
-
 /** Whether the cue could start. Without a list of outputs, the MIDI device itself isn't looked for. */
-export function getTimecodeCueValidation<Output extends MidiOutput>(
+export function getTimecodeCueValidation<Output extends { id: string; name: string }>(
   cue: TimecodeCueFields,
   profiles: readonly DeepReadonly<MidiProfile>[],
   outputs?: readonly Output[],
-): TimecodeReadiness<Output> {
-  const refused = (message: string) => ({ ok: false as const, message });
+): MidiReadiness<Output> {
   const source = normalizeTimecodeSource(cue.timecodeSource);
-  if (source === 'ltc') {
-    const output = Math.round(Number(cue.timecodeMixerOutput));
-    if (!(output > 0)) return refused('No Mixer Output Assigned');
-  }
-  if (source !== 'mtc') return { ok: true, message: 'Ready' };
-
-  const profileId = String(cue.timecodeMidiProfileId ?? '').trim();
-  if (!profileId) return refused('Select MIDI Profile');
-  const profile = profiles.find(({ id }) => id === profileId);
-  if (!profile) return refused('MIDI Profile Not Found');
-  if (!profile.enabled) return refused('MIDI Profile Disabled');
-  if (!profile.send) return refused('MIDI Send Disabled');
-  const hasName = profile.outputName !== '' && profile.outputName !== 'None';
-  if (!profile.outputId && !hasName) return refused('Select MIDI Output');
-  if (!outputs) return { ok: true, message: 'Ready' };
-
-  const plain = (name: string) => name.trim().toLowerCase();
-  const output =
-    outputs.find(({ id }) => profile.outputId !== '' && id === profile.outputId) ??
-    outputs.find(({ name }) => hasName && plain(name) === plain(profile.outputName));
-  return output
-    ? { ok: true, message: 'Ready', profile, output }
-    : refused('MIDI Output Not Found');
+  if (source === 'mtc') return getMidiReadiness(cue.timecodeMidiProfileId, profiles, outputs);
+  const hasOutput = Math.round(Number(cue.timecodeMixerOutput)) > 0;
+  if (source === 'ltc' && !hasOutput) return { ok: false, message: 'No Mixer Output Assigned' };
+  return { ok: true, message: 'Ready' };
 }
 
 function wholeFrames(frames: number): number {

@@ -1,4 +1,5 @@
 import type { Needs } from '../services';
+import { createTargets, type Targets } from './actions/target';
 import { type ActiveCues, createActiveCues } from './active-cues';
 import { type Completion, createCompletion } from './complete';
 import { createGo, type Go } from './go';
@@ -26,7 +27,8 @@ export interface Engine
     MediaPlayer,
     Stop,
     StopAll,
-    Shutdown {
+    Shutdown,
+    Targets {
   readonly services: PlaybackServices;
   readonly starts: Starts;
 }
@@ -60,6 +62,7 @@ export function createEngine(services: PlaybackServices): Engine {
     ...createStop(engine),
     ...createStopAll(engine),
     ...createShutdown(engine),
+    ...createTargets(engine),
     starts: createStarts(engine),
   } satisfies Omit<Engine, 'services'>);
 }

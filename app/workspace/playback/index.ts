@@ -55,7 +55,6 @@ export function createPlayback(services: PlaybackServices): Playback {
   return Object.assign(engine, {
     // Not built yet.
     getActiveCueDisplayElapsed: () => 0,
-    getCueListActionDisplay: () => '',
     getPlaylistWindow: ({ group }: Run) => group?.getWindow?.() ?? { current: null, next: null },
   });
 }

@@ -159,7 +159,7 @@ export interface CueRecord {
   groupLoopMode?: 'Off' | 'Count' | 'Infinite';
 
   // Play, Pause, Stop, Fade, Release
-  /** The id or number of the cue that it acts on. */
+  /** The number of the cue that it acts on. */
   actionCueId?: string;
   /** The same of a Release cue, "None" for none, for older readers. */
   devampTarget?: string;

@@ -22,6 +22,7 @@ export * from './cue-types';
 export * from './durations';
 export * from './group-mode';
 export * from './group-tree';
+export * from './message-cues';
 export { createCue } from './new-cue';
 export * from './next-cue';
 export * from './numbering';

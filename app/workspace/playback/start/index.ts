@@ -1,3 +1,11 @@
+import { createControlStart } from '../actions/control';
+import { createFadeAction } from '../actions/fade';
+import { createMidiStart } from '../actions/midi';
+import { createOscStart } from '../actions/osc';
+import { createPauseAction } from '../actions/pause';
+import { createPlayAction } from '../actions/play';
+import { createReleaseAction } from '../actions/release';
+import { createStopAction } from '../actions/stop';
 import type { Engine } from '../engine';
 import { createGroupStart } from '../groups/start';
 import type { Run } from '../run';
@@ -26,6 +34,13 @@ export function createStarts(engine: Engine): Starts {
     timecode: createTimecodeStart(engine),
     hold: createHoldStart(engine),
     group: createGroupStart(engine),
+    osc: createOscStart(engine),
+    midi: createMidiStart(engine),
+    play: createControlStart(engine, createPlayAction(engine)),
+    pause: createControlStart(engine, createPauseAction(engine)),
+    stop: createControlStart(engine, createStopAction(engine)),
+    release: createControlStart(engine, createReleaseAction(engine)),
+    fade: createControlStart(engine, createFadeAction(engine)),
     timed: createTimedStart(engine),
   };
 }

@@ -1,0 +1,80 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import {
+  assertNothingLeft,
+  type RunningShow,
+  runShow,
+  type Step,
+} from '../../../../test/support/run-show';
+
+const cues = [
+  { number: '1', type: 'Audio', duration: '01:00' },
+  { number: '2', type: 'Fade', actionCueId: '1', fadeGainDb: -20, fadeGainTime: 2 },
+  { number: '3', type: 'Fade', actionCueId: '1', fadeGainDb: 0, fadeGainTime: 1 },
+  { number: '4', type: 'Fade', actionCueId: '1', fadeGainTime: 0 },
+];
+
+test('a Fade cue takes its target to a level on a straight line, and moves with its own clock', async () => {
+  /** The level of the target, in whole dB, at some seconds. */
+  const cases: [what: string, steps: Step[], levels: Record<number, number>][] = [
+    ['alone', [], { 1: -10, 2: -20, 9: -20 }],
+    [
+      'paused',
+      [
+        [1, 'pause'],
+        [5, 'resume'],
+      ],
+      { 4: -10, 5.5: -15, 9: -20 },
+    ],
+    ['sought', [[0.5, 'seek', '2', 1.5]], { 0.5: -15, 1: -20 }],
+    ['stopped', [[1, 'stop', '2']], { 9: -10 }],
+    ['taken over', [[1, 'go', '3']], { 1.5: -5, 9: 0 }],
+    ['at once, to silence', [[1, 'go', '4']], { 1: -100, 9: -100 }],
+  ];
+  for (const [what, steps, levels] of cases) {
+    const seen: Record<number, number> = {};
+    const look = Object.keys(levels)
+      .map(Number)
+      .map(
+        (at): Step => [
+          at,
+          ({ services, cue }: RunningShow) => {
+            seen[at] = Math.round(services.mixer.getEffectiveCueSourceMixerDb(cue('1')));
+          },
+        ],
+      );
+    const show = await runShow({
+      cues,
+      steps: [[0, 'go', '2'] as Step, ...steps, ...look].sort(([a], [b]) => a - b),
+    });
+    assert.deepEqual(seen, levels, what);
+    assertNothingLeft(show, what);
+  }
+});
+
+test('a Fade cue ends when another one takes its target over, or when that is deleted', async () => {
+  const cases: [step: Step, log: string | undefined][] = [
+    [[1, 'go', '3'], 'Fade Cue superseded'],
+    [[1, 'delete', '1'], undefined],
+  ];
+  for (const [step, says] of cases) {
+    const { journal, log } = await runShow({ cues, steps: [[0, 'go', '2'], step] });
+    const end = journal.find((line) => line.endsWith('finished 2')) ?? '';
+    assert.ok(Number.parseFloat(end) < 1.04, end);
+    assert.equal(
+      log.find((line) => /superseded|completed 1/.test(line)),
+      says,
+    );
+  }
+});
+
+test('only what has a source level can be faded', async () => {
+  const { log } = await runShow({
+    cues: [
+      { number: '1', type: 'Hold' },
+      { number: '2', type: 'Fade', actionCueId: '1' },
+    ],
+    steps: [[0, 'go', '2']],
+  });
+  assert.ok(log.includes('Fade Audio Gain Cue target does not support Source Mixer gain.'));
+});

@@ -1,0 +1,73 @@
+import { type Cue, isControlActionCueType, isNonPlayableCue } from '../../show-model';
+import type { Engine } from '../engine';
+
+/** What a control cue acts on: the one cue of the show with the number that it names. */
+export type ActionTarget =
+  | { status: 'ok'; number: string; cue: Cue }
+  | {
+      status: 'empty' | 'not_found' | 'self_target' | 'multiple_matches' | 'non_playable';
+      number: string;
+    };
+
+export interface Targets {
+  resolveActionTarget(source: Cue): ActionTarget;
+  /** What a control cue acts on, or what is wrong with its target, for the cue table. */
+  getCueListActionDisplay(cue: Cue): string;
+}
+
+const FAULTS = {
+  not_found: 'Not Found',
+  self_target: 'Self Target',
+  multiple_matches: 'Multiple Matches',
+  non_playable: 'Not Playable',
+};
+
+export function createTargets({ services }: Pick<Engine, 'services'>): Targets {
+  /** The table asks for each of its rows, so nobody searches the show; null when it has changed. */
+  let byNumber: Map<string, Cue[]> | null = null;
+  let isListening = false;
+
+  function cuesOf(number: string): readonly Cue[] {
+    const { show } = services;
+    if (!isListening) {
+      isListening = true;
+      show.onChange((changes) => {
+        if (changes.some(({ what }) => what !== 'selection' && what !== 'file')) byNumber = null;
+      });
+    }
+    if (!byNumber) {
+      byNumber = new Map();
+      for (const cue of show.lists.flatMap(({ cues }) => cues)) {
+        const key = cue.number.trim();
+        const same = byNumber.get(key);
+        if (same) same.push(cue);
+        else byNumber.set(key, [cue]);
+      }
+    }
+    return byNumber.get(number) ?? [];
+  }
+
+  function resolveActionTarget(source: Cue): ActionTarget {
+    const number = source.actionCueId?.trim() ?? '';
+    if (number === '' || number === 'None') return { status: 'empty', number: '' };
+    const [cue, ...others] = cuesOf(number);
+    if (!cue) return { status: 'not_found', number };
+    if (others.length > 0) return { status: 'multiple_matches', number };
+    if (cue === source) return { status: 'self_target', number };
+    if (isNonPlayableCue(cue)) return { status: 'non_playable', number };
+    return { status: 'ok', number, cue };
+  }
+
+  return {
+    resolveActionTarget,
+
+    getCueListActionDisplay(cue) {
+      if (!isControlActionCueType(cue.type)) return '';
+      const target = resolveActionTarget(cue);
+      if (target.status === 'empty') return '⚠ No Target';
+      const what =
+        target.status === 'ok' ? target.cue.name || 'Unnamed Cue' : FAULTS[target.status];
+      return `${target.number} (${what})`;
+    },
+  };
+}
