@@ -8,7 +8,7 @@ const root = path.dirname(import.meta.dirname);
 /** @type {{ browser: Record<string, string[]> }} */
 const places = JSON.parse(readFileSync(path.join(root, 'app/platform/programs.json'), 'utf8'));
 
-/** @typedef {'browser' | 'ffmpeg' | 'zenity' | 'pulseaudio' | 'sox'} Need */
+/** @typedef {'browser' | 'ffmpeg' | 'zenity' | 'pulseaudio' | 'sox' | 'unzip'} Need */
 
 /**
  * For each need its programs: one of each inner list must be there.
@@ -21,6 +21,7 @@ const programs = {
   zenity: process.platform === 'linux' ? [['zenity', 'kdialog']] : [],
   pulseaudio: process.platform === 'linux' ? [['pulseaudio'], ['parec'], ['pactl']] : [],
   sox: [['sox']],
+  unzip: [['unzip']],
 };
 
 /** @type {Need[]} */
@@ -61,7 +62,7 @@ function answers(program) {
     const place = program.replace(/%([^%]+)%/g, (_, name) => process.env[name] ?? '');
     return Promise.resolve(existsSync(place));
   }
-  const argument = program.startsWith('ff') ? '-version' : '--version';
+  const argument = /^(ff|unzip)/.test(program) ? '-version' : '--version';
   const options = { timeout: 10_000, env: { ...process.env, LC_ALL: 'C' } };
   return new Promise((resolve) => {
     execFile(program, [argument], options, (error, stdout, stderr) => {

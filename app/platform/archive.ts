@@ -1,11 +1,14 @@
 import { createWriteStream } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
-import { type Readable, Transform } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
-import { crc32 } from 'node:zlib';
+import { pipeline, Readable, setDefaultHighWaterMark } from 'node:stream';
+import { pipeline as passed } from 'node:stream/promises';
+import { crc32, createDeflateRaw } from 'node:zlib';
 import { type Entry, openPromise } from 'yauzl';
-import { ZipFile } from 'yazl';
+import { directory, fileDescriptor, fileHeader, LARGE, type PackedFile } from './zip-records';
+
+// Node 20 reads archives in pieces of 16 KB, which takes twice as long. Later ones have this anyway.
+setDefaultHighWaterMark(false, 64 * 1024);
 
 /** One file of an archive. */
 export interface ArchiveFile {
@@ -13,26 +16,48 @@ export interface ArchiveFile {
   name: string;
   /** Costs ten times as much as copying, and makes nothing smaller that is compressed already. */
   compress: boolean;
-  /** When it is known ahead, a file that has changed since breaks the archive off. */
+  /** Has to be known for large files. One that has changed since breaks the archive off. */
   size?: number;
   /** Called once all files before it are in the archive. */
-  open(): Readable;
+  content(): AsyncIterable<Buffer> | Iterable<Buffer>;
 }
 
 /** A zip archive that is made while it is read. */
-export function packArchive(files: readonly ArchiveFile[]): Readable {
-  const zip = new ZipFile();
-  const archive = zip.outputStream as Readable;
-  zip.on('error', (error) => archive.destroy(error));
-  for (const { name, open, ...options } of files) {
-    zip.addReadStreamLazy(name, options, (take) => {
-      const content = open();
-      archive.once('close', () => content.destroy());
-      take(null, content);
-    });
+export function packArchive(files: readonly ArchiveFile[], modified: Date): Readable {
+  // Reading goes on while the disk is busy writing.
+  return Readable.from(pack(files, modified), { objectMode: false, highWaterMark: 2 ** 20 });
+}
+
+async function* pack(files: readonly ArchiveFile[], modified: Date): AsyncGenerator<Buffer> {
+  const packed: PackedFile[] = [];
+  let offset = 0;
+  for (const { name, compress, size, content } of files) {
+    const isLarge = (size ?? 0) > LARGE;
+    const file = { name, compress, isLarge, modified, offset, sum: 0, size: 0, packedSize: 0 };
+    const header = fileHeader(file);
+    yield header;
+
+    async function* measured() {
+      for await (const chunk of content()) {
+        file.sum = crc32(chunk, file.sum);
+        file.size += chunk.length;
+        yield chunk;
+      }
+    }
+    const stored = compress ? pipeline(measured, createDeflateRaw(), () => {}) : measured();
+    for await (const chunk of stored) {
+      file.packedSize += chunk.length;
+      yield chunk;
+    }
+    if (size !== undefined && size !== file.size) {
+      throw new Error(`A file has changed while it was packed: ${name}`);
+    }
+    const descriptor = fileDescriptor(file);
+    yield descriptor;
+    offset += header.length + file.packedSize + descriptor.length;
+    packed.push(file);
   }
-  zip.end();
-  return archive;
+  yield directory(packed, offset);
 }
 
 /**
@@ -52,7 +77,11 @@ export async function unpackArchive(archive: string, folder: string): Promise<st
       }
       await mkdir(path.dirname(target), { recursive: true });
       const content = await zip.openReadStreamPromise(entry);
-      await pipeline(content, checked(entry), createWriteStream(target, { flags: 'wx' }));
+      await passed(
+        content,
+        checked(entry),
+        createWriteStream(target, { flags: 'wx', flush: true }),
+      );
       names.push(path.posix.normalize(entry.fileName));
     }
   } finally {
@@ -67,15 +96,13 @@ function isLink({ externalFileAttributes }: Entry): boolean {
 }
 
 /** Passes the content on and fails at its end when it isn't what was packed. */
-function checked(entry: Entry): Transform {
-  let sum = 0;
-  return new Transform({
-    transform(chunk: Buffer, _encoding, done) {
+function checked({ crc32: expected, fileName }: Entry) {
+  return async function* (content: AsyncIterable<Buffer>) {
+    let sum = 0;
+    for await (const chunk of content) {
       sum = crc32(chunk, sum);
-      done(null, chunk);
-    },
-    flush(done) {
-      done(sum === entry.crc32 ? null : new Error(`The archive is damaged: ${entry.fileName}`));
-    },
-  });
+      yield chunk;
+    }
+    if (sum !== expected) throw new Error(`The archive is damaged: ${fileName}`);
+  };
 }

@@ -2,7 +2,6 @@ import { createHash, type Hash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import path from 'node:path';
-import { pipeline, Readable, Transform } from 'node:stream';
 import type { ReplyOf } from '../../bridge/operations';
 import type { MissingMedia, PackageExport } from '../../bridge/requests/shows';
 import { APP_VERSION } from '../../morvane-core/app-version';
@@ -56,7 +55,8 @@ export async function exportPackage(
     return { ok: true, canceled: true, missingMedia };
   }
 
-  await replaceFile(filePath, packArchive(filesOf(plan, name, date())));
+  const now = date();
+  await replaceFile(filePath, packArchive(filesOf(plan, name, now), now));
   const { size } = await stat(filePath);
   const mediaCount = plan.media.length;
   return { ok: true, canceled: false, filePath, size, mediaCount, missingMedia, externalMedia };
@@ -83,7 +83,7 @@ async function findMedia(sources: readonly string[]): Promise<Map<string, MediaF
 
 async function sha256File(file: string): Promise<string> {
   const hash = createHash('sha256');
-  for await (const chunk of createReadStream(file)) hash.update(chunk);
+  for await (const _ of readHashed(file, hash));
   return hash.digest('hex');
 }
 
@@ -111,31 +111,29 @@ function filesOf(plan: PackagePlan, projectName: string, now: Date): ArchiveFile
       name: packagedPath,
       compress: UNCOMPRESSED.test(packagedPath),
       size,
-      open() {
+      content() {
         const hash = createHash('sha256');
         hashes.set(packagedPath, hash);
-        return pipeline(createReadStream(originalPath), hashing(hash), () => {});
+        return readHashed(originalPath, hash);
       },
     })),
     json('manifest.json', manifest),
   ];
 }
 
-function json(name: string, content: () => object): ArchiveFile {
+function json(name: string, document: () => object): ArchiveFile {
   return {
     name,
     compress: true,
-    open: () => Readable.from([Buffer.from(JSON.stringify(content(), null, 2))]),
+    content: () => [Buffer.from(JSON.stringify(document(), null, 2))],
   };
 }
 
-function hashing(hash: Hash): Transform {
-  return new Transform({
-    transform(chunk: Buffer, _encoding, done) {
-      hash.update(chunk);
-      done(null, chunk);
-    },
-  });
+async function* readHashed(file: string, hash: Hash): AsyncGenerator<Buffer> {
+  for await (const chunk of createReadStream(file)) {
+    hash.update(chunk);
+    yield chunk;
+  }
 }
 
 async function mayLack(dialogs: Dialogs, missing: readonly MissingMedia[]): Promise<boolean> {

@@ -2,7 +2,6 @@ import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
 import { beforeEach, test } from 'node:test';
 import { temporaryFolder } from '../../../test/support/temporary-folder';
@@ -104,8 +103,9 @@ test('a package that is not sound leaves nothing behind', async () => {
       entries.map(([name, text]) => ({
         name,
         compress: false,
-        open: () => Readable.from([Buffer.from(text)]),
+        content: () => [Buffer.from(text)],
       })),
+      new Date(),
     );
     const file = join(folder, 'Gala.mvpack');
     const bytes = (await buffer(archive)).toString('latin1');
@@ -125,7 +125,7 @@ test('a package that is not sound leaves nothing behind', async () => {
     [{}, named('..\\xx\\rain.mp3'), /relative path/],
     [{}, named('/edia/rain.mp3'), /absolute path/],
     [{}, named('C:\\ia\\rain.mp3'), /absolute path/],
-    [{}, (bytes) => bytes.replaceAll('\0\0\xb4\x81', '\0\0\xff\xa1'), /holds a link/],
+    [{}, (bytes) => bytes.replaceAll('\0\0\xa4\x81', '\0\0\xff\xa1'), /holds a link/],
     [{}, (bytes) => bytes.replace('rainPK', 'ruinPK'), /damaged: media\/rain/],
     [{}, (bytes) => bytes.slice(0, -30), /End of central directory/],
     [{ 'manifest.json': '{}' }, undefined, /not a supported/],
