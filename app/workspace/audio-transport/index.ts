@@ -41,8 +41,6 @@ export interface Transport {
   resume(active: ActiveCue): Promise<void>;
   /** Moves the sound, paused or not, to this second of its media; of several seeks the latest counts. */
   seek(active: ActiveCue, seconds: number): Promise<void>;
-  /** Where the device stands in the cue's media, in seconds; null when the cue has no voice. */
-  getVoiceSeconds(active: ActiveCue): Promise<number | null>;
   /** Ends the cue's sound, ready or not, and gives back all that it held. Never rejects. */
   finalizeNativeAudioPlayback(active: ActiveCue): Promise<void>;
   /** The voice that the cue's levels go to; null while it has none. */
@@ -132,7 +130,7 @@ export function createTransport(
     },
     invalidateAudioRuntimeReady: stream.invalidate,
     async closeStream() {
-      for (const voice of voices.all()) voice.holdings.end();
+      voices.endAll();
       await stream.close();
     },
     async hardResetAsioRuntime() {

@@ -9,13 +9,7 @@ import type { CueVoice, Voices } from './voices';
 
 type PlaybackAuthority = Pick<
   Transport,
-  | 'startNative'
-  | 'release'
-  | 'pause'
-  | 'resume'
-  | 'seek'
-  | 'getVoiceSeconds'
-  | 'finalizeNativeAudioPlayback'
+  'startNative' | 'release' | 'pause' | 'resume' | 'seek' | 'finalizeNativeAudioPlayback'
 >;
 
 interface Parts {
@@ -40,8 +34,7 @@ export function createPlaybackAuthority(
   }
 
   async function finalize(voice: CueVoice): Promise<void> {
-    voices.delete(voice);
-    voice.holdings.end();
+    voices.end(voice);
     await voice.gone.catch((error) => {
       services.watchdogLog('native-voice-resource-destroy-failed', {
         nativeVoiceId: voice.id,
@@ -127,11 +120,6 @@ export function createPlaybackAuthority(
         });
         goOnFrom(voice, await requests.position(voice));
       }
-    },
-
-    async getVoiceSeconds(active) {
-      const voice = voices.get(active);
-      return voice ? requests.position(voice).catch(() => null) : null;
     },
 
     async finalizeNativeAudioPlayback(active) {

@@ -1,4 +1,5 @@
 import type { WasapiDevices } from '../../bridge/requests/audio-devices';
+import { errorText } from '../../morvane-core/error-text';
 import {
   assertNativeRouteLocked,
   buildNativeEndpointSignatureFromCatalogItem,
@@ -43,8 +44,10 @@ export function createOutputStream(
   /** Cues that start together ask once. */
   const openings = new Map<string, Promise<void>>();
   let sampleRate = SAMPLE_RATE;
+  let openedId = '';
   let devices: Promise<WasapiDevices> | null = null;
-  let isWanted = false;
+  /** The output of the next cue. */
+  let nextOutput: string | null = null;
   let stopWaiting = () => {};
 
   let isListening = false;
@@ -53,11 +56,30 @@ export function createOutputStream(
     devices = null;
   };
 
-  async function resolve(output: string) {
-    if (!isListening) bridge.onNativeAudioDeviceCatalogChanged(invalidate);
-    isListening = true;
+  async function devicesChanged(): Promise<void> {
+    invalidate();
+    if (holders.size === 0) return keepReady(nextOutput);
+    const { lastError } = await bridge.nativePlaybackStatus();
+    if (!lastError) return;
+    if (!(await listDevices()).playbackDevices.some(({ id }) => id === openedId)) {
+      return services.log(`Cues run on in silence: ${lastError}`);
+    }
+    await inTurn(() => openDevice(openedId));
+    services.log('The sound device is back.');
+  }
+
+  function listDevices(): Promise<WasapiDevices> {
     devices ??= bridge.getWasapiDevices();
-    const { playbackDevices, defaultPlayback } = await devices;
+    return devices;
+  }
+
+  async function resolve(output: string) {
+    if (!isListening)
+      bridge.onNativeAudioDeviceCatalogChanged(() => {
+        devicesChanged().catch((error) => services.log(errorText(error)));
+      });
+    isListening = true;
+    const { playbackDevices, defaultPlayback } = await listDevices();
     const profiles = services.settings.document.audio.outputProfiles;
     const resolution = getNativeWasapiDeviceResolution(output, profiles, playbackDevices);
     assertNativeRouteLocked(output, resolution);
@@ -85,9 +107,15 @@ export function createOutputStream(
         return;
       }
     }
+    await openDevice(id);
+  }
+
+  /** Voices that are held go on there. */
+  async function openDevice(id: string): Promise<void> {
     const opened = await bridge.nativePlaybackOpen(id);
     assertNativeStatus(opened);
     assertNativeStatus(await bridge.nativePlaybackStart());
+    openedId = id;
     sampleRate = opened.sampleRate || SAMPLE_RATE;
     services.watchdogLog('native-wasapi-open-result', { status: 'started', deviceId: id });
   }
@@ -105,12 +133,19 @@ export function createOutputStream(
 
   function closeWhenIdle(): void {
     stopWaiting();
-    if (holders.size > 0 || isWanted) return;
+    if (holders.size > 0 || nextOutput !== null) return;
     stopWaiting = clock.after(IDLE_MS, () => {
       inTurn(async () => {
-        if (holders.size === 0 && !isWanted) await close();
+        if (holders.size === 0 && nextOutput === null) await close();
       });
     });
+  }
+
+  function keepReady(output: string | null): void {
+    nextOutput = output;
+    closeWhenIdle();
+    // GO tells what is wrong.
+    if (output !== null && holders.size === 0) openInTurn(output).catch(() => {});
   }
 
   return {
@@ -129,12 +164,7 @@ export function createOutputStream(
       holdings.check();
       holder.isOn = true;
     },
-    keepReady(output) {
-      isWanted = output !== null;
-      closeWhenIdle();
-      // GO tells what is wrong.
-      if (output !== null && holders.size === 0) openInTurn(output).catch(() => {});
-    },
+    keepReady,
     invalidate,
     close() {
       stopWaiting();

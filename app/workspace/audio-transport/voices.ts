@@ -52,11 +52,13 @@ export class Voices {
     return this.#voices.get(active) ?? null;
   }
 
-  all(): readonly CueVoice[] {
-    return [...this.#voices.values()];
+  /** Gives back all that the voice has taken. */
+  end(voice: CueVoice): void {
+    if (this.#voices.get(voice.active) === voice) this.#voices.delete(voice.active);
+    voice.holdings.end();
   }
 
-  delete(voice: CueVoice): void {
-    if (this.#voices.get(voice.active) === voice) this.#voices.delete(voice.active);
+  endAll(): void {
+    for (const voice of [...this.#voices.values()]) this.end(voice);
   }
 }

@@ -1,0 +1,256 @@
+import { spawn } from 'node:child_process';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Page } from 'playwright-core';
+import { type RunningTavolen, startTavolen } from '../support/app';
+import { makeMedia } from '../support/media';
+import { processesOf } from '../support/processes';
+import { startSoundDevice } from '../support/sound-device';
+import { temporaryFolder } from '../support/temporary-folder';
+import { showFigure } from './figures';
+
+/** From the key to the loudspeaker, beside a player that is known to be quick. */
+
+const RATE = 48_000;
+const RUNS = 20;
+/** After this the next cues are prepared. */
+const PREPARED_MS = 1000;
+
+/** 0.5 throughout, so that whatever is missing is silent. */
+const steady = (type: string, seconds: number) =>
+  makeMedia({ type, seconds, sound: ['steady', 'steady'] });
+const [one, five, almostTwoMinutes, long, tenMinutes, twoHours] = await Promise.all([
+  steady('wav', 1),
+  steady('wav', 5),
+  steady('wav', 110),
+  steady('wav', 125),
+  steady('flac', 600),
+  steady('flac', 7200),
+]);
+
+const folder = temporaryFolder();
+const show = path.join(folder, 'sound.tavl');
+const cue = (name: string, file: string, durationSeconds: number, fields?: object) => ({
+  id: name,
+  number: name,
+  name,
+  type: 'Audio',
+  file,
+  durationSeconds,
+  stopFadeEnabled: false,
+  ...fields,
+});
+const loop = { loopEnabled: true, loopIn: '00:00.000' };
+const nearTheEnd = { cueEditorMarkers: { in: 97, out: 100, markers: [] } };
+writeFileSync(
+  show,
+  JSON.stringify({
+    cues: [
+      cue('Short', five, 5),
+      cue('Long', almostTwoMinutes, 110),
+      cue('First', one, 1, { autoFollow: true }),
+      cue('Second', one, 1),
+      cue('Loop', one, 1, loop),
+      cue('Long loop', long, 125, { ...loop, ...nearTheEnd }),
+      cue('Ten minutes', tenMinutes, 600),
+      cue('Two hours', twoHours, 7200),
+      { id: 'Thirty', number: 'Thirty', name: 'Thirty', type: 'Group', groupPlaybackMode: 'All' },
+      ...Array.from({ length: 30 }, (_, i) =>
+        cue(`Child ${i}`, five, 5, { parentId: 'Thirty', level: 1 }),
+      ),
+    ],
+  }),
+);
+
+const device = await startSoundDevice();
+const recording = await device.record();
+const userData = path.join(folder, 'user-data');
+
+// Nothing asks before cues are stopped.
+mkdirSync(userData);
+writeFileSync(
+  path.join(userData, 'settings.json'),
+  JSON.stringify({ confirmations: { stopAllRunningCues: false } }),
+);
+
+async function start(): Promise<[RunningTavolen, Page]> {
+  const app = await startTavolen({ args: [show], environment: device.environment, userData });
+  const page = await app.page('workspace');
+  await page.getByText('Show loaded').waitFor();
+  return [app, page];
+}
+let [app, page] = await start();
+
+/** When the device first plays something like this, by `performance.now()`. */
+function heard(isIt: (sample: number) => boolean): Promise<number> {
+  return new Promise((resolve) => {
+    const stopListening = recording.onSamples((samples) => {
+      const first = samples.findIndex(isIt);
+      if (first < 0) return;
+      stopListening();
+      resolve(performance.now() - ((samples.length - first) / 2 / RATE) * 1000);
+    });
+  });
+}
+const isSound = (sample: number) => sample !== 0;
+const isSilence = (sample: number) => sample === 0;
+
+async function timeUntil(isIt: (sample: number) => boolean, act: () => unknown): Promise<number> {
+  const then = heard(isIt);
+  const begin = performance.now();
+  act();
+  return (await then) - begin;
+}
+
+const click = (id: string) => page.evaluate((id) => document.getElementById(id)?.click(), id);
+
+async function select(name: string): Promise<void> {
+  await page.locator('.cue-name-text').getByText(name, { exact: true }).click();
+}
+
+/** Milliseconds from the key to the first sample; the cue goes on. */
+async function go(name: string): Promise<number> {
+  await select(name);
+  await wait(PREPARED_MS);
+  return timeUntil(isSound, () => click('goBtn'));
+}
+
+async function stop(): Promise<number> {
+  const time = await timeUntil(isSilence, () => click('previewStopBtn'));
+  await wait(300);
+  return time;
+}
+
+async function goOnce(name: string): Promise<number> {
+  const time = await go(name);
+  await stop();
+  return time;
+}
+
+/** The time that another program takes for the same. */
+async function player(program: string, ...args: string[]): Promise<number> {
+  const env = { ...process.env, ...device.environment, SDL_AUDIODRIVER: 'pulse' };
+  let child: ReturnType<typeof spawn> | undefined;
+  const time = await timeUntil(isSound, () => {
+    child = spawn(program, args, { env, stdio: 'ignore' });
+  });
+  child?.kill('SIGKILL');
+  await wait(300);
+  return time;
+}
+const ffplay = () => player('ffplay', '-nodisp', '-autoexit', five);
+
+/** Milliseconds of silence between the sounds since the recording had so many samples. */
+function holesSince(first: number): number[] {
+  const samples = recording.samples().subarray(first);
+  const holes: number[] = [];
+  let silentFrom = -1;
+  let wasHeard = false;
+  for (let at = 0; at < samples.length; at += 2) {
+    const isSilent = samples[at] === 0;
+    if (isSilent && wasHeard && silentFrom < 0) silentFrom = at;
+    if (isSilent) continue;
+    if (silentFrom >= 0) holes.push(((at - silentFrom) / 2 / RATE) * 1000);
+    silentFrom = -1;
+    wasHeard = true;
+  }
+  return holes;
+}
+
+/** The silence between the first two sounds of a cue that goes on by itself. */
+async function hole(name: string, seconds: number): Promise<number> {
+  const before = recording.samples().length;
+  await go(name);
+  await wait(seconds * 1000);
+  await stop();
+  return holesSince(before)[0] ?? 0;
+}
+
+async function stopWhileOthersStart(): Promise<number> {
+  await go('Short');
+  await select('Thirty');
+  await click('goBtn');
+  await wait(50);
+  return stop();
+}
+
+async function firstGo(): Promise<number> {
+  await app.close();
+  [app, page] = await start();
+  const time = await timeUntil(isSound, () => click('goBtn'));
+  await stop();
+  return time;
+}
+
+/** What the main process and its children hold, without the browser, in megabytes. */
+async function memory(name: string): Promise<number> {
+  await go(name);
+  await wait(15_000);
+  const held = processesOf(userData)
+    .filter(({ command }) => !command.includes('--type=') && !command.includes('--user-data-dir'))
+    .map(({ id }) => readFileSync(`/proc/${id}/smaps_rollup`, 'utf8').match(/Pss:\s+(\d+)/)?.[1])
+    .reduce((sum, kilobytes) => sum + Number(kilobytes), 0);
+  await stop();
+  return held / 1024;
+}
+
+await showFigure({
+  name: 'GO of a prepared cue, beside ffplay',
+  atMost: 0.5,
+  runs: RUNS,
+  measure: async () => (await goOnce('Short')) / (await ffplay()),
+});
+for (const [name, measure, atMost] of [
+  ['GO of a prepared cue', () => goOnce('Short'), 80],
+  ['ffplay', ffplay, 1000],
+  ['paplay', () => player('paplay', five), 1000],
+] as const) {
+  await showFigure({ name, unit: 'ms', atMost, runs: 9, measure });
+}
+await showFigure({
+  name: 'GO of 110 s, beside 5 s',
+  atMost: 1.2,
+  runs: RUNS,
+  measure: async () => (await goOnce('Long')) / (await goOnce('Short')),
+});
+await showFigure({
+  name: 'First GO after the start, beside ffplay',
+  atMost: 1,
+  runs: 5,
+  measure: async () => (await firstGo()) / (await ffplay()),
+});
+await showFigure({
+  name: 'Silence between cues that follow each other, beside one GO',
+  atMost: 1,
+  measure: async () => (await hole('First', 1.5)) / (await goOnce('Short')),
+});
+await showFigure({
+  name: "Hole at a loop's turn, beside one GO",
+  atMost: 0.5,
+  measure: async () => (await hole('Loop', 1.5)) / (await goOnce('Short')),
+});
+await showFigure({
+  name: "Hole at a long loop's turn, beside one GO",
+  atMost: 1,
+  measure: async () => (await hole('Long loop', 4.5)) / (await goOnce('Short')),
+});
+await showFigure({
+  name: 'Stop while 30 cues start, beside Stop alone',
+  atMost: 1.5,
+  async measure() {
+    const busy = await stopWhileOthersStart();
+    await go('Short');
+    return busy / (await stop());
+  },
+});
+await showFigure({
+  name: 'Memory while two hours play, beside ten minutes',
+  atMost: 1.1,
+  runs: 1,
+  measure: async () => (await memory('Two hours')) / (await memory('Ten minutes')),
+});
+
+await app.close();
+await recording.end();
+await device.end();
