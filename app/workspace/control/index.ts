@@ -18,8 +18,8 @@ export interface Control {
   /** Runs a Timecode cue. Rejects with what is wrong; its end is reported to playback. */
   startTimecodeCue(active: ActiveCue): Promise<void>;
   setTimecodePaused(active: ActiveCue, paused: boolean): Promise<void>;
-  /** Moves a running Timecode cue to a frame of its range. */
-  seekTimecode(active: ActiveCue, frame: number): Promise<void>;
+  /** Moves a running Timecode cue to a frame of its range. Resolves with the one that it reports. */
+  seekTimecode(active: ActiveCue, frame: number): Promise<number>;
   stopTimecode(active: ActiveCue): Promise<void>;
   /** Where a running Timecode cue stands; null for any other cue. */
   getTimecode(active: ActiveCue): TimecodePosition | null;
@@ -83,7 +83,7 @@ export function createControl(
       throw new Error('Timecode is not available yet.');
     },
     setTimecodePaused: done,
-    seekTimecode: done,
+    seekTimecode: async (_active, frame) => frame,
     stopTimecode: done,
     getTimecode: () => null,
     configureControlTimecodeRuntime: nothing,

@@ -2,6 +2,7 @@ import type { Needs } from '../services';
 import { createTargets, type Targets } from './actions/target';
 import { type ActiveCues, createActiveCues } from './active-cues';
 import { type Completion, createCompletion } from './complete';
+import { createDisplay, type Display } from './display';
 import { createGo, type Go } from './go';
 import { createLoops, type Loops } from './loops';
 import { createPause, type Pause } from './pause';
@@ -28,7 +29,8 @@ export interface Engine
     Stop,
     StopAll,
     Shutdown,
-    Targets {
+    Targets,
+    Display {
   readonly services: PlaybackServices;
   readonly starts: Starts;
 }
@@ -63,6 +65,7 @@ export function createEngine(services: PlaybackServices): Engine {
     ...createStopAll(engine),
     ...createShutdown(engine),
     ...createTargets(engine),
+    ...createDisplay(engine),
     starts: createStarts(engine),
   } satisfies Omit<Engine, 'services'>);
 }

@@ -2,6 +2,7 @@ import type { Cue } from '../show-model';
 import type { ActiveCue } from './active-cue';
 import { createEngine, type PlaybackServices } from './engine';
 import type { GoOptions } from './go';
+import { showRunningCues } from './panel';
 import type { Run } from './run';
 import type { ShutdownOptions } from './shutdown';
 import type { StopOptions } from './stop';
@@ -48,13 +49,15 @@ export interface Playback {
   getCueListActionDisplay(cue: Cue): string;
   /** The child of a running Playlist that plays, and the one that comes next. */
   getPlaylistWindow(group: ActiveCue): { current: Cue | null; next: Cue | null };
+  /** Shows in the page what runs and what comes next, from now on. */
+  showRunningCues(): void;
 }
 
 export function createPlayback(services: PlaybackServices): Playback {
   const engine = createEngine(services);
   return Object.assign(engine, {
-    // Not built yet.
-    getActiveCueDisplayElapsed: () => 0,
+    getActiveCueDisplayElapsed: (run: Run) => engine.getDisplayTimes(run).elapsed,
     getPlaylistWindow: ({ group }: Run) => group?.getWindow?.() ?? { current: null, next: null },
+    showRunningCues: () => showRunningCues(engine),
   });
 }

@@ -11,11 +11,11 @@ export function createTimecodeStart(engine: Engine): Start {
     run.decks.push({
       pause: () => control.setTimecodePaused(run, true),
       resume: () => control.setTimecodePaused(run, false),
-      seek(seconds) {
+      async seek(seconds) {
         const position = control.getTimecode(run);
         if (!position) return;
         const frames = Math.round(seconds * getTimecodeRateInfo(position.frameRate).actualFps);
-        return control.seekTimecode(run, position.fromFrame + frames);
+        await control.seekTimecode(run, position.fromFrame + frames);
       },
       stop: () => control.stopTimecode(run),
     });

@@ -1,0 +1,73 @@
+import { parseDurationToSeconds } from '../../morvane-core/time-text';
+import {
+  type Cue,
+  getCueDelayInSeconds,
+  getCueDelayOutSeconds,
+  getCueTypeName,
+  getDurationSeconds,
+  getGroupPlaybackMode,
+} from '../show-model';
+import type { ActiveCue } from './active-cue';
+
+/** How long a running cue is, and how far it has got, as the operator reads it. In seconds. */
+export interface DisplayTimes {
+  elapsed: number;
+  /** More than 0, so that it can divide. */
+  total: number;
+}
+
+export type ClockedCue = Pick<
+  ActiveCue,
+  'cue' | 'isGroup' | 'parent' | 'phase' | 'lifecycleStartTime' | 'postWaitStartTime'
+>;
+
+/** When it is for a run: its time stands still in a pause. */
+export interface Moment {
+  now: number;
+  mediaSeconds: number;
+}
+
+const LEAST_TOTAL = 0.01;
+const SECONDS_A_WORD = 0.35;
+const SHORTEST_SPEECH = 3;
+
+/** Counts from GO through Delay In, media and Delay Out. Seeks go by it. */
+export function getLifecycleTimes(run: ClockedCue, { now, mediaSeconds }: Moment): DisplayTimes {
+  const delayIn = getCueDelayInSeconds(run.cue);
+  const length = getMediaLength(run.cue);
+  const total = Math.max(LEAST_TOTAL, delayIn + length + getCueDelayOutSeconds(run.cue));
+  let elapsed = delayIn + mediaSeconds;
+  if (run.phase === 'delay-in') {
+    elapsed = Math.min(delayIn, (now - run.lifecycleStartTime) / 1000);
+  } else if (run.postWaitStartTime !== null) {
+    elapsed = delayIn + length + (now - run.postWaitStartTime) / 1000;
+  }
+  return { elapsed: Math.min(total, Math.max(0, elapsed)), total };
+}
+
+/**
+ * Whether its card counts the Delay In down, and from then on the media up from 0. Groups, and what
+ * they play one by one, are shown as a whole.
+ */
+export function usesDelayPreRollDisplay({ isGroup, parent }: ClockedCue): boolean {
+  return parent ? getGroupPlaybackMode(parent.cue) === 'All' : !isGroup;
+}
+
+/** The same without the Delay In, which is over. */
+export function getPreRollTimes(run: ClockedCue, moment: Moment): DisplayTimes {
+  const { elapsed, total } = getLifecycleTimes(run, moment);
+  const delayIn = getCueDelayInSeconds(run.cue);
+  return {
+    elapsed: Math.max(0, elapsed - delayIn),
+    total: Math.max(LEAST_TOTAL, total - delayIn),
+  };
+}
+
+function getMediaLength(cue: Cue): number {
+  const type = getCueTypeName(cue);
+  if (type === 'hold') return Math.max(0, parseDurationToSeconds(cue.duration));
+  const seconds = getDurationSeconds(cue);
+  if (type !== 'tts' || seconds > 0) return seconds;
+  const words = (cue.text || cue.name).match(/\S+/g) ?? [];
+  return Math.max(SHORTEST_SPEECH, Math.round(words.length * SECONDS_A_WORD));
+}

@@ -1,0 +1,86 @@
+import { html, render } from 'lit-html';
+import { getCueTypeIcon } from '../../show-model';
+import type { Engine } from '../engine';
+import type { Run } from '../run';
+import {
+  cardHead,
+  getPointerFractionOnElement,
+  markState,
+  partOf,
+  showTarget,
+  writeFill,
+  writeText,
+} from './card-parts';
+import { formatTime, getCardView } from './card-view';
+import { truncateCueNameForPanel } from './next-cue';
+import type { Card } from './refresh';
+
+/** A card in the page. */
+export interface PageCard extends Card {
+  readonly element: HTMLElement;
+}
+
+const LONGEST_NAME = 32;
+
+/** Shows how far a cue or group has got, moves it by its bar, and stops it. */
+export function createRunningCard(engine: Engine, run: Run): PageCard {
+  const { cue, isGroup } = run;
+  const name = cue.name ? truncateCueNameForPanel(cue.name, LONGEST_NAME) : 'Running Cue';
+
+  /** The bar is the whole run, also when the times leave the Delay In out. */
+  function aim(event: PointerEvent): number {
+    const track = event.currentTarget as HTMLElement;
+    const { total } = engine.getDisplayTimes(run);
+    const fraction = getPointerFractionOnElement(event, track);
+    const target = formatTime(fraction * total);
+    showTarget(track, fraction, isGroup ? `${target} / ${formatTime(total)}` : target);
+    return fraction * total;
+  }
+  function press(event: PointerEvent): void {
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.button === 0) engine.seekActiveBranch(run, aim(event));
+  }
+
+  const glyph = html`<span class="glyph">${getCueTypeIcon(cue) || '▶'}</span>`;
+  const element = document.createElement('div');
+  element.className = 'running-cue-card';
+  element.classList.toggle('running-group-cue-card', isGroup);
+  element.classList.toggle('running-child-cue-card', run.parent !== null);
+  render(
+    html`${cardHead(engine, run, html`${glyph} ${cue.number} · ${name}`)}
+      <div
+        class="running-cue-track"
+        title="Click to jump playback position"
+        @pointerenter=${aim}
+        @pointermove=${aim}
+        @pointerdown=${press}
+      >
+        <div class="running-cue-fill"></div>
+        <span class="running-cue-tooltip" data-i18n-ignore>00:00</span>
+      </div>
+      <div class="running-cue-times" data-i18n-ignore>
+        <span><small></small><span class="running-cue-current"></span></span>
+        <span class="running-cue-total"></span>
+      </div>`,
+    element,
+  );
+  const fill = partOf(element, 'running-cue-fill');
+  const current = partOf(element, 'running-cue-current');
+  const label = partOf(element, 'running-cue-times small');
+  const total = partOf(element, 'running-cue-total');
+
+  return {
+    element,
+    refresh() {
+      const shown = engine.getShownRun(run);
+      const view = getCardView(shown, engine.getMoment(shown));
+      writeFill(fill, view.fill);
+      writeText(label, view.label);
+      writeText(current, view.current);
+      writeText(total, view.total);
+      element.classList.toggle('running-delay-countdown', view.label !== '');
+      markState(element, run);
+    },
+  };
+}
