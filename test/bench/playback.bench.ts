@@ -1,6 +1,9 @@
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
-import { openShow } from '../support/run-show';
+import { getCardView } from '../../app/workspace/playback/panel/card-view';
+import { type Card, createRefresh } from '../../app/workspace/playback/panel/refresh';
+import type { Run } from '../../app/workspace/playback/run';
+import { engineOf, openShow } from '../support/run-show';
 import { soak } from '../support/soak';
 import { showFigure } from './figures';
 
@@ -14,12 +17,18 @@ function showOf(rows: number, running: number) {
       number: `${row + 1}`,
       type: row < running ? 'Hold' : 'Audio',
       duration: '01:00:00',
+      // Some wait in their rows.
+      preWait: row % 10 === 1 ? '00:30' : '',
     })),
   });
-  const { playback, show: model, transport } = show.services;
-  const cues = model.active.cues;
-  for (const cue of cues.slice(0, running)) playback.playCue(cue);
-  const last = cues.at(-1);
+  const engine = engineOf(show);
+  for (const cue of show.services.show.active.cues.slice(0, running)) engine.playCue(cue);
+  return { ...show, engine };
+}
+
+function measureGo(rows: number, running: number) {
+  const { playback, show, transport } = showOf(rows, running).services;
+  const last = show.active.cues.at(-1);
   if (!last) throw new Error('There is no cue');
 
   let startedAt = 0;
@@ -41,13 +50,42 @@ function showOf(rows: number, running: number) {
   };
 }
 
-const goInBigShow = showOf(10_000, 200);
-const goInSmallShow = showOf(10, 0);
+const goInBigShow = measureGo(10_000, 200);
+const goInSmallShow = measureGo(10, 0);
 
 await showFigure({
   name: 'GO with 10,000 rows and 200 running cues, beside 10 and none',
   atMost: 5,
   measure: () => goInBigShow() / goInSmallShow(),
+});
+
+/** Milliseconds that one tick takes, apart from what the browser does with the texts. */
+function measureTick(rows: number, running: number): () => number {
+  const { engine } = showOf(rows, running);
+  const cards = engine
+    .activeCues()
+    .map((run): [Run, Card] => [run, { refresh: () => getCardView(run, engine.getMoment(run)) }]);
+  const tick = createRefresh(engine, new Map(cards));
+  return () => {
+    const begunAt = performance.now();
+    for (let turn = 0; turn < REPEATS; turn += 1) tick();
+    return (performance.now() - begunAt) / REPEATS;
+  };
+}
+
+const tickWithFew = measureTick(100, 20);
+const tickWithMany = measureTick(10_000, 200);
+const tickInBigShow = measureTick(10_000, 20);
+
+await showFigure({
+  name: 'A tick with 200 running cues, beside 20',
+  atMost: 12,
+  measure: () => tickWithMany() / tickInBigShow(),
+});
+await showFigure({
+  name: 'A tick with 10,000 rows, beside 100',
+  atMost: 1.5,
+  measure: () => tickInBigShow() / tickWithFew(),
 });
 
 setFlagsFromString('--expose-gc');

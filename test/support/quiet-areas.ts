@@ -40,6 +40,7 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
       getCueVideoOutputSrc: (cue: Cue) => cue.file || null,
       resolveCueEmbeddedAudioState: () => true,
       getCueEditorRuntimeModel: () => null,
+      updateSequencePlayheadFromRunningGroup: nothing,
     },
     mixer: {
       refresh: nothing,
@@ -50,6 +51,7 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
       activeCueStarted: nothing,
       activeCueStopping: nothing,
       resetMasterVuAndMixerMeters: nothing,
+      updateMasterVuFromRunningCues: nothing,
       fades: {
         beginCueFadeIn: nothing,
         armNaturalCueFadeOut: nothing,
@@ -72,6 +74,7 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
     cueList: {
       confirm: async () => true,
       stopGeneralPreview: nothing,
+      showDelayIn: nothing,
       selectCue(cue: Cue | null) {
         const { show } = services;
         show.edit({ unsaved: false }, (write) => write.selection(show.active, selectOnly(cue)));
