@@ -89,3 +89,49 @@ test('a missing file and a voice that is missing hold nothing up, and GO tries a
   await page.locator('#goBtn').click();
   await log('Cue 1 finished');
 });
+
+test('cues follow each other after one GO, while rows come and go, until Stop is pressed', async (t) => {
+  const file = await makeMedia({ type: 'wav', seconds: 1, sound: [440] });
+  const [app, page] = await openShow('wasapi-shared', [
+    { type: 'Hold', name: 'Wait', duration: '00:02', autoFollow: true },
+    { type: 'Audio', name: 'Bell', file, duration: '00:01', autoFollow: true },
+    { type: 'MIDI', name: 'Lights', midiProfileId: 'desk', autoFollow: true },
+    { type: 'Audio', name: 'Rain', file, duration: '00:01' },
+    { type: 'Hold', name: 'Break', duration: '00:02', autoFollow: true },
+    { type: 'Hold', name: 'Never', duration: '00:01' },
+  ]);
+  t.after(app.close);
+  const log = (text: string | RegExp) => page.locator('#drawer').getByText(text);
+  const cards = page.locator('.running-cue-card');
+  const next = page.locator('#v2NextCueLabel');
+  await page.evaluate(async () => {
+    const desk = { id: 'desk', name: 'Desk', enabled: true, send: true };
+    const output = { outputId: 'Tavolen Loopback', outputName: 'Tavolen Loopback' };
+    await PageBridge.saveSettings({ control: { midi: { profiles: [{ ...desk, ...output }] } } });
+    PageBridge.onMidiMessage(({ data }) => document.body.append(`Heard ${data}`));
+    await PageBridge.midiOpenInput('Tavolen Loopback');
+  });
+
+  await page.locator('#goBtn').click();
+  assert.equal(await next.textContent(), '5 · Break');
+  await cards.getByText('00:01', { exact: true }).waitFor();
+  assert.match((await cards.textContent()) ?? '', /1 · Wait.*-00:0/s);
+  // A row comes between the two, and goes again.
+  await page.getByText('Wait', { exact: true }).first().click();
+  await page.locator('#addHoldBtn').click();
+  await page.keyboard.press('Control+z');
+  await log('Cue 4 finished').waitFor();
+  await page.getByText('Heard 144,60,100').waitFor();
+  for (const name of ['Bell', 'Lights', 'Rain']) {
+    assert.equal(await log(new RegExp(`Starting cue \\d ${name}`)).count(), 1, name);
+  }
+  await page.getByText('No Active Cues').waitFor();
+
+  await page.getByText('Break', { exact: true }).first().click();
+  await page.locator('#goBtn').click();
+  await cards.getByText('00:01', { exact: true }).waitFor();
+  await cards.getByRole('button').click();
+  await page.waitForTimeout(1500);
+  assert.equal(await cards.count(), 0);
+  assert.equal(await log(/Starting cue 6/).count(), 0);
+});
