@@ -1,3 +1,6 @@
+/** How many rows are drawn together, or not at all while none of them can be seen. */
+const BLOCK = 25;
+
 /**
  * Gives the body these rows in this order. It moves as few of them as when the operator drags a
  * block, and never the one with the focus, which would lose it.
@@ -5,21 +8,37 @@
 export function arrangeRows(body: HTMLElement, rows: readonly HTMLElement[]): void {
   const wanted = new Set<Element>(rows);
   const before = new Map<Element, number>();
-  for (const row of [...body.children]) {
+  for (const row of [...body.children].flatMap((block) => [...block.children])) {
     if (wanted.has(row)) before.set(row, before.size);
     else row.remove();
   }
   const places = rows.map((row) => before.get(row));
-  const staying = getStayingRows(
-    places,
-    rows.findIndex((row) => row.contains(document.activeElement)),
-  );
+  const focused = rows.findIndex((row) => row.contains(document.activeElement));
+  const staying = getStayingRows(places, focused);
+
   let next: HTMLElement | null = null;
   for (let at = rows.length - 1; at >= 0; at -= 1) {
     const row = rows[at] as HTMLElement;
-    if (!staying.has(at)) body.insertBefore(row, next);
+    if (!staying.has(at)) putBefore(body, row, next);
     next = row;
   }
+  for (const block of [...body.children] as HTMLElement[]) {
+    if (block.childElementCount === 0) block.remove();
+    else block.style.setProperty('--rows', String(block.childElementCount));
+  }
+}
+
+function putBefore(body: HTMLElement, row: HTMLElement, next: HTMLElement | null): void {
+  const block = next ? next.parentElement : body.lastElementChild;
+  const isAtEdge = !next || next === block?.firstElementChild;
+  if (block && (!isAtEdge || block.childElementCount < BLOCK)) {
+    block.insertBefore(row, next);
+    return;
+  }
+  const other = document.createElement('div');
+  other.className = 'cue-block';
+  other.append(row);
+  body.insertBefore(other, next && block);
 }
 
 /**

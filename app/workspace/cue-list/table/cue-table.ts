@@ -8,6 +8,7 @@ import {
   getGroupPlaybackMode,
   isGroupCue,
   onCueRuntimeState,
+  selectOnly,
 } from '../../show-model';
 import { MorvaneLifecycleDebugCounters } from '../lifecycle-counters';
 import type { CueSelecting } from '../selection/select-cue';
@@ -47,6 +48,8 @@ export function showCueTable(
 
   // What the next picture brings up to date.
   let isListStale = true;
+  /** Control cues show the names of others. */
+  let areTargetsStale = false;
   let hasNewSelection = false;
   const staleRows = new Set<Cue>();
 
@@ -60,12 +63,16 @@ export function showCueTable(
     const { current, cues } = show.active.selection;
     selected = new Set(cues);
     if (isListStale) drawList();
-    else for (const cue of staleRows) drawRow(cue);
+    else {
+      if (areTargetsStale) for (const [cue, { drawn }] of rows) if (drawn?.target) drawRow(cue);
+      for (const cue of staleRows) drawRow(cue);
+    }
     staleRows.clear();
     if (hasNewSelection && current) {
       rows.get(current)?.element.scrollIntoView({ block: 'nearest', inline: 'nearest' });
     }
     isListStale = false;
+    areTargetsStale = false;
     hasNewSelection = false;
   });
 
@@ -105,13 +112,16 @@ export function showCueTable(
     const row = rows.get(cue);
     if (!row) return;
     const isCurrent = cue === show.active.selection.current;
+    const active = playback.getActiveCue(cue);
+    const isRandom = active?.isGroup && getGroupPlaybackMode(cue) === 'Random';
     const view = getRowView(cue, {
       selected: isCurrent ? 'selected' : selected.has(cue) ? 'cue-selected' : '',
       state: getCueRuntimeState(cue),
       message: getCueRuntimeMessage(cue),
-      active: playback.getActiveCue(cue),
+      active,
       warnings: cueList.getCueValidationWarnings(cue),
       target: playback.getCueListActionDisplay(cue),
+      playing: isRandom ? playback.getPlaylistWindow(active).current : null,
       isInPlaylist: playlists.has(cue.parentId ?? ''),
     });
     Object.assign(view, edit.heldFields(cue));
@@ -126,10 +136,18 @@ export function showCueTable(
   }
 
   show.onChange((changes) => {
-    const isMeant = (...kinds: string[]) => changes.some(({ what }) => kinds.includes(what));
-    if (isMeant('rows', 'cue', 'lists')) isListStale = true;
-    if (isMeant('selection')) hasNewSelection = true;
-    if (isListStale || hasNewSelection) drawRowsSoon([...selected, ...show.active.selection.cues]);
+    for (const change of changes) {
+      if (change.what === 'selection') {
+        hasNewSelection = true;
+        drawRowsSoon([...selected, ...show.active.selection.cues]);
+      } else if (change.what === 'cue' && !isGroupCue(change.cue)) {
+        areTargetsStale = true;
+        drawRowsSoon([change.cue]);
+      } else if (change.what !== 'file') {
+        isListStale = true;
+        drawSoon();
+      }
+    }
   });
   playback.onChange(() => {
     const before = running;
@@ -138,6 +156,18 @@ export function showCueTable(
   });
   onCueRuntimeState((cue) => drawRowsSoon([cue]));
   drawSoon();
+
+  function fold(group: Cue): void {
+    const list = show.active;
+    show.edit({}, (write) => {
+      write.cue(group, { collapsed: !group.collapsed });
+      const { current } = list.selection;
+      // GO never plays what nobody sees.
+      if (current && getCuesHiddenByCollapse(list.cues).has(current)) {
+        write.selection(list, selectOnly(group));
+      }
+    });
+  }
 
   const rowAt: RowAt = ({ target }) => {
     const row = target instanceof Element && target.closest<HTMLElement>('.cue-row');
@@ -153,9 +183,7 @@ export function showCueTable(
     if (!cue || edit.isOpen()) return;
     if (within(event, '.cue-health-icon')) cueList.showCueProblemsPanel();
     else if (!within(event, '.cue-expander')) clickCueRow(cue, event);
-    else if (isGroupCue(cue)) {
-      show.edit({}, (write) => write.cue(cue, { collapsed: !cue.collapsed }));
-    }
+    else if (isGroupCue(cue)) fold(cue);
   });
   body.addEventListener('dblclick', (event) => {
     const cue = rowAt(event)?.cue;

@@ -8,6 +8,7 @@ import {
   getCueTypeIcon,
   getCueTypeName,
   getDurationDisplay,
+  getTotalSeconds,
   isGroupCue,
   isNonPlayableCue,
 } from '../../show-model';
@@ -47,6 +48,8 @@ export interface RowSurroundings {
   active: Pick<ActiveCue, 'pausedAt' | 'phase'> | undefined;
   warnings: readonly CueWarning[];
   target: string;
+  /** What a Random group plays now: the group is as long as that. */
+  playing: Cue | null;
   /** It stands in a group that plays its cues one after the other. */
   isInPlaylist: boolean;
 }
@@ -77,7 +80,7 @@ export function getRowView(cue: Cue, around: RowSurroundings): RowView {
     fold: isGroupCue(cue) ? (cue.collapsed ? 'folded' : 'open') : '',
     target: around.target,
     delayIn: isSection ? '' : getDelayInText(cue),
-    duration: isSection ? '' : getDurationDisplay(cue),
+    duration: isSection ? '' : getDurationText(cue, around.playing),
     delayOut: isSection ? '' : formatDuration(getCueDelayOutSeconds(cue)),
     ...getFollowDisplay(cue, around.isInPlaylist),
   };
@@ -97,6 +100,10 @@ export function getRowColor(color: string): string {
 
 export function getDelayInText(cue: Cue): string {
   return formatDuration(getCueDelayInSeconds(cue));
+}
+
+function getDurationText(cue: Cue, playing: Cue | null): string {
+  return playing ? formatDuration(getTotalSeconds(playing)) : getDurationDisplay(cue);
 }
 
 function getCueTransportIcon({ state, active }: RowSurroundings): string {

@@ -1,0 +1,55 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { cuesOf } from '../../../../test/support/cue-outline';
+import type { Cue } from '../../show-model';
+import { getRowView, type RowSurroundings, type RowView } from './row-view';
+
+const ALONE: RowSurroundings = {
+  selected: '',
+  state: 'READY',
+  message: '',
+  active: undefined,
+  warnings: [],
+  target: '',
+  playing: null,
+  isInPlaylist: false,
+};
+const running = { isGroup: false, phase: 'playing', pausedAt: null } as const;
+
+test('a row says what its cue is and does', () => {
+  const cases: [Partial<Cue>, Partial<RowSurroundings>, Partial<RowView>][] = [
+    [{}, {}, { type: '⏳', transport: '', follow: '✗', delayIn: '00:00', fold: '' }],
+    [{ type: 'Devamp' }, {}, { type: '⤴', follow: 'R', followTitle: 'Release loop cue' }],
+    [{ type: 'Laser', preWait: '3661.4' }, {}, { type: '●', delayIn: '01:01:01' }],
+    [{ type: 'Group', collapsed: true }, {}, { type: '📁', fold: 'folded' }],
+    [{ autoFollow: true, loopMode: 'Count' }, {}, { follow: '✓↻', followTitle: 'Follow + Loop' }],
+    [{ loop: true }, { isInPlaylist: true }, { follow: '✓↻' }],
+    [{}, { isInPlaylist: true }, { follow: '✓' }],
+    [{}, { active: running }, { transport: '▶', transportClass: '' }],
+    [{}, { active: { ...running, phase: 'delay-in' } }, { transportClass: 'is-waiting' }],
+    [{}, { active: { ...running, pausedAt: 5 } }, { transport: '⏸', transportClass: 'is-paused' }],
+    [{}, { active: running, state: 'STOPPING' }, { transport: '⏳ ■' }],
+    [{}, { state: 'ERROR', message: 'Gone' }, { transport: '❗', message: 'Gone' }],
+    [{ color: 'red;x' }, {}, { color: '#8b949e' }],
+    [
+      { type: 'Section', preWait: '5', duration: '9' },
+      { active: running },
+      { type: '', transport: '', delayIn: '', duration: '', follow: '', isSection: true },
+    ],
+    [
+      {},
+      {
+        warnings: [
+          { code: 'a', title: 'No File', message: '' },
+          { code: 'b', title: 'Output', message: 'Offline' },
+        ],
+      },
+      { warnings: 'No File / Offline' },
+    ],
+  ];
+  for (const [fields, around, expected] of cases) {
+    const [cue] = cuesOf('a', { a: fields });
+    const view = getRowView(cue as Cue, { ...ALONE, ...around });
+    assert.deepEqual({ ...view, ...expected }, view, JSON.stringify([fields, around]));
+  }
+});

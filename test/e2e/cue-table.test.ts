@@ -1,0 +1,152 @@
+import assert from 'node:assert/strict';
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { after, before, test } from 'node:test';
+import type { Page } from 'playwright-core';
+import { type RunningTavolen, startTavolen } from '../support/app';
+import { makeMedia } from '../support/media';
+import { runMenu } from '../support/steps';
+import { temporaryFolder } from '../support/temporary-folder';
+import { until } from '../support/until';
+
+const MARKUP = '<img src=x onerror=alert(1)>';
+const folder = temporaryFolder();
+
+let app: RunningTavolen;
+let page: Page;
+
+/** Holds 1 to 38 that follow each other, two of them in a folded group, and a few special rows. */
+function makeShow(): string {
+  const hold = (row: number, fields = {}) => {
+    const name = `Hold ${row}`;
+    return { type: 'Hold', number: `${row}`, name, duration: '00:01', autoFollow: true, ...fields };
+  };
+  const cues = Array.from({ length: 38 }, (_, row) => hold(row + 1));
+  cues.splice(10, 2, hold(11, { parentId: 'folded' }), hold(12, { parentId: 'folded' }));
+  const file = path.join(folder, 'evening.tavl');
+  const group = (name: string, collapsed: boolean) => ({
+    id: name,
+    type: 'Group',
+    name,
+    collapsed,
+  });
+  const rows = [
+    ...cues.slice(0, 10),
+    group('folded', true),
+    ...cues.slice(10),
+    group('open', false),
+    hold(39, { parentId: 'open' }),
+    hold(40, { name: 'Video' }),
+    hold(41, { name: MARKUP, number: MARKUP }),
+  ];
+  writeFileSync(file, JSON.stringify({ cuelists: [{ id: 'cl_1', name: MARKUP, cues: rows }] }));
+  return file;
+}
+
+before(async () => {
+  app = await startTavolen({ args: [makeShow()] });
+  page = await app.page('workspace');
+  await page.getByText('Show loaded').waitFor();
+});
+after(() => app.close());
+
+const nameOf = (text: string) => page.locator('.cue-name-text').getByText(text, { exact: true });
+const rowOf = (text: string) => page.locator('.cue-row').filter({ has: nameOf(text) });
+const namesIn = (rows: string) => page.locator(`${rows} .cue-name-text`).allTextContents();
+
+/** Waits until these rows follow each other. */
+async function rowsRead(...expected: string[]): Promise<void> {
+  await until(`the rows ${expected.join(', ')}`, async () =>
+    (await namesIn('.cue-row')).join().includes(expected.join()),
+  );
+}
+
+const makeSong = (seconds: number) => makeMedia({ type: 'wav', seconds, sound: [440] });
+
+/** Drops files from the desktop at this height of an element, 0 at its top and 1 at its bottom. */
+async function drop(files: string[], target: string, height: number): Promise<void> {
+  const box = await page.locator(target).first().boundingBox();
+  assert.ok(box);
+  const place = { x: box.x + box.width / 2, y: box.y + box.height * height };
+  const data = { items: [], files, dragOperationsMask: 1 };
+  const browser = await page.context().newCDPSession(page);
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await browser.send('Input.dispatchDragEvent', { type, ...place, data });
+  }
+}
+
+test('rows are selected, named, nested and moved by mouse, and each edit is undone', async () => {
+  await nameOf('Hold 2').click();
+  await nameOf('video')
+    .or(nameOf('Video'))
+    .click({ modifiers: ['Shift'] });
+  const selected = await namesIn(':is(.selected, .cue-selected)');
+  assert.equal(selected.length, 39);
+  assert.ok(!selected.includes('Hold 11'), 'What is folded away stays out.');
+
+  await nameOf('Hold 3').dblclick();
+  await page.keyboard.type(' Rain  at night ');
+  await page.keyboard.press('Enter');
+  await rowsRead('Hold 2', 'Rain  at night', 'Hold 4');
+  await rowOf('Hold 5').dragTo(rowOf('folded'));
+  await rowsRead('folded', 'Hold 11', 'Hold 12', 'Hold 5', 'Hold 13');
+  await rowOf('Hold 7').dragTo(rowOf('Hold 2'), { targetPosition: { x: 300, y: 4 } });
+  await rowsRead('Hold 1', 'Hold 7', 'Hold 2');
+
+  await runMenu(page, 'undo');
+  await rowsRead('Hold 1', 'Hold 2');
+  await runMenu(page, 'undo');
+  await rowsRead('Hold 4', 'Hold 5', 'Hold 6');
+  await runMenu(page, 'undo');
+  await rowsRead('Hold 2', 'Hold 3', 'Hold 4', 'Hold 5');
+});
+
+test('dropped songs become cues behind an open group, and nothing elsewhere', async () => {
+  const text = path.join(folder, 'notes.txt');
+  writeFileSync(text, '');
+  const files = [...(await Promise.all([1, 2, 3].map(makeSong))), text];
+
+  await rowOf('open').scrollIntoViewIfNeeded();
+  await drop(files, '.cue-row[data-cue="open"]', 0.9);
+  await page.getByText('Imported 3 files').waitFor();
+  const count = await page.locator('.cue-row').count();
+  const names = await namesIn('.cue-row');
+  assert.equal(names.indexOf('Video') - names.indexOf('Hold 39'), 4);
+  await page
+    .locator('.cue-row')
+    .nth(names.indexOf('Hold 39') + 3)
+    .getByText('00:03')
+    .waitFor();
+
+  await drop(files, '#goBtn', 0.5);
+  await drop(files, '#selectedCueName', 0.5);
+  await page.waitForTimeout(300);
+  assert.equal(await page.locator('.cue-row').count(), count);
+  await runMenu(page, 'undo');
+  await rowsRead('Hold 39', 'Video');
+});
+
+test('a name can be typed to its end while the show goes on', async () => {
+  await nameOf('Hold 13').click();
+  await page.keyboard.press('Space');
+  const running = () => page.locator('.cue-transport-icon:not(:empty)').count();
+  await until('a running cue', async () => (await running()) === 1);
+  await nameOf('Hold 16').dblclick();
+  await page.keyboard.type('The rain goes on and on', { delay: 120 });
+  assert.equal(await running(), 1, 'No blank was GO.');
+  await drop([await makeSong(1)], '.cue-row.selected', 0.1);
+  await page.getByText('Imported 1 file', { exact: true }).waitFor();
+  await page.keyboard.type('!');
+  await page.keyboard.press('Enter');
+  await nameOf('The rain goes on and on!').waitFor();
+});
+
+test('names stay as they were written, in every language', async () => {
+  await page.evaluate(() => MorvaneI18n.setLocale('ar'));
+  await nameOf('Video').dblclick();
+  await page.keyboard.press('Enter');
+  await page.waitForTimeout(100);
+  assert.equal(await nameOf('Video').count(), 1);
+  assert.equal(await page.locator('.cue-id-text').getByText(MARKUP, { exact: true }).count(), 1);
+  assert.equal(await page.locator('img').count(), 0);
+});
