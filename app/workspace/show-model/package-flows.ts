@@ -41,7 +41,7 @@ export function createPackageFlows(
     if (!reply.ok) return failed('export', reply.error);
     if (reply.canceled) {
       const isNews = reply.missingMedia?.length;
-      return isNews ? say('Package export cancelled', 2500) : say('', 0);
+      return isNews ? say('Package export cancelled', 2500) : services.cueList.showSaveState();
     }
     const { mediaCount, missingMedia, filePath } = reply;
     say(`Package exported${counted(mediaCount, 'media')}${ifAny(missingMedia, 'missing')}`, 3500);
@@ -54,7 +54,7 @@ export function createPackageFlows(
     say('Importing Tavolen package…', UNTIL_THE_REPLY_MS);
     const reply = await services.bridge.importMorvanePackage();
     if (!reply.ok) return failed('import', reply.error);
-    if (reply.canceled) return say('', 0);
+    if (reply.canceled) return services.cueList.showSaveState();
     const source = 'mvpack-import';
     if (!(await services.show.loadProjectFromPayload(reply, { source, agreement }))) {
       return failed('import', 'its show was not opened');

@@ -97,8 +97,6 @@ export function createShowFlows(
       show.edit({ unsaved: false }, (write) =>
         write.file(isLatest ? { path, saved: true } : { path }),
       );
-      // The show was perhaps untitled until now.
-      await recovery.clearRecoverySnapshot(null);
       if (!before) await recovery.clearRecoverySnapshot(null);
       control.emit('project.saved', { path, cueCount: show.active.cues.length });
       log(`Saved show to ${path}`);

@@ -4,16 +4,19 @@ import type { Needs } from '../../services';
 export interface SaveState {
   startSaveState(): void;
   showSaveState(): void;
-  /** Shows a text there for so many milliseconds, or until `showSaveState` or a change of the show. */
+  /**
+   * Shows a text there for so many milliseconds, whatever is edited meanwhile; without a time until
+   * the show changes. `showSaveState` ends both.
+   */
   setTemporaryStatusMessage(message: string, ms?: number): void;
 }
 
 export function createSaveState(services: Needs<'show' | 'clock'>): SaveState {
-  let cancel = () => {};
+  let cancel: (() => void) | null = null;
 
   function write(text: string, mark: 'saved' | 'unsaved' | 'drag-status'): void {
-    cancel();
-    cancel = () => {};
+    cancel?.();
+    cancel = null;
     const place = document.getElementById('statusSaveState');
     if (!place) return;
     place.textContent = text;
@@ -28,7 +31,7 @@ export function createSaveState(services: Needs<'show' | 'clock'>): SaveState {
   return {
     startSaveState() {
       services.show.onChange((changes) => {
-        if (changes.some(({ what }) => what === 'file')) showSaveState();
+        if (!cancel && changes.some(({ what }) => what === 'file')) showSaveState();
       });
       showSaveState();
     },

@@ -1,0 +1,35 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { test } from 'node:test';
+import { startTavolen } from '../support/app';
+import { makeMedia } from '../support/media';
+import { newProject, runMenu } from '../support/steps';
+import { temporaryFolder } from '../support/temporary-folder';
+import { until } from '../support/until';
+
+test('a show that was packed plays from its new place on another computer', async (t) => {
+  const folder = temporaryFolder();
+  const show = path.join(folder, 'Gala.tavl');
+  const packed = path.join(folder, 'Gala.tavlp');
+  const file = await makeMedia({ type: 'mp3', seconds: 30, sound: [440, 440] });
+  writeFileSync(show, JSON.stringify([{ type: 'Audio', name: 'Overture', file }]));
+  const here = await startTavolen({ args: [show], dialogs: [packed] });
+  t.after(here.close);
+  const before = await here.page('workspace');
+  await before.getByText('Overture').first().waitFor();
+  await runMenu(before, 'export');
+  await before.getByText('Package exported • 1 media').waitFor();
+
+  const userData = temporaryFolder();
+  const projects = path.join(userData, 'Projects');
+  mkdirSync(projects);
+  const captured = path.join(userData, 'captured.wav');
+  const args = [`--audio-capture=${captured}`];
+  const there = await startTavolen({ userData, args, dialogs: [packed] });
+  t.after(there.close);
+  const page = await newProject(there);
+  await runMenu(page, 'import');
+  await page.getByText('Package imported • 1 media').waitFor();
+  await page.getByRole('button', { name: 'GO', exact: true }).click();
+  await until('its sound', () => readFileSync(captured).subarray(100).some(Boolean));
+});
