@@ -1,7 +1,8 @@
 import { errorText } from '../../morvane-core/error-text';
 import type { Needs } from '../services';
 import { getDurationSeconds } from '../show-model';
-import { MORVANE_NATIVE_HYBRID_CHUNK_SECONDS } from './preparation-plan';
+import { Holdings } from './holdings';
+import { MORVANE_NATIVE_HYBRID_CHUNK_SECONDS, toWholeFrames } from './preparation-plan';
 import type { Preparations, PreparedSound, WantedSound } from './preparations';
 import {
   alignChunkSeamByOverlap,
@@ -77,8 +78,10 @@ export function createLongAudio(
         startSeconds: feed.untilSeconds,
         error: errorText(error),
       });
-      if (position < feed.untilSeconds) return later(voice, feed, RETRY_MS);
-      complete(voice, feed, position, errorText(error));
+      const mayYetCome = /PREPARED_AUDIO_NOT_READY|PREPARATION_MEMORY_LIMIT/.test(errorText(error));
+      if (mayYetCome || position < feed.untilSeconds) return later(voice, feed, RETRY_MS);
+      complete(voice, feed, errorText(error));
+      onEnd(voice, position);
     }
   }
 
@@ -95,30 +98,38 @@ export function createLongAudio(
     const sound = await preparations.take({ ...wanted, range }, voice.holdings);
     try {
       const first = tail ? await cutBehind(tail, sound, overlap) : 0;
-      if (isPast()) return;
       const wantedFrames = MORVANE_NATIVE_HYBRID_CHUNK_SECONDS * sound.sampleRate;
       const frames = Math.max(0, Math.min(wantedFrames, sound.frameCount - first));
       const last = frames < wantedFrames;
-      await requests.append(voice, sound, { first, frames, last });
       const nextTail = last ? null : await tailOf(wanted, sound, first + frames);
       if (isPast()) return;
+
+      // Whoever moves the sound meanwhile must know of these frames.
       feed.tail = nextTail;
       feed.untilSeconds += frames / sound.sampleRate;
-      if (last) complete(voice, feed, await requests.position(voice), 'its file breaks off.');
+      try {
+        await requests.append(voice, sound, { first, frames, last });
+      } catch (error) {
+        Object.assign(feed, { tail, untilSeconds });
+        throw error;
+      }
+      if (!last || feeds.get(voice) !== feed) return;
+      complete(voice, feed, 'its file breaks off.');
+      const position = await requests.position(voice);
+      if (!isPast()) onEnd(voice, position);
     } finally {
       sound.release();
     }
   }
 
   /** `why` is for the operator, when more was to come. */
-  function complete(voice: CueVoice, feed: Feed, atSeconds: number, why: string): void {
+  function complete(voice: CueVoice, feed: Feed, why: string): void {
     const { cue } = voice.active;
     feed.complete = true;
     voice.endSeconds = feed.untilSeconds;
     if (getDurationSeconds(cue) - feed.untilSeconds > 1) {
       services.log(`Cue ${cue.number} ends early: ${why}`);
     }
-    onEnd(voice, atSeconds);
   }
 
   async function begin(voice: CueVoice, wanted: LongSound, beginning: PreparedSound) {
@@ -137,6 +148,21 @@ export function createLongAudio(
     later(voice, next, 0);
   }
 
+  async function reload(voice: CueVoice, { wanted }: Feed, seconds: number): Promise<void> {
+    const { moves } = voice;
+    const next = from(wanted, seconds);
+    const sound = await preparations.take(next, voice.holdings);
+    try {
+      if (voice.moves !== moves) return;
+      await requests.load(voice, sound);
+      voice.offsetSeconds = next.range.startSeconds;
+      if (voice.sounds) await requests.start([voice]);
+      if (voice.moves === moves) await begin(voice, next, sound);
+    } finally {
+      sound.release();
+    }
+  }
+
   return {
     feed: begin,
 
@@ -153,38 +179,35 @@ export function createLongAudio(
         if (voice.moves !== moves || voice.holdings.ended) return;
         if (isThere) return later(voice, feed, 0);
       }
-      const range = { startSeconds: seconds, seconds: feed.wanted.range.seconds };
-      const wanted = { ...feed.wanted, range };
-      const sound = await preparations.take(wanted, voice.holdings);
       try {
-        if (voice.moves !== moves) return;
-        await requests.load(voice, sound);
-        voice.offsetSeconds = seconds;
-        if (voice.sounds) await requests.start([voice]);
-        if (voice.moves === moves) await begin(voice, wanted, sound);
-      } finally {
-        sound.release();
+        await reload(voice, feed, seconds);
+      } catch (error) {
+        // It goes on where it was.
+        if (voice.moves === moves) later(voice, feed, 0);
+        throw error;
       }
     },
 
     prepareLoop(voice, loopIn, secondsLeft) {
       const feed = feeds.get(voice);
       if (!feed) return () => {};
-      const range = { startSeconds: loopIn, seconds: feed.wanted.range.seconds };
-      let release = () => {};
-      const stopWaiting = clock.after((secondsLeft - LOOP_READY_SECONDS) * 1000, async () => {
-        try {
-          release = await preparations.ready({ ...feed.wanted, range }, voice.holdings);
-        } catch {
-          // The loop's turn tries again, and tells.
-        }
+      const holdings = new Holdings();
+      const stopWaiting = clock.after((secondsLeft - LOOP_READY_SECONDS) * 1000, () => {
+        // When it fails, the loop's turn tries again, and tells.
+        preparations.ready(from(feed.wanted, loopIn), holdings).catch(() => {});
       });
-      return () => {
+      return voice.holdings.own(() => {
         stopWaiting();
-        release();
-      };
+        holdings.end();
+      });
     },
   };
+}
+
+/** The same of the file from another second on. */
+function from(wanted: LongSound, seconds: number): LongSound {
+  const startSeconds = toWholeFrames(seconds, wanted.sampleRate);
+  return { ...wanted, range: { startSeconds, seconds: wanted.range.seconds } };
 }
 
 /** What the next piece is compared with. */

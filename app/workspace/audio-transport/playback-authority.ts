@@ -33,14 +33,9 @@ export function createPlaybackAuthority(
     cycle.arm(voice, seconds);
   }
 
-  async function finalize(voice: CueVoice): Promise<void> {
+  function finalize(voice: CueVoice): Promise<void> {
     voices.end(voice);
-    await voice.gone.catch((error) => {
-      services.watchdogLog('native-voice-resource-destroy-failed', {
-        nativeVoiceId: voice.id,
-        error: errorText(error),
-      });
-    });
+    return voice.gone;
   }
 
   function reportStartupLatency({ active: { cue }, startedAt }: CueVoice): void {

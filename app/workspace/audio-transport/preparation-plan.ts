@@ -96,10 +96,16 @@ export function getWantedSound(
   if (plannedMode === 'pending-duration') {
     throw new Error(`MEDIA_DURATION_NOT_READY: the length of ${path} is unknown.`);
   }
-  // Pieces join frame by frame.
-  const startSeconds = Math.round(atSeconds * sampleRate) / sampleRate;
-  const range = { startSeconds, seconds: startupWindowSeconds };
+  const range = {
+    startSeconds: toWholeFrames(atSeconds, sampleRate),
+    seconds: startupWindowSeconds,
+  };
   return { path, sampleRate, range, ...(isSequentialMp3(path) && { stream }) };
+}
+
+/** Pieces begin on a frame, so that the next one joins. */
+export function toWholeFrames(seconds: number, sampleRate: number): number {
+  return Math.round(seconds * sampleRate) / sampleRate;
 }
 
 /** An MP3 is decoded in one go, since a decoder that begins in the middle lacks what came before. */

@@ -97,8 +97,10 @@ export function createPreparationWindow(
     for (const [key, candidate] of wanted) {
       const entry = entries.get(key) ?? prepare(candidate);
       entries.set(key, entry);
-      const longestWait = new Promise<void>((resolve) => clock.after(LONGEST_WAIT_MS, resolve));
-      await Promise.race([entry.settled, longestWait]);
+      await new Promise<void>((resolve) => {
+        const stopWaiting = clock.after(LONGEST_WAIT_MS, resolve);
+        entry.settled.then(stopWaiting).then(resolve);
+      });
       // What comes later in the show must not take the room of what comes first.
       if (isPast() || /PREPARATION_MEMORY_LIMIT/i.test(entry.error)) return;
     }

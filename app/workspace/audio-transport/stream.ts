@@ -44,7 +44,8 @@ export function createOutputStream(
   /** Cues that start together ask once. */
   const openings = new Map<string, Promise<void>>();
   let sampleRate = SAMPLE_RATE;
-  let openedId = '';
+  /** Null while the stream is closed. */
+  let openedId: string | null = null;
   let devices: Promise<WasapiDevices> | null = null;
   /** The output of the next cue. */
   let nextOutput: string | null = null;
@@ -64,7 +65,7 @@ export function createOutputStream(
     if (!(await listDevices()).playbackDevices.some(({ id }) => id === openedId)) {
       return services.log(`Cues run on in silence: ${lastError}`);
     }
-    await inTurn(() => openDevice(openedId));
+    await inTurn(() => openDevice(openedId ?? ''));
     services.log('The sound device is back.');
   }
 
@@ -127,6 +128,8 @@ export function createOutputStream(
   }
 
   async function close(): Promise<void> {
+    if (openedId === null) return;
+    openedId = null;
     await bridge.nativePlaybackStop();
     await bridge.nativePlaybackClose();
   }

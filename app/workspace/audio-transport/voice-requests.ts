@@ -4,7 +4,7 @@ import type { PreparedSound } from './preparations';
 import { assertNativeStatus } from './readiness';
 import type { CueVoice } from './voices';
 
-/** What is asked of the engine for a voice. All reject with its reason when it refuses. */
+/** What is asked of the engine for a voice. They reject with its reason when it refuses. */
 export interface VoiceRequests {
   /** Takes the place of what the voice held, and is silent until `start`. */
   load(voice: CueVoice, sound: PreparedSound): Promise<void>;
@@ -19,6 +19,7 @@ export interface VoiceRequests {
   seek(voice: CueVoice, seconds: number): Promise<void>;
   /** The second of the media that the engine mixes now. */
   position(voice: CueVoice): Promise<number>;
+  /** Never rejects: it is gone in any case. */
   destroy(voice: CueVoice): Promise<void>;
 }
 
@@ -70,6 +71,8 @@ export function createVoiceRequests({ bridge }: Needs<'bridge'>): VoiceRequests 
       assertNativeStatus(reply);
       return offsetSeconds + (reply.currentTime ?? 0);
     },
-    destroy: (voice) => done(bridge.nativePlaybackDestroyVoice(voice.id)),
+    async destroy(voice) {
+      await bridge.nativePlaybackDestroyVoice(voice.id);
+    },
   };
 }
