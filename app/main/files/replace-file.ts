@@ -1,4 +1,4 @@
-import { constants } from 'node:fs';
+import { constants, rmSync } from 'node:fs';
 import {
   access,
   open,
@@ -13,6 +13,18 @@ import {
 import { basename, dirname, join, resolve } from 'node:path';
 import { Readable } from 'node:stream';
 import { setTimeout } from 'node:timers/promises';
+
+/** What is being made goes with the program, when that ends before it is in its place. */
+const temporaries = new Set<string>();
+process.on('exit', () => {
+  for (const temporary of temporaries) {
+    try {
+      rmSync(temporary, { recursive: true, force: true });
+    } catch {
+      // The next replacement of the same file tries again.
+    }
+  }
+});
 
 /** The last replacement of each file that is under way. */
 const underWay = new Map<string, Promise<void>>();
@@ -91,7 +103,9 @@ async function modeOfWritable(path: string): Promise<number | undefined> {
 /** Where a file or folder is made before it takes its place. What a crash has left there goes. */
 export async function temporaryFor(target: string): Promise<string> {
   await removeLeftBehind(target);
-  return `${target}.${process.pid}.tmp`;
+  const temporary = `${target}.${process.pid}.tmp`;
+  temporaries.add(temporary);
+  return temporary;
 }
 
 /** Removes what processes have made that ended before it was in its place. */
