@@ -30,6 +30,7 @@ export function createInPlaceEdit({ show }: Needs<'show'>): InPlaceEdit {
     edit = null;
     const text = place.textContent.replace(/[\r\n\t]+/g, ' ');
     place.textContent = drawn;
+    place.scrollLeft = 0;
     place.contentEditable = 'inherit';
     place.classList.remove('editing');
     rowOf(place)?.setAttribute('draggable', 'true');
