@@ -11,6 +11,9 @@ import { until } from '../support/until';
 
 const OUTPUTS = 24;
 const RATE = 48_000;
+const ROUNDS = 20;
+/** Where the In point lies in the file: pieces join 10 s and 40 s behind it. */
+const IN = 0.65;
 const EXACT = ['-c:a', 'pcm_f32le'];
 
 const folder = temporaryFolder();
@@ -61,19 +64,19 @@ before(async () => {
     { id: name, number: name, name, type: 'Group', groupPlaybackMode: 'All' },
     ...children.map((child) => ({ ...child, parentId: name, level: 1 })),
   ];
-  const half = { cueEditorMarkers: { in: 50, out: 100, markers: [] } };
+  const fromIn = { cueEditorMarkers: { in: 100 * IN, out: 100, markers: [] } };
   const cues = [
     cue('First', short, 0, { autoFollow: true }),
     cue('Second', other, 1, { autoFollow: true }),
     cue('Third', short, 2),
-    cue('WAV', wav, 3, half),
-    cue('FLAC', flac, 4, half),
-    cue('MP3', mp3, 5, half),
-    cue('Ogg', ogg, 6, half),
-    cue('Short', short, 7, half),
+    cue('WAV', wav, 3, fromIn),
+    cue('FLAC', flac, 4, fromIn),
+    cue('MP3', mp3, 5, fromIn),
+    cue('Ogg', ogg, 6, fromIn),
+    cue('Short', short, 7, fromIn),
     ...group(
       'Thirty',
-      together.map((file) => cue('One', file, 8, half)),
+      together.map((file) => cue('One', file, 8, fromIn)),
     ),
     cue('Replaced', replaced, 9),
   ];
@@ -116,8 +119,8 @@ function soundOf(file: string): Float32Array {
   return new Float32Array(new Uint8Array(bytes).buffer);
 }
 
-function secondHalf(file: string): Float32Array {
-  return soundOf(file).subarray(2 * Math.round((secondsOf(file) / 2) * RATE));
+function soundFromIn(file: string): Float32Array {
+  return soundOf(file).subarray(2 * Math.round(secondsOf(file) * IN * RATE));
 }
 
 /** As the file says; an MP3 says a little more than it holds. */
@@ -142,9 +145,9 @@ test('one GO plays cues that follow each other, each to its last sample', async 
 
 test('thirty children start on one frame, each at its In point', async () => {
   await go('Thirty');
-  const sum = new Float32Array(RATE);
+  const sum = new Float32Array(2 * RATE * (1 - IN));
   for (const file of together) {
-    for (const [i, sample] of secondHalf(file).entries()) sum[i] = (sum[i] ?? 0) + sample;
+    for (const [i, sample] of soundFromIn(file).entries()) sum[i] = (sum[i] ?? 0) + sample;
   }
   await assertHeard(8, sum, 'the sum', 1e-5);
 });
@@ -168,6 +171,29 @@ test('from the In point on, files of all types equal their sources across all se
   for (const name of Object.keys(cues)) await go(name);
   await page.locator('#drawer').getByText('Cue Ogg finished').waitFor({ timeout: 90_000 });
   for (const [i, [name, file]] of Object.entries(cues).entries()) {
-    await assertHeard(3 + i, secondHalf(file), name);
+    await assertHeard(3 + i, soundFromIn(file), name);
   }
+});
+
+test('GO and Stop at every moment of a start leave nothing behind', async () => {
+  for (let round = 0; round < ROUNDS; round += 1) {
+    await select(['WAV', 'MP3', 'Short', 'Thirty'][round % 4] ?? '');
+    await page.evaluate(async (moment) => {
+      document.getElementById('goBtn')?.click();
+      await new Promise((stop) => setTimeout(stop, moment));
+      document.getElementById('previewStopBtn')?.click();
+    }, 15 * round);
+    await page.getByRole('dialog').getByRole('button', { name: 'Stop' }).click();
+    await page.locator('#drawer').getByText('Stopped all cues').nth(round).waitFor();
+  }
+  const left = await until('the last stop', async () => {
+    const [status, stats] = await page.evaluate(() =>
+      Promise.all([PageBridge.nativePlaybackStatus(), PageBridge.getNativeAudioPreparationStats()]),
+    );
+    const isQuiet =
+      status.nativeMixedVoiceCount === 0 && stats.ok && stats.result.queueLength === 0;
+    return isQuiet && stats.result;
+  });
+  // The two cues that GO would play next.
+  assert.ok(left.entryCount <= 2, `${left.entryCount} preparations`);
 });
