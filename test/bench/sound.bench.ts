@@ -178,6 +178,7 @@ async function stopWhileOthersStart(): Promise<number> {
 async function firstGo(): Promise<number> {
   await app.close();
   [app, page] = await start();
+  await wait(PREPARED_MS);
   const time = await timeUntil(isSound, () => click('goBtn'));
   await stop();
   return time;
