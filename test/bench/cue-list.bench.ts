@@ -96,7 +96,8 @@ async function scroll(): Promise<number> {
   const area = document.querySelector('.cue-list-table-scroll');
   const times: number[] = [];
   for (let step = 0; step < 60; step += 1) {
-    times.push(await timeOf(() => area?.scrollBy(0, step < 30 ? 170 : -170)));
+    // Up and down over what the smallest list has, too.
+    times.push(await timeOf(() => area?.scrollBy(0, step % 24 < 12 ? 170 : -170)));
   }
   return times.sort((a, b) => a - b)[56] ?? Number.NaN;
 }
