@@ -1,11 +1,12 @@
 import type { StartupCommand } from '../../bridge/operations';
+import { APP_VERSION } from '../../morvane-core/app-version';
 import { errorText } from '../../morvane-core/error-text';
 import type { Needs } from '../services';
 import { getSavedCues, readCueLists } from '../show-model';
 import { type BindingNeeds, bindPage } from './bindings';
 import { createCommandIntake } from './startup-command';
 
-const VERSION = 'v1.1.0';
+const VERSION = `v${APP_VERSION}`;
 
 /**
  * Brings the page to life, and opens what the operator chose before the first list can be seen.
