@@ -9,6 +9,9 @@ export interface Completion {
   completeActiveCue(run: Run, message?: string): void;
 }
 
+/** Shorter ones would keep the page busy. */
+const SHORTEST_ROUND_MS = 50;
+
 export function createCompletion(engine: Engine): Completion {
   const { services } = engine;
 
@@ -54,10 +57,14 @@ export function createCompletion(engine: Engine): Completion {
   }
 
   /** By where the cue stands now; after one that was deleted nothing comes. */
-  function follow({ cue }: Run): void {
+  function follow(run: Run): void {
+    const { cue } = run;
     const list = services.show.homeOf(cue);
     const next = list && getNextFollowCue(cue, list.cues);
-    if (next) engine.playCue(next, { suppressSelectionAdvance: true });
+    // Play cues may go back in the list for ever, as long as time passes on the way.
+    const tookTime = engine.timeOf(run) - run.lifecycleStartTime >= SHORTEST_ROUND_MS;
+    const playedBy = tookTime ? [] : run.playedBy;
+    if (next) engine.playCue(next, { suppressSelectionAdvance: true, playedBy });
     services.log(
       next ? `Follow: started next cue ${next.number} ${next.name}` : 'Follow: no next cue',
     );

@@ -134,6 +134,23 @@ test('Play cues start cues of other lists and each other, but never in a circle'
   assert.equal(services.show.active.cues.includes(cue('1')), true);
 });
 
+test('a show may go back for ever, but not without any time passing', async () => {
+  const rounds = async (duration: string) => {
+    const { journal, log } = await runShow({
+      cues: [
+        { number: '1', type: 'Hold', duration, autoFollow: true },
+        { number: '2', type: 'Play', actionCueId: '1' },
+      ],
+      steps: [[0, 'go', '1']],
+      seconds: 9.5,
+    });
+    const cycles = log.filter((line) => line === 'Play Cue cycle detected at 2').length;
+    return [journal.filter((line) => line.endsWith('started 1')).length, cycles];
+  };
+  assert.deepEqual(await rounds('00:01'), [10, 0]);
+  assert.deepEqual(await rounds('00:00'), [2, 1]);
+});
+
 test('a Stop cue that stops the group it stands in ends once, and nothing comes after it', async () => {
   const show = await runShow({
     cues: [
