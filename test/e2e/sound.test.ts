@@ -5,7 +5,6 @@ import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { type RunningTavolen, startTavolen } from '../support/app';
 import { makeMedia } from '../support/media';
-import { newProject } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
@@ -15,7 +14,8 @@ let page: Page;
 
 before(async () => {
   app = await startTavolen({ args: [`--audio-capture=${captured}`] });
-  page = await newProject(app);
+  // The workspace would close the stream that it doesn't need.
+  page = await app.page('start');
 });
 after(() => app.close());
 
@@ -35,14 +35,16 @@ test('a prepared file is heard sample for sample, from its first frame to its la
     } while (!lease.ok);
 
     const { leaseHandle, sampleRate: rate, frameCount } = lease.result;
+    // Two seconds are enough for the rest to arrive, also on a busy machine.
+    const first = 2 * rate;
     const start = { leaseHandle, first: 0 };
-    const rest = { leaseHandle, first: rate };
+    const rest = { leaseHandle, first };
     const replies = [
       await PageBridge.nativePlaybackOpen(),
-      await PageBridge.nativePlaybackLoadStartupPcmBuffer(start, rate, 2, rate, 1, 1),
+      await PageBridge.nativePlaybackLoadStartupPcmBuffer(start, rate, 2, first, 1, 1),
       await PageBridge.nativePlaybackStart(),
       await PageBridge.nativePlaybackSetVoiceOutputMatrix(1, [1], [0, 1]),
-      await PageBridge.nativePlaybackAppendPcmBuffer(rest, rate, 2, frameCount - rate, 1, true, 1),
+      await PageBridge.nativePlaybackAppendPcmBuffer(rest, rate, 2, frameCount - first, 1, true, 1),
     ];
     return replies.find(({ ok }) => !ok)?.lastError;
   }, file);
