@@ -126,6 +126,20 @@ test('dropped songs become cues behind an open group, and nothing elsewhere', as
   await rowsRead('Hold 39', 'Video');
 });
 
+test('the menu of a row that comes into view stays open', async () => {
+  const row = rowOf('Hold 30');
+  await row.evaluate((element) => {
+    element.scrollIntoView({ block: 'end' });
+    element.closest('.cue-list-table-scroll')?.scrollBy(0, -15);
+  });
+  const { x, y } = (await row.boundingBox()) ?? assert.fail('There is no row.');
+  await page.mouse.click(x + 300, y + 5, { button: 'right' });
+  await page.waitForTimeout(200);
+  assert.ok(await page.getByText('Move to Cuelist').isVisible());
+  await page.mouse.wheel(0, 1);
+  await page.getByText('Move to Cuelist').waitFor({ state: 'detached' });
+});
+
 test('a name can be typed to its end while the show goes on', async () => {
   await nameOf('Hold 13').click();
   await page.keyboard.press('Space');

@@ -5,7 +5,7 @@ const EDGE_PX = 6;
 
 /**
  * Opens a menu of buttons at the pointer, in the place of any other. It goes with the first
- * command, a press beside it or Escape, and when the window or what it belongs to moves below it.
+ * command, a press or a turn of the wheel beside it, Escape, or a new size of the window.
  */
 export function openPopupMenu(event: MouseEvent, content: TemplateResult): void {
   event.preventDefault();
@@ -33,10 +33,10 @@ export function openPopupMenu(event: MouseEvent, content: TemplateResult): void 
       },
       { capture: true, signal: end.signal },
     );
-  const opener = event.target;
   closeBy('resize', () => true);
   closeBy('pointerdown', (target) => !menu.contains(target));
-  closeBy('scroll', (target) => opener instanceof Node && target.contains(opener));
+  // Not by any scrolling: the press that opens the menu can bring a row into view, and so can GO.
+  closeBy('wheel', (target) => !menu.contains(target));
   // Before the shortcuts, which keep the key: by default it is Stop All as well.
   window.addEventListener('keydown', ({ key }) => key === 'Escape' && close(), {
     capture: true,
