@@ -16,4 +16,6 @@ export function showProjectTitle(services: Needs<'show' | 'cueList'>): void {
     }
   });
   updateProjectWindowTitle(services);
+  // The title bar of the desktop, right above ours, doesn't say it again.
+  void PageBridge.setWindowTitle('Tavolen');
 }
