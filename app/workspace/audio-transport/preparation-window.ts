@@ -145,7 +145,9 @@ export function createPreparationWindow(
     const identity = JSON.stringify(file.sourceIdentity);
     const known = identities.get(cue) ?? JSON.stringify(cue.mvmedia?.sourceIdentity);
     identities.set(cue, identity);
-    if (known !== identity) await services.media.updateCueDurationFromSource([cue]);
+    if (known !== identity) {
+      await services.media.updateCueDurationFromSource([cue], { unsaved: false });
+    }
     return identity;
   }
 

@@ -8,6 +8,7 @@ import { createMedia, type Media } from './index';
 
 let media: Media;
 let cue: Cue;
+let isSaved: () => boolean;
 /** Answers the inspection of a file: how many seconds it has, or none when it can't be read. */
 let answer: Record<string, (seconds?: number) => Promise<void>>;
 
@@ -24,8 +25,9 @@ beforeEach(() => {
         await otherWorkDone();
       };
     });
-  const show = openShow({ cues: [{ number: '1', type: 'Audio' }] });
+  const show = openShow({ cues: [{ number: '1', type: 'Audio', file: '/song.wav' }] });
   cue = show.cue('1');
+  isSaved = () => show.services.show.file.saved;
   media = createMedia({ ...show.services, bridge: { inspectMedia } as unknown as PageBridge });
 });
 
@@ -45,4 +47,14 @@ test('a cue is as long as the file that it has now, whichever answer comes last'
   await answer['/broken.wav']?.();
   assert.equal(cue.durationSeconds, undefined, 'with a file that nobody can read');
   assert.equal(cue.duration, '00:00');
+});
+
+test('a look at the files leaves the show saved when nobody has changed it', async () => {
+  media.updateCueDurationFromSource([cue], { unsaved: false });
+  await answer['/song.wav']?.(8);
+  assert.equal(cue.durationSeconds, 8);
+  assert.ok(isSaved());
+  media.updateCueDurationFromSource([cue]);
+  await answer['/song.wav']?.(9);
+  assert.ok(!isSaved());
 });

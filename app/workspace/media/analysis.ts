@@ -10,8 +10,11 @@ import { getCueAudioSrc } from './sources';
 export interface Analysis {
   /** Gives the cue another file, and finds out about it. */
   setCueSourceAndAnalyze(cue: Cue, source: string | File): Promise<void>;
-  /** Finds out how long these cues are. Leaves alone those that are gone by then. */
-  updateCueDurationFromSource(cues: readonly Cue[]): Promise<void>;
+  /**
+   * Finds out how long these cues are. Leaves alone those that are gone by then. The show gets
+   * unsaved, unless nobody has changed it: `unsaved: false`.
+   */
+  updateCueDurationFromSource(cues: readonly Cue[], step?: { unsaved?: false }): Promise<void>;
 }
 
 type Inspection = Awaited<ReturnType<PageBridge['inspectMedia']>>;
@@ -22,7 +25,7 @@ export function createAnalysis(
   const { bridge, clock } = services;
 
   /** What is found out counts only while the cue still has the file that it was asked about. */
-  async function analyzeCue(cue: Cue): Promise<void> {
+  async function analyzeCue(cue: Cue, step: { unsaved?: false } = {}): Promise<void> {
     const source = getCueAudioSrc(cue);
     if (!isMediaCue(cue) || source === null) return;
     const isPast = () => getCueAudioSrc(cue) !== source || !services.show.homeOf(cue);
@@ -44,7 +47,7 @@ export function createAnalysis(
         analyzedAt: clock.date().toISOString(),
         ...factsOf(inspection),
       };
-      services.show.edit({}, (write) => write.cue(cue, { ...fields, mvmedia }));
+      services.show.edit(step, (write) => write.cue(cue, { ...fields, mvmedia }));
       services.transport.scheduleNativeAudioPreparationCandidates('media-duration-resolved');
     } catch (error) {
       if (!isPast()) services.log(`Unable to extract duration: ${errorText(error)}`);
@@ -79,8 +82,8 @@ export function createAnalysis(
       await analyzeCue(cue);
     },
 
-    async updateCueDurationFromSource(cues) {
-      await Promise.all(cues.map(analyzeCue));
+    async updateCueDurationFromSource(cues, step) {
+      await Promise.all(cues.map((cue) => analyzeCue(cue, step)));
     },
   };
 }
