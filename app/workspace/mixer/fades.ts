@@ -131,11 +131,11 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
     const own = fadesOf(active);
     endRamp(own, false);
     return new Promise((resolve) => {
-      // The next step adds all that has passed since the last one, for every fade.
-      const passedMs = lastStep - clock.now();
-      own.ramp = { from: own.gain, to: gain, ms: seconds * 1000, passedMs, resolve };
-      // Others wait for the step: a voice that isn't heard yet would jump to the first level.
-      if (seconds === 0) step(active, own, -passedMs);
+      own.ramp = { from: own.gain, to: gain, ms: seconds * 1000, passedMs: 0, resolve };
+      // A voice that isn't heard yet would jump to the first level, so it waits for the next step.
+      if (seconds === 0 || own.gain > 0) step(active, own, 0);
+      // That one adds all that has passed since the last, for every fade.
+      if (own.ramp) own.ramp.passedMs = lastStep - clock.now();
     });
   }
 
