@@ -17,5 +17,7 @@ test('the focus is seen while keys move it, and a held Enter presses once', asyn
 
   for (let press = 0; press < 4; press += 1) await page.keyboard.down('Enter');
   await page.keyboard.up('Enter');
-  assert.equal(await page.locator('.cue-row').count(), 2);
+  const rows = page.locator('.cue-row');
+  await rows.nth(1).waitFor();
+  assert.equal(await rows.count(), 2);
 });

@@ -1,26 +1,25 @@
 import assert from 'node:assert/strict';
-import { copyFileSync, readFileSync, writeFileSync } from 'node:fs';
+import { copyFileSync } from 'node:fs';
 import path from 'node:path';
 import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
-import { type RunningTavolen, startTavolen } from '../support/app';
+import type { RunningTavolen } from '../support/app';
+import { captureSound, SAMPLE_RATE as RATE } from '../support/capture';
 import { makeMedia } from '../support/media';
+import { startWithShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 
-const OUTPUTS = 8;
-const RATE = 48_000;
-
-const folder = temporaryFolder();
-const captured = path.join(folder, 'captured.wav');
-const show = path.join(folder, 'groups.tavl');
-const missing = path.join(folder, 'thunder.wav');
+const sound = captureSound(8);
+const missing = path.join(temporaryFolder(), 'thunder.wav');
+/** Long enough to be stopped on a busy machine before it ends. */
+const STOPPED_SECONDS = 5;
 let app: RunningTavolen;
 let page: Page;
 
 before(async () => {
   const tone = (seconds: number) =>
     makeMedia({ type: 'wav', seconds, sound: ['steady'], encoding: ['-c:a', 'pcm_f32le'] });
-  const [short, long] = await Promise.all([tone(1), tone(1.5)]);
+  const [short, long, stopped] = await Promise.all([tone(1), tone(1.5), tone(STOPPED_SECONDS)]);
   let output = 0;
   /** Each child has an output of its own, in their order. */
   const group = (name: string, files: (string | undefined)[], fields: object) => [
@@ -36,11 +35,7 @@ before(async () => {
         parentId: name,
         level: 1,
         file,
-        mixerOutputRouting: Array.from({ length: OUTPUTS }, (_, index) => ({
-          output: index + 1,
-          leftSource: index + 1 === own ? '1' : '0',
-          rightSource: '0',
-        })),
+        ...sound.routeTo(own),
       };
     }),
   ];
@@ -48,13 +43,9 @@ before(async () => {
   const cues = [
     ...group('Together', [short, long], { groupPlaybackMode: 'All', ...thrice }),
     ...group('Gap', [short, missing, short], { groupPlaybackMode: 'Playlist' }),
-    ...group('Row', [long, short, short], { groupPlaybackMode: 'Playlist' }),
+    ...group('Row', [stopped, short, short], { groupPlaybackMode: 'Playlist' }),
   ];
-  writeFileSync(show, JSON.stringify({ cues }));
-  const capture = [`--audio-capture=${captured}`, `--audio-capture-outputs=${OUTPUTS}`];
-  app = await startTavolen({ args: [show, ...capture] });
-  page = await app.page('workspace');
-  await page.getByText('Show loaded').waitFor();
+  [app, page] = await startWithShow({ cues }, { args: sound.args });
 });
 after(() => app.close());
 
@@ -67,12 +58,10 @@ const log = (text: string) => page.locator('#drawer').getByText(text).last().wai
 
 /** When the output sounded, as frames from and to. */
 function heardOn(output: number): [from: number, to: number][] {
-  const bytes = readFileSync(captured);
-  const sound = bytes.subarray(bytes.indexOf('data') + 8);
   const spans: [number, number][] = [];
   let wasLoud = false;
-  for (let frame = 0; frame < Math.floor(sound.length / (4 * OUTPUTS)); frame += 1) {
-    const isLoud = sound.readFloatLE(4 * (frame * OUTPUTS + output - 1)) > 0.01;
+  for (const [frame, sample] of sound.heardOn(output).entries()) {
+    const isLoud = sample > 0.01;
     const last = spans.at(-1);
     if (isLoud && !wasLoud) spans.push([frame, frame + 1]);
     else if (isLoud && last) last[1] = frame + 1;
@@ -127,7 +116,8 @@ test('Stop All leaves silence, and GO plays again', async () => {
   await page.locator('#previewStopBtn').click();
   await page.getByRole('button', { name: 'Stop All' }).click();
   await log('Stopped all cues');
-  await page.waitForTimeout(2500);
+  // Nothing takes its turn either when it would have ended.
+  await page.waitForTimeout(1000 * STOPPED_SECONDS);
   assert.deepEqual(
     [6, 7, 8].map((output) => heardOn(output).length),
     [1, 0, 0],

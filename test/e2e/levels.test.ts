@@ -1,21 +1,16 @@
 import assert from 'node:assert/strict';
-import { readFileSync, writeFileSync } from 'node:fs';
-import path from 'node:path';
 import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
-import { type RunningTavolen, startTavolen } from '../support/app';
+import type { RunningTavolen } from '../support/app';
+import { captureSound, SAMPLE_RATE as RATE } from '../support/capture';
 import { makeMedia } from '../support/media';
-import { temporaryFolder } from '../support/temporary-folder';
+import { startWithShow } from '../support/steps';
 import { until } from '../support/until';
 
-const OUTPUTS = 8;
-const RATE = 48_000;
 /** The files hold this throughout, so the capture shows the gain of each cue. */
 const FULL = 0.5;
 
-const folder = temporaryFolder();
-const captured = path.join(folder, 'captured.wav');
-const show = path.join(folder, 'levels.tavl');
+const sound = captureSound(2);
 let app: RunningTavolen;
 let page: Page;
 
@@ -30,11 +25,7 @@ before(async () => {
     number: `${output}`,
     name,
     type: 'Audio',
-    mixerOutputRouting: Array.from({ length: OUTPUTS }, (_, index) => ({
-      output: index + 1,
-      leftSource: index + 1 === output ? '1' : '0',
-      rightSource: '0',
-    })),
+    ...sound.routeTo(output),
     ...fields,
   });
   const fade = { fadeInEnabled: true, fadeInTime: '1', fadeOutEnabled: true, fadeOutTime: '2' };
@@ -43,11 +34,7 @@ before(async () => {
     cue(1, 'Fades', { file: short, ...fade }),
     cue(2, 'Stays', { file: long, ...stopFade, mixerSourceDb: -20 }),
   ];
-  writeFileSync(show, JSON.stringify({ cues }));
-  const capture = [`--audio-capture=${captured}`, `--audio-capture-outputs=${OUTPUTS}`];
-  app = await startTavolen({ args: [show, ...capture] });
-  page = await app.page('workspace');
-  await page.getByText('Show loaded').waitFor();
+  [app, page] = await startWithShow({ cues }, { args: sound.args });
 });
 after(() => app.close());
 
@@ -58,13 +45,7 @@ async function go(name: string): Promise<void> {
 
 /** The gain of the cue on this output since it was first heard. */
 function gains(output: number): Float32Array {
-  const bytes = readFileSync(captured);
-  const sound = bytes.subarray(bytes.indexOf('data') + 8);
-  const frames = Math.floor(sound.length / (4 * OUTPUTS));
-  const all = Float32Array.from(
-    { length: frames },
-    (_, frame) => sound.readFloatLE(4 * (frame * OUTPUTS + output - 1)) / FULL,
-  );
+  const all = sound.heardOn(output).map((sample) => sample / FULL);
   return all.subarray(all.findIndex((gain) => gain > 0));
 }
 

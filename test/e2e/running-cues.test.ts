@@ -1,15 +1,13 @@
 import assert from 'node:assert/strict';
-import { copyFileSync, writeFileSync } from 'node:fs';
+import { copyFileSync } from 'node:fs';
 import path from 'node:path';
 import { after, before, test } from 'node:test';
-import type { Page } from 'playwright-core';
-import { type RunningTavolen, startTavolen } from '../support/app';
 import { makeMedia } from '../support/media';
 import { type Recording, type SoundDevice, startSoundDevice } from '../support/sound-device';
+import { startWithShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 
-const folder = temporaryFolder();
-const missing = path.join(folder, 'thunder.wav');
+const missing = path.join(temporaryFolder(), 'thunder.wav');
 const AT_ONCE = 10;
 
 let device: SoundDevice;
@@ -22,15 +20,13 @@ before(async () => {
 after(() => device.end());
 
 /** The workspace with these cues, and nothing selected. */
-async function openShow(engine: string, cues: object[]): Promise<[RunningTavolen, Page]> {
-  const file = path.join(folder, `${engine}.tavl`);
+function openShow(engine: string, cues: object[]) {
   const rows = cues.map((cue, row) => ({ id: `c${row}`, number: `${row + 1}`, ...cue }));
   const cuelists = [{ id: 'cl_1', name: 'Main', cues: rows }];
-  writeFileSync(file, JSON.stringify({ cuelists, projectSettings: { audio: { engine } } }));
-  const app = await startTavolen({ args: [file], environment: device.environment });
-  const page = await app.page('workspace');
-  await page.getByText('Show loaded').waitFor();
-  return [app, page];
+  return startWithShow(
+    { cuelists, projectSettings: { audio: { engine } } },
+    { environment: device.environment },
+  );
 }
 
 /** Samples that aren't silent, from this one on. */

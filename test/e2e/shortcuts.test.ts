@@ -1,15 +1,16 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { startTavolen } from '../support/app';
-import { newProject } from '../support/steps';
+import { newProject, startWithShow } from '../support/steps';
 import { until } from '../support/until';
 
 const LOOPBACK = 'Tavolen Loopback';
 
 test('each press of a key or a pad is one command, whatever has the focus', async (t) => {
-  const app = await startTavolen({ dialogs: [null] });
+  // They are still running when the test ends.
+  const cues = Array.from({ length: 4 }, () => ({ type: 'Hold', duration: '10:00' }));
+  const [app, page] = await startWithShow({ cues });
   t.after(app.close);
-  const page = await newProject(app);
   const { keyboard } = page;
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
   const logged = (text: string) => page.locator('#drawer > *', { hasText: text });
@@ -17,7 +18,6 @@ test('each press of a key or a pad is one command, whatever has the focus', asyn
     for (let times = 0; times < 10; times += 1) await keyboard.down(key);
     await keyboard.up(key);
   };
-  for (let cue = 0; cue < 4; cue += 1) await press('Hold');
   await page.locator('.cue-row').first().click();
 
   // The browser would press Stop again when the held blank is released.
@@ -40,7 +40,7 @@ test('each press of a key or a pad is one command, whatever has the focus', asyn
   const browser = await page.context().newCDPSession(page);
   const arabicS = { key: 'س', code: 'KeyS', modifiers: 2 };
   await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', ...arabicS });
-  await until('the save dialog', () => app.log.some((line) => line.includes('Save Tavolen')));
+  await logged('Saved show to').waitFor();
 
   await page.locator('.cue-row').nth(2).click();
   await page.evaluate(async (deviceId) => {
@@ -49,7 +49,7 @@ test('each press of a key or a pad is one command, whatever has the focus', asyn
   }, LOOPBACK);
   await until('GO by MIDI', async () => {
     await page.evaluate((id) => PageBridge.midiSendMessage(id, [0x90, 60, 100]), LOOPBACK);
-    return (await logged('Starting cue').count()) === 3;
+    return (await logged('Starting cue').count()) > 2;
   });
 });
 

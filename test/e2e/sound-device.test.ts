@@ -3,7 +3,6 @@ import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { type RunningTavolen, startTavolen } from '../support/app';
 import { type SoundDevice, startSoundDevice } from '../support/sound-device';
-import { newProject } from '../support/steps';
 import { until } from '../support/until';
 
 let device: SoundDevice;
@@ -13,7 +12,8 @@ let page: Page;
 before(async () => {
   device = await startSoundDevice();
   app = await startTavolen({ environment: device.environment });
-  page = await newProject(app);
+  // The workspace would close the stream that it doesn't need.
+  page = await app.page('start');
   await untilOutputs(1);
 });
 after(async () => {

@@ -1,11 +1,8 @@
 import assert from 'node:assert/strict';
-import { writeFileSync } from 'node:fs';
-import path from 'node:path';
 import { test } from 'node:test';
-import { startTavolen } from '../support/app';
 import { makeMedia } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
-import { temporaryFolder } from '../support/temporary-folder';
+import { startWithShow } from '../support/steps';
 
 test('each cue sounds on its own output, at its level, from its In point to its end', async (t) => {
   const device = await startSoundDevice();
@@ -22,14 +19,13 @@ test('each cue sounds on its own output, at its level, from its In point to its 
     { id: 'standard', name: 'Default', isDefault: true, systemDeviceId: 'default' },
     { id: 'foldback', name: 'Stage left', systemDevice: 'foldback', systemDeviceId: 'elsewhere' },
   ];
-  const show = path.join(temporaryFolder(), 'standard.tavl');
-  const audio = { engine: 'standard', outputProfiles };
-  writeFileSync(show, JSON.stringify({ cues, projectSettings: { audio } }));
-  const app = await startTavolen({ args: [show], environment: device.environment });
+  const projectSettings = { audio: { engine: 'standard', outputProfiles } };
+  const [app, page] = await startWithShow(
+    { cues, projectSettings },
+    { environment: device.environment },
+  );
   t.after(app.close);
-  const page = await app.page('workspace');
   const log = (text: string | RegExp) => page.locator('#drawer').getByText(text).waitFor();
-  await log(/Show loaded/);
 
   const recording = await device.record();
   await page.locator('#goBtn').click();

@@ -1,10 +1,7 @@
-import { writeFileSync } from 'node:fs';
-import path from 'node:path';
 import { test } from 'node:test';
-import { startTavolen } from '../support/app';
 import { makeMedia } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
-import { temporaryFolder } from '../support/temporary-folder';
+import { startWithShow } from '../support/steps';
 import { until } from '../support/until';
 
 test('a cue whose sound device is unplugged runs on, and is heard once the device is back', async (t) => {
@@ -12,17 +9,14 @@ test('a cue whose sound device is unplugged runs on, and is heard once the devic
   t.after(device.end);
   const unplug = device.addOutput('hall');
   const file = await makeMedia({ type: 'wav', seconds: 60, sound: ['steady'] });
-  const show = path.join(temporaryFolder(), 'hall.tavl');
   const cue = { type: 'Audio', name: 'Rain', file, durationSeconds: 60, audioOutput: 'hall' };
-  writeFileSync(show, JSON.stringify({ cues: [cue] }));
-  const app = await startTavolen({ args: [show], environment: device.environment });
+  const { environment } = device;
+  const [app, page] = await startWithShow({ cues: [cue] }, { environment });
   t.after(app.close);
-  const page = await app.page('workspace');
   const log = (text: string) => page.locator('#drawer').getByText(text).waitFor();
   const isHeard = () =>
     page.evaluate(async () => ((await PageBridge.nativePlaybackStatus()).nativeMixPeak ?? 0) > 0);
 
-  await log('Show loaded');
   await page.locator('.cue-name-text').click();
   await page.locator('#goBtn').click();
   await until('the cue', isHeard);

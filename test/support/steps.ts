@@ -1,6 +1,22 @@
 /** What the operator does in many tests. */
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
 import type { Page } from 'playwright-core';
-import type { RunningTavolen } from './app';
+import { type RunningTavolen, startTavolen, type TavolenOptions } from './app';
+import { temporaryFolder } from './temporary-folder';
+
+/** Starts the application with a show of these contents, which is open then. */
+export async function startWithShow(
+  show: object,
+  { args = [], ...options }: TavolenOptions = {},
+): Promise<[RunningTavolen, Page]> {
+  const file = path.join(temporaryFolder(), 'test.tavl');
+  writeFileSync(file, JSON.stringify(show));
+  const app = await startTavolen({ ...options, args: [file, ...args] });
+  const page = await app.page('workspace');
+  await page.getByText('Show loaded').waitFor();
+  return [app, page];
+}
 
 /** From the start window into a new show. */
 export async function newProject(app: RunningTavolen): Promise<Page> {

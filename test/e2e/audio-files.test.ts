@@ -1,24 +1,26 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { copyFileSync, readFileSync, writeFileSync } from 'node:fs';
+import { copyFileSync } from 'node:fs';
 import path from 'node:path';
 import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
-import { type RunningTavolen, startTavolen } from '../support/app';
+import type { RunningTavolen } from '../support/app';
+import { captureSound, SAMPLE_RATE as RATE } from '../support/capture';
 import { makeMedia } from '../support/media';
+import { startWithShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
-const OUTPUTS = 24;
-const RATE = 48_000;
 const ROUNDS = 20;
 /** Where the In point lies in the file: pieces join 10 s and 40 s behind it. */
 const IN = 0.65;
 const EXACT = ['-c:a', 'pcm_f32le'];
 
-const folder = temporaryFolder();
-const captured = path.join(folder, 'captured.wav');
-const replaced = path.join(folder, 'replaced.wav');
+/** They sound while the other tests go on. */
+const FROM_IN = ['WAV', 'FLAC', 'MP3', 'Ogg', 'Short'] as const;
+
+const capture = captureSound(20);
+const replaced = path.join(temporaryFolder(), 'replaced.wav');
 let app: RunningTavolen;
 let page: Page;
 let files: Record<'wav' | 'flac' | 'mp3' | 'ogg' | 'short' | 'other', string>;
@@ -53,11 +55,7 @@ before(async () => {
     type: 'Audio',
     file,
     durationSeconds: secondsOf(file),
-    mixerOutputRouting: Array.from({ length: OUTPUTS }, (_, i) => ({
-      output: i + 1,
-      leftSource: i === 2 * pair ? '1' : '0',
-      rightSource: i === 2 * pair + 1 ? '2' : '0',
-    })),
+    ...capture.routeTo(2 * pair + 1, 2 * pair + 2),
     ...fields,
   });
   const group = (name: string, children: object[]) => [
@@ -80,12 +78,8 @@ before(async () => {
     ),
     cue('Replaced', replaced, 9),
   ];
-  const show = path.join(folder, 'whole-sound.tavl');
-  writeFileSync(show, JSON.stringify({ cues }));
-  const capture = [`--audio-capture=${captured}`, `--audio-capture-outputs=${OUTPUTS}`];
-  app = await startTavolen({ args: [show, ...capture] });
-  page = await app.page('workspace');
-  await page.getByText('Show loaded').waitFor();
+  [app, page] = await startWithShow({ cues }, { args: capture.args });
+  for (const name of FROM_IN) await go(name);
 });
 after(() => app.close());
 
@@ -97,19 +91,12 @@ async function go(name: string): Promise<void> {
   await page.locator('#goBtn').click();
 }
 
-/** What a pair of outputs has played, from its first sound on. */
-function heard(pair: number, frames: number): Float32Array | null {
-  const bytes = readFileSync(captured);
-  const sound = bytes.subarray(bytes.indexOf('data') + 8);
-  const place = (frame: number) => 4 * (frame * OUTPUTS + 2 * pair);
-  const all = Math.floor(sound.length / (4 * OUTPUTS));
-  let first = 0;
-  while (first < all && sound.readDoubleLE(place(first)) === 0) first += 1;
-  if (all - first < frames + RATE / 10) return null;
-  // Behind its last sample there must be silence.
-  return Float32Array.from({ length: 2 * (frames + RATE / 10) }, (_, i) =>
-    sound.readFloatLE(place(first + (i >> 1)) + 4 * (i % 2)),
-  );
+/** So many samples of what a pair of outputs has played, from its first sound on. */
+function heard(pair: number, length: number): Float32Array | false {
+  const sound = capture.heardOn(2 * pair + 1, 2 * pair + 2);
+  const first = sound.findIndex((sample) => sample !== 0);
+  const start = first - (first % 2);
+  return first >= 0 && sound.length >= start + length && sound.subarray(start, start + length);
 }
 
 /** The whole file, decoded in one go. */
@@ -130,17 +117,19 @@ function secondsOf(file: string): number {
 }
 
 async function assertHeard(pair: number, expected: Float32Array, what: string, tolerance = 0) {
-  const frames = expected.length / 2;
-  const sound = await until(`${what} to its end`, () => heard(pair, frames));
+  await page.locator('#drawer').getByText(`${what} finished`).waitFor({ timeout: 90_000 });
+  // Behind its last sample there must be silence.
+  const length = expected.length + RATE / 5;
+  const sound = await until(`${what} to its end`, () => heard(pair, length));
   const wrong = sound.findIndex((sample, i) => Math.abs(sample - (expected[i] ?? 0)) > tolerance);
   assert.equal(wrong, -1, `${what} is wrong from ${wrong / 2 / RATE} s on`);
 }
 
 test('one GO plays cues that follow each other, each to its last sample', async () => {
   await go('First');
-  for (const [pair, file] of [files.short, files.other, files.short].entries()) {
-    await assertHeard(pair, soundOf(file), `cue ${pair + 1}`);
-  }
+  await assertHeard(0, soundOf(files.short), 'Cue First');
+  await assertHeard(1, soundOf(files.other), 'Cue Second');
+  await assertHeard(2, soundOf(files.short), 'Cue Third');
 });
 
 test('thirty children start on one frame, each at its In point', async () => {
@@ -149,7 +138,7 @@ test('thirty children start on one frame, each at its In point', async () => {
   for (const file of together) {
     for (const [i, sample] of soundFromIn(file).entries()) sum[i] = (sum[i] ?? 0) + sample;
   }
-  await assertHeard(8, sum, 'the sum', 1e-5);
+  await assertHeard(8, sum, 'Group Thirty', 1e-5);
 });
 
 test('a file that was written over is heard as it is now', async () => {
@@ -157,21 +146,13 @@ test('a file that was written over is heard as it is now', async () => {
   await page.waitForTimeout(500);
   copyFileSync(files.other, replaced);
   await page.locator('#goBtn').click();
-  await assertHeard(9, soundOf(files.other), 'the new file');
+  await assertHeard(9, soundOf(files.other), 'Cue Replaced');
 });
 
 test('from the In point on, files of all types equal their sources across all seams', async () => {
-  const cues = {
-    WAV: files.wav,
-    FLAC: files.flac,
-    MP3: files.mp3,
-    Ogg: files.ogg,
-    Short: files.short,
-  };
-  for (const name of Object.keys(cues)) await go(name);
-  await page.locator('#drawer').getByText('Cue Ogg finished').waitFor({ timeout: 90_000 });
-  for (const [i, [name, file]] of Object.entries(cues).entries()) {
-    await assertHeard(3 + i, soundFromIn(file), name);
+  const { wav, flac, mp3, ogg, short } = files;
+  for (const [i, file] of [wav, flac, mp3, ogg, short].entries()) {
+    await assertHeard(3 + i, soundFromIn(file), `Cue ${FROM_IN[i]}`);
   }
 });
 
