@@ -1,9 +1,10 @@
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
+import { createEngine } from '../../app/workspace/playback/engine';
 import { getCardView } from '../../app/workspace/playback/panel/card-view';
 import { type Card, createRefresh } from '../../app/workspace/playback/panel/refresh';
 import type { Run } from '../../app/workspace/playback/run';
-import { engineOf, openShow } from '../support/run-show';
+import { openShow } from '../support/run-show';
 import { soak } from '../support/soak';
 import { showFigure } from './figures';
 
@@ -21,7 +22,8 @@ function showOf(rows: number, running: number) {
       preWait: row % 10 === 1 ? '00:30' : '',
     })),
   });
-  const engine = engineOf(show);
+  const engine = createEngine(show.services);
+  Object.assign(show.services.playback, engine);
   for (const cue of show.services.show.active.cues.slice(0, running)) engine.playCue(cue);
   return { ...show, engine };
 }

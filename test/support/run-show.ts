@@ -1,5 +1,4 @@
 import assert from 'node:assert/strict';
-import { createEngine, type Engine } from '../../app/workspace/playback/engine';
 import type { Services } from '../../app/workspace/services';
 import { type Cue, type CueList, createCue } from '../../app/workspace/show-model';
 import { createHandClock, type HandClock } from './clock';
@@ -81,13 +80,6 @@ export function openShow({ cues, otherCues, media = {}, settings = {} }: Omit<Sc
     services.show.lists.flatMap((list) => list.cues).find((one) => one.number === number) ??
     assert.fail(`There is no cue ${number}.`);
   return { services, clock, players, journal, log, cue };
-}
-
-/** What the cards of the page see: another engine takes the place of the one that plays the show. */
-export function engineOf({ services }: RunningShow): Engine {
-  const engine = createEngine(services);
-  Object.assign(services.playback, engine);
-  return engine;
 }
 
 /** When all is over, nothing runs, waits or holds a voice or a picture. */

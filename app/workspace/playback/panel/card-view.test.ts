@@ -1,19 +1,15 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import {
-  engineOf,
-  openShow,
-  type ShowCue,
-  type Step,
-  take,
-} from '../../../../test/support/run-show';
+import { openShow, type ShowCue, type Step, take } from '../../../../test/support/run-show';
 import { getLifecycleTimes } from '../display-clock';
+import { createEngine } from '../engine';
 import { getCardView } from './card-view';
 
 /** What stands on the card of a cue: the times and the percent of its bar. */
 async function readCard(cues: ShowCue[], number: string, at: number, steps: Step[]) {
   const show = openShow({ cues });
-  const engine = engineOf(show);
+  const engine = createEngine(show.services);
+  Object.assign(show.services.playback, engine);
   const begin = show.clock.now();
   for (const step of [[0, 'go', cues[0]?.number ?? ''] as Step, ...steps]) {
     await show.clock.move(begin + step[0] * 1000 - show.clock.now());
@@ -61,7 +57,7 @@ test('how long a text is spoken goes by its words', () => {
     [20, 7],
   ] as const) {
     const show = openShow({ cues: [{ number: '1', type: 'TTS', text: 'word '.repeat(words) }] });
-    const run = engineOf(show).createActiveCue(show.cue('1'), {});
+    const run = createEngine(show.services).createActiveCue(show.cue('1'), {});
     assert.equal(getLifecycleTimes(run, { now: 0, mediaSeconds: 0 }).total, seconds);
   }
 });

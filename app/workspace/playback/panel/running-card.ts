@@ -25,8 +25,11 @@ const LONGEST_NAME = 32;
 /** Shows how far a cue or group has got, moves it by its bar, and stops it. */
 export function createRunningCard(engine: Engine, run: Run): PageCard {
   const { cue, isGroup } = run;
-  const name = cue.name ? truncateCueNameForPanel(cue.name, LONGEST_NAME) : 'Running Cue';
-
+  /** The operator may rename a cue that runs. */
+  function getTitle(): string {
+    const name = cue.name ? truncateCueNameForPanel(cue.name, LONGEST_NAME) : 'Running Cue';
+    return `${cue.number} · ${name}`;
+  }
   /** The bar is the whole run, also when the times leave the Delay In out. */
   function aim(event: PointerEvent): number {
     const track = event.currentTarget as HTMLElement;
@@ -48,7 +51,7 @@ export function createRunningCard(engine: Engine, run: Run): PageCard {
   element.classList.toggle('running-group-cue-card', isGroup);
   element.classList.toggle('running-child-cue-card', run.parent !== null);
   render(
-    html`${cardHead(engine, run, html`${glyph} ${cue.number} · ${name}`)}
+    html`${cardHead(engine, run, html`${glyph} <span class="running-cue-name"></span>`)}
       <div
         class="running-cue-track"
         title="Click to jump playback position"
@@ -65,6 +68,7 @@ export function createRunningCard(engine: Engine, run: Run): PageCard {
       </div>`,
     element,
   );
+  const title = partOf(element, 'running-cue-name');
   const fill = partOf(element, 'running-cue-fill');
   const current = partOf(element, 'running-cue-current');
   const label = partOf(element, 'running-cue-times small');
@@ -75,6 +79,7 @@ export function createRunningCard(engine: Engine, run: Run): PageCard {
     refresh() {
       const shown = engine.getShownRun(run);
       const view = getCardView(shown, engine.getMoment(shown));
+      writeText(title, getTitle());
       writeFill(fill, view.fill);
       writeText(label, view.label);
       writeText(current, view.current);

@@ -58,9 +58,8 @@ export function createTimecodeCard(engine: Engine, run: Run): PageCard {
 
   const element = document.createElement('div');
   element.className = 'running-cue-card running-timecode-card';
-  const source = getTimecodeSourceLabel(cue.timecodeSource);
   render(
-    html`${cardHead(engine, run, `${source} - ${cue.name || cue.number || 'Timecode Cue'}`)}
+    html`${cardHead(engine, run, '')}
       <div class="running-timecode-readout timecode" data-i18n-ignore></div>
       <div
         class="running-cue-track running-timecode-seek-track"
@@ -78,11 +77,14 @@ export function createTimecodeCard(engine: Engine, run: Run): PageCard {
       </div>`,
     element,
   );
+  const title = partOf(element, 'running-cue-title');
   const readout = partOf(element, 'running-timecode-readout');
   const fill = partOf(element, 'running-cue-fill');
   const left = partOf(element, 'running-cue-total');
 
   function refresh(): void {
+    const source = getTimecodeSourceLabel(cue.timecodeSource);
+    writeText(title, `${source} - ${cue.name || cue.number || 'Timecode Cue'}`);
     const position = control.getTimecode(run);
     if (!position) return;
     const { fromFrame, toFrame, frameRate } = position;

@@ -1,12 +1,14 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { engineOf, openShow } from '../../../../test/support/run-show';
+import { openShow } from '../../../../test/support/run-show';
+import { createEngine } from '../engine';
 import { createTimecodeSeek } from './timecode-seek';
 
 test('while timecode is dragged, only the newest place waits, and what a device makes of it is checked', async () => {
   const show = openShow({ cues: [{ number: '1', type: 'Timecode' }] });
   const { services, clock, cue, log } = show;
-  const engine = engineOf(show);
+  const engine = createEngine(show.services);
+  Object.assign(show.services.playback, engine);
   const asked: number[] = [];
   services.watchdogLog = () => {};
   services.control.seekTimecode = (_run, frame) => {

@@ -2,8 +2,8 @@ import { errorText } from '../../../morvane-core/error-text';
 import { getCueAudioOutput, setCueRuntimeState } from '../../show-model';
 import type { Engine } from '../engine';
 import { CueError, during, type Run } from '../run';
+import { nameOfFile, releaseVoices, voiceOf } from '../sound';
 import type { Start } from './index';
-import { nameOfFile, releaseVoices, voiceOf } from './sound';
 
 /** Sounds through the selected native engine, or through the page's own player; never by a detour. */
 export function createAudioStart(engine: Engine): Start {

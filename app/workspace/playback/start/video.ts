@@ -2,8 +2,8 @@ import { errorText } from '../../../morvane-core/error-text';
 import { getCueAudioOutput } from '../../show-model';
 import type { Engine } from '../engine';
 import { CueError, during, type Run, untilResumed } from '../run';
+import { nameOfFile, voiceOf } from '../sound';
 import type { Start } from './index';
-import { nameOfFile, voiceOf } from './sound';
 
 const NO_FILE =
   'Video output needs the real local file path. Re-add this video from disk if it was loaded as a browser blob.';

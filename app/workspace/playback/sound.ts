@@ -1,6 +1,6 @@
-import type { Services } from '../../services';
-import type { Cue } from '../../show-model';
-import { type Deck, type ReadyMedia, type Run, untilResumed } from '../run';
+import type { Services } from '../services';
+import type { Cue } from '../show-model';
+import { type Deck, type ReadyMedia, type Run, untilResumed } from './run';
 
 /** What the operator knows the cue's media by. */
 export function nameOfFile({ file = '' }: Cue): string {
