@@ -28,6 +28,12 @@ test('each press of a key or a pad is one command, whatever has the focus', asyn
   await hold('Escape');
   assert.equal(await page.getByRole('dialog').count(), 1);
   await keyboard.press('Escape');
+  for (const menu of ['File', 'Control']) {
+    await press(menu);
+    await keyboard.press('Escape');
+    assert.equal(await page.locator('[role=menu]:visible').count(), 0, menu);
+    await keyboard.press('Escape');
+  }
 
   // The pointer is done with the box, so the blank is GO.
   await page.locator('.cue-row').nth(1).click();

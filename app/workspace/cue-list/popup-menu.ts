@@ -37,11 +37,7 @@ export function openPopupMenu(event: MouseEvent, content: TemplateResult): void 
   closeBy('pointerdown', (target) => !menu.contains(target));
   // Not by any scrolling: the press that opens the menu can bring a row into view, and so can GO.
   closeBy('wheel', (target) => !menu.contains(target));
-  // Before the shortcuts, which keep the key: by default it is Stop All as well.
-  window.addEventListener('keydown', ({ key }) => key === 'Escape' && close(), {
-    capture: true,
-    signal: end.signal,
-  });
+  closeByEscape(close, end.signal);
 
   // Before the command runs, which may open something that takes the focus.
   menu.addEventListener(
@@ -63,5 +59,13 @@ export function openPopupMenu(event: MouseEvent, content: TemplateResult): void 
     if (newState !== 'closed') return;
     end.abort();
     menu.remove();
+  });
+}
+
+/** Hears the key before the shortcuts, which keep it: by default it is Stop All as well. */
+export function closeByEscape(close: () => void, signal?: AbortSignal): void {
+  window.addEventListener('keydown', ({ key }) => key === 'Escape' && close(), {
+    capture: true,
+    signal,
   });
 }

@@ -1,4 +1,5 @@
 import type { Needs } from '../../services';
+import { closeByEscape } from '../popup-menu';
 
 /** How far the menu stays from its button and from the edges of the window. */
 const GAP_PX = 8;
@@ -29,6 +30,7 @@ export function bindControlCueMenu({ cueList }: Needs<'cueList'>): void {
     if (newState === 'open') menu.querySelector('button')?.focus();
   });
   menu.addEventListener('click', closeControlCueMenu);
+  closeByEscape(closeControlCueMenu);
   window.addEventListener('blur', closeControlCueMenu);
   window.addEventListener('resize', position);
   window.addEventListener('scroll', position, { capture: true, passive: true });

@@ -1,4 +1,5 @@
 import type { Needs } from '../../services';
+import { closeByEscape } from '../popup-menu';
 
 const NAMES = ['customFileMenu', 'customEditMenu', 'customViewMenu'];
 
@@ -54,7 +55,5 @@ export function bindMenuBar({ startup }: Needs<'startup'>): void {
     });
   }
   document.addEventListener('click', () => open(null));
-  document.addEventListener('keydown', ({ key }) => {
-    if (key === 'Escape') open(null);
-  });
+  closeByEscape(() => open(null));
 }
