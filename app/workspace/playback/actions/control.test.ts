@@ -134,6 +134,21 @@ test('Play cues start cues of other lists and each other, but never in a circle'
   assert.equal(services.show.active.cues.includes(cue('1')), true);
 });
 
+test('a Play cue leaves the next GO alone, and the last one of a list leads back', async () => {
+  const play = (number: string): ShowCue => ({ number, type: 'Play', actionCueId: '1' });
+  const cues = [hold('1'), hold('2'), play('3'), hold('4'), play('5')];
+  const selectedAfter = async (number: string) => {
+    const steps: Step[] = [
+      [0, 'select', number],
+      [0, 'go', number],
+    ];
+    const { services } = await runShow({ cues, steps });
+    return services.show.active.selection.current?.number;
+  };
+  assert.equal(await selectedAfter('3'), '4');
+  assert.equal(await selectedAfter('5'), '2');
+});
+
 test('a show may go back for ever, but not without any time passing', async () => {
   const rounds = async (duration: string) => {
     const { journal, log } = await runShow({

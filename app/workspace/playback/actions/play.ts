@@ -7,7 +7,13 @@ export function createPlayAction(engine: Engine): Action {
   return (run, { cue, number }) => {
     if (run.playedBy.includes(cue)) throw new CueError(`Play Cue cycle detected at ${number}`);
     engine.beginCue(run);
-    engine.playCue(cue, { playedBy: [...run.playedBy, run.cue], spare: run });
+    // The operator's next GO stays what it is. Behind the last cue there was none.
+    const isLast = engine.services.show.active.selection.current === run.cue;
+    engine.playCue(cue, {
+      playedBy: [...run.playedBy, run.cue],
+      spare: run,
+      ...(!isLast && { suppressSelectionAdvance: true }),
+    });
     return `Play Cue dispatched ${number}`;
   };
 }
