@@ -140,6 +140,17 @@ test('the menu of a row that comes into view stays open', async () => {
   await page.getByText('Move to Cuelist').waitFor({ state: 'detached' });
 });
 
+test('the next cue stays in sight when the list gets lower in Edit mode', async () => {
+  const row = rowOf('Hold 30');
+  await page.locator('#showModeBtn').click();
+  await row.evaluate((element) => element.scrollIntoView({ block: 'end' }));
+  await row.click();
+  await page.locator('#editModeBtn').click();
+  const place = await row.boundingBox();
+  const below = await page.locator('#bottomPanelGrid').boundingBox();
+  assert.ok(place && below && place.y + place.height <= below.y);
+});
+
 test('a name can be typed to its end while the show goes on', async () => {
   await nameOf('Hold 13').click();
   await page.keyboard.press('Space');

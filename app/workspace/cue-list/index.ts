@@ -33,7 +33,7 @@ export interface CueListView
   extends CueListBindings,
     Omit<CueSelecting, 'clickCueRow'>,
     Omit<SaveState, 'startSaveState'>,
-    Omit<CueTable, 'rowAt'> {
+    Pick<CueTable, 'showDelayIn'> {
   /** Whether GO would play something. */
   isGoButtonAvailable(): boolean;
   /** What keeps the cue from playing as it is set up. */
@@ -111,6 +111,8 @@ export function createCueListView(
     setWorkspaceMode(mode) {
       modes.setWorkspaceMode(mode);
       updateProjectWindowTitle(services);
+      // The list is lower in Edit mode.
+      table?.showCurrent();
     },
     applySavedLayout: () => applyLayout(getSavedLayout()),
     stopGeneralPreview: nothing,

@@ -23,6 +23,8 @@ import { getDelayInText, getRowView, isSameView, type RowView } from './row-view
 export interface CueTable {
   /** Counts the cue's Delay In down in its row; null brings back what it is at rest. */
   showDelayIn(cue: Cue, remaining: string | null): void;
+  /** Brings the row that GO plays next into view. */
+  showCurrent(): void;
   rowAt: RowAt;
 }
 
@@ -60,21 +62,24 @@ export function showCueTable(
 
   const drawSoon = oncePerFrame(clock, () => {
     MorvaneLifecycleDebugCounters.renderCuesCalls += 1;
-    const { current, cues } = show.active.selection;
-    selected = new Set(cues);
+    selected = new Set(show.active.selection.cues);
     if (isListStale) drawList();
     else {
       if (areTargetsStale) for (const [cue, { drawn }] of rows) if (drawn?.target) drawRow(cue);
       for (const cue of staleRows) drawRow(cue);
     }
     staleRows.clear();
-    if (hasNewSelection && current) {
-      rows.get(current)?.element.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-    }
+    if (hasNewSelection) showCurrent();
     isListStale = false;
     areTargetsStale = false;
     hasNewSelection = false;
   });
+
+  function showCurrent(): void {
+    const { current } = show.active.selection;
+    const row = current && rows.get(current);
+    row?.element.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }
 
   function drawList(): void {
     const { cues } = show.active;
@@ -200,6 +205,7 @@ export function showCueTable(
 
   return {
     rowAt,
+    showCurrent,
     showDelayIn(cue, remaining) {
       const cell = rows.get(cue)?.element.querySelector<HTMLElement>('.cue-delay-in-cell');
       if (!cell) return;
