@@ -14,6 +14,8 @@ import { until } from '../support/until';
 const ROUNDS = 20;
 /** Where the In point lies in the file: pieces join 10 s and 40 s behind it. */
 const IN = 0.65;
+/** Of the files that play together, in Hz. */
+const TONES = Array.from({ length: 30 }, (_, i) => 200 + i);
 const EXACT = ['-c:a', 'pcm_f32le'];
 
 /** They sound while the other tests go on. */
@@ -24,7 +26,6 @@ const replaced = path.join(temporaryFolder(), 'replaced.wav');
 let app: RunningTavolen;
 let page: Page;
 let files: Record<'wav' | 'flac' | 'mp3' | 'ogg' | 'short' | 'other', string>;
-let together: string[];
 
 /** Noise shows every gap, repeat and shift. */
 const noise = (type: string, seconds: number, encoding?: string[]) =>
@@ -40,9 +41,9 @@ before(async () => {
     noise('wav', 1.1, EXACT),
   ]);
   files = { wav, flac, mp3, ogg, short, other };
-  together = await Promise.all(
-    Array.from({ length: 30 }, (_, i) =>
-      makeMedia({ type: 'wav', seconds: 1, sound: [200 + i, 300 + i], encoding: EXACT }),
+  const together = await Promise.all(
+    TONES.map((tone) =>
+      makeMedia({ type: 'wav', seconds: 1, sound: [tone, tone + 100], encoding: EXACT }),
     ),
   );
   copyFileSync(short, replaced);
@@ -54,7 +55,6 @@ before(async () => {
     name,
     type: 'Audio',
     file,
-    durationSeconds: secondsOf(file),
     ...capture.routeTo(2 * pair + 1, 2 * pair + 2),
     ...fields,
   });
@@ -62,19 +62,23 @@ before(async () => {
     { id: name, number: name, name, type: 'Group', groupPlaybackMode: 'All' },
     ...children.map((child) => ({ ...child, parentId: name, level: 1 })),
   ];
-  const fromIn = { cueEditorMarkers: { in: 100 * IN, out: 100, markers: [] } };
+  const cueFromIn = (name: string, file: string, pair: number, durationSeconds: number) =>
+    cue(name, file, pair, {
+      durationSeconds,
+      cueEditorMarkers: { in: 100 * IN, out: 100, markers: [] },
+    });
   const cues = [
     cue('First', short, 0, { autoFollow: true }),
     cue('Second', other, 1, { autoFollow: true }),
     cue('Third', short, 2),
-    cue('WAV', wav, 3, fromIn),
-    cue('FLAC', flac, 4, fromIn),
-    cue('MP3', mp3, 5, fromIn),
-    cue('Ogg', ogg, 6, fromIn),
-    cue('Short', short, 7, fromIn),
+    cueFromIn('WAV', wav, 3, secondsOf(wav)),
+    cueFromIn('FLAC', flac, 4, secondsOf(flac)),
+    cueFromIn('MP3', mp3, 5, secondsOf(mp3)),
+    cueFromIn('Ogg', ogg, 6, secondsOf(ogg)),
+    cueFromIn('Short', short, 7, secondsOf(short)),
     ...group(
       'Thirty',
-      together.map((file) => cue('One', file, 8, fromIn)),
+      together.map((file) => cueFromIn('One', file, 8, 1)),
     ),
     cue('Replaced', replaced, 9),
   ];
@@ -134,10 +138,12 @@ test('one GO plays cues that follow each other, each to its last sample', async 
 
 test('thirty children start on one frame, each at its In point', async () => {
   await go('Thirty');
-  const sum = new Float32Array(2 * RATE * (1 - IN));
-  for (const file of together) {
-    for (const [i, sample] of soundFromIn(file).entries()) sum[i] = (sum[i] ?? 0) + sample;
-  }
+  const sum = Float32Array.from({ length: Math.round(2 * RATE * (1 - IN)) }, (_, i) =>
+    TONES.reduce((level, tone) => {
+      const pitch = i % 2 === 0 ? tone : tone + 100;
+      return level + 0.5 * Math.sin(2 * Math.PI * pitch * (IN + (i >> 1) / RATE));
+    }, 0),
+  );
   await assertHeard(8, sum, 'Group Thirty', 1e-5);
 });
 
