@@ -1,16 +1,12 @@
-import { writeFileSync } from 'node:fs';
-import path from 'node:path';
 import type { Page } from 'playwright-core';
-import { type RunningTavolen, startTavolen } from '../support/app';
-import { temporaryFolder } from '../support/temporary-folder';
+import type { RunningTavolen } from '../support/app';
+import { startWithShow } from '../support/steps';
 import { showFigure } from './figures';
 
 const SIZES = [100, 1_000, 5_000] as const;
 const RUNS = 20;
 const RUNNING = 50;
 const WATCHED_MS = 5_000;
-
-const folder = temporaryFolder();
 
 /** A show whose second list is empty, so that the first can appear again and again. */
 async function openShow(count: number): Promise<[RunningTavolen, Page]> {
@@ -22,15 +18,11 @@ async function openShow(count: number): Promise<[RunningTavolen, Page]> {
     duration: '10:00',
     preWait: row < RUNNING / 2 ? '01:00' : '00:00',
   }));
-  const file = path.join(folder, `${count}.tavl`);
   const lists = [
     { id: 'full', name: 'Full', cues },
     { id: 'empty', name: 'Empty', cues: [] },
   ];
-  writeFileSync(file, JSON.stringify({ cuelists: lists }));
-  const app = await startTavolen({ args: [file] });
-  const page = await app.page('workspace');
-  await page.getByText('Show loaded').waitFor();
+  const [app, page] = await startWithShow({ cuelists: lists });
   // Functions reach the page as tsx has compiled them, with a helper that isn't there.
   await page.evaluate('globalThis.__name = (named) => named');
   await page.evaluate(defineTools);

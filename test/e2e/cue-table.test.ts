@@ -3,27 +3,25 @@ import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
-import { type RunningTavolen, startTavolen } from '../support/app';
+import type { RunningTavolen } from '../support/app';
 import { makeMedia } from '../support/media';
-import { runMenu } from '../support/steps';
+import { runMenu, startWithShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
 const MARKUP = '<img src=x onerror=alert(1)>';
-const folder = temporaryFolder();
 
 let app: RunningTavolen;
 let page: Page;
 
 /** Holds 1 to 38 that follow each other, two of them in a folded group, and a few special rows. */
-function makeShow(): string {
+function makeShow(): object {
   const hold = (row: number, fields = {}) => {
     const name = `Hold ${row}`;
     return { type: 'Hold', number: `${row}`, name, duration: '00:01', autoFollow: true, ...fields };
   };
   const cues = Array.from({ length: 38 }, (_, row) => hold(row + 1));
   cues.splice(10, 2, hold(11, { parentId: 'folded' }), hold(12, { parentId: 'folded' }));
-  const file = path.join(folder, 'evening.tavl');
   const group = (name: string, collapsed: boolean) => ({
     id: name,
     type: 'Group',
@@ -39,14 +37,11 @@ function makeShow(): string {
     hold(40, { name: 'Video' }),
     hold(41, { name: MARKUP, number: MARKUP }),
   ];
-  writeFileSync(file, JSON.stringify({ cuelists: [{ id: 'cl_1', name: MARKUP, cues: rows }] }));
-  return file;
+  return { cuelists: [{ id: 'cl_1', name: MARKUP, cues: rows }] };
 }
 
 before(async () => {
-  app = await startTavolen({ args: [makeShow()] });
-  page = await app.page('workspace');
-  await page.getByText('Show loaded').waitFor();
+  [app, page] = await startWithShow(makeShow());
 });
 after(() => app.close());
 
@@ -102,7 +97,7 @@ test('rows are selected, named, nested and moved by mouse, and each edit is undo
 });
 
 test('dropped songs become cues behind an open group, and nothing elsewhere', async () => {
-  const text = path.join(folder, 'notes.txt');
+  const text = path.join(temporaryFolder(), 'notes.txt');
   writeFileSync(text, '');
   const files = [...(await Promise.all([1, 2, 3].map(makeSong))), text];
 

@@ -1,7 +1,8 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { startTavolen } from '../support/app';
+import { captureSound } from '../support/capture';
 import { makeMedia } from '../support/media';
 import { newProject, runMenu } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
@@ -23,13 +24,12 @@ test('a show that was packed plays from its new place on another computer', asyn
   const userData = temporaryFolder();
   const projects = path.join(userData, 'Projects');
   mkdirSync(projects);
-  const captured = path.join(userData, 'captured.wav');
-  const args = [`--audio-capture=${captured}`];
-  const there = await startTavolen({ userData, args, dialogs: [packed] });
+  const capture = captureSound(2);
+  const there = await startTavolen({ userData, args: capture.args, dialogs: [packed] });
   t.after(there.close);
   const page = await newProject(there);
   await runMenu(page, 'import');
   await page.getByText('Package imported • 1 media').waitFor();
   await page.getByRole('button', { name: 'GO', exact: true }).click();
-  await until('its sound', () => readFileSync(captured).subarray(100).some(Boolean));
+  await until('its sound', () => capture.heardOn(1).some(Boolean));
 });

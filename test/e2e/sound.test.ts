@@ -1,19 +1,18 @@
 import assert from 'node:assert/strict';
 import { readFileSync } from 'node:fs';
-import path from 'node:path';
 import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { type RunningTavolen, startTavolen } from '../support/app';
+import { captureSound } from '../support/capture';
 import { makeMedia } from '../support/media';
-import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
-const captured = path.join(temporaryFolder(), 'captured.wav');
+const capture = captureSound(2);
 let app: RunningTavolen;
 let page: Page;
 
 before(async () => {
-  app = await startTavolen({ args: [`--audio-capture=${captured}`] });
+  app = await startTavolen({ args: capture.args });
   // The workspace would close the stream that it doesn't need.
   page = await app.page('start');
 });
@@ -52,14 +51,14 @@ test('a prepared file is heard sample for sample, from its first frame to its la
 
   const source = soundOf(file);
   const heard = await until('the whole file', () => {
-    const played = playedSince(0);
-    return played.length > source.length && played.subarray(0, source.length);
+    const sound = playedSince(0);
+    return sound.length > source.length && sound.subarray(0, source.length);
   });
-  assert.ok(heard.equals(source));
+  assert.deepEqual(heard, source);
 });
 
 test('64 armed voices start on one frame, and one that is sought to 60 s begins there', async () => {
-  const before = soundOf(captured).length;
+  const before = played().length;
   await page.evaluate(async () => {
     const group = Array.from({ length: 64 }, (_, i) => 100 + i);
     for (const voice of group) {
@@ -69,10 +68,10 @@ test('64 armed voices start on one frame, and one that is sought to 60 s begins 
     }
     await PageBridge.nativePlaybackReleaseVoiceGroup(group);
   });
-  const click = await until('the click', () => samplesOf(playedSince(before))[0]);
+  const click = await until('the click', () => playedSince(before)[0]);
   assert.equal(click, 1);
 
-  const beforeSeek = soundOf(captured).length;
+  const beforeSeek = played().length;
   await page.evaluate(async () => {
     const seconds = 48_000;
     const silence = new Float32Array(2 * seconds);
@@ -85,14 +84,14 @@ test('64 armed voices start on one frame, and one that is sought to 60 s begins 
     await PageBridge.nativePlaybackAppendPcmBuffer(rest, 48_000, 1, rest.length, 1, true, 2);
   });
   const sought = await until('the sound at 60 s', () => {
-    const played = samplesOf(playedSince(beforeSeek));
-    return played.length > 48_000 && played;
+    const sound = playedSince(beforeSeek);
+    return sound.length > 96_000 && sound;
   });
   assert.equal(sought[0], 0.5);
 });
 
 test('an ASIO driver plays on the outputs that the matrix names', async () => {
-  const before = soundOf(captured).length;
+  const before = played().length;
   const replies = await page.evaluate(async () => [
     await PageBridge.startAsioActualCuePlayback({ name: 'Audio capture' }),
     await PageBridge.enqueueAsioCueAudio(Float32Array.of(0.5), 1, 'cue'),
@@ -104,8 +103,8 @@ test('an ASIO driver plays on the outputs that the matrix names', async () => {
     [true, true, true, false],
   );
   const [left, right] = await until('the click', () => {
-    const played = playedSince(before);
-    return played.length > 0 && [played.readFloatLE(0), played.readFloatLE(4)];
+    const heard = playedSince(before);
+    return heard.length > 0 && heard;
   });
   assert.deepEqual([left, right], [0, 0.25]);
   await page.evaluate(() => PageBridge.stopAsioStream());
@@ -150,20 +149,17 @@ test('what a page plays ends with the page, timecode too, which outlives the str
   });
 });
 
-/** The samples of a WAV file as it is now. */
-function soundOf(file: string): Buffer {
+/** The samples of a WAV file. */
+function soundOf(file: string): Float32Array {
   const bytes = readFileSync(file);
-  return bytes.subarray(bytes.indexOf('data') + 8);
+  return new Float32Array(new Uint8Array(bytes.subarray(bytes.indexOf('data') + 8)).buffer);
 }
 
-/** What was played since the capture had so many bytes, from the first sound on. */
-function playedSince(start: number): Buffer {
-  const played = soundOf(captured).subarray(start);
-  const first = played.findIndex((byte) => byte !== 0);
-  return first < 0 ? played.subarray(0, 0) : played.subarray(first - (first % 8));
-}
+const played = () => capture.heardOn(1, 2);
 
-/** The left ones. */
-function samplesOf(sound: Buffer): number[] {
-  return Array.from({ length: sound.length >> 3 }, (_, i) => sound.readFloatLE(8 * i));
+/** What was played since there were so many samples, from the first sound on. */
+function playedSince(start: number): Float32Array {
+  const sound = played().subarray(start);
+  const first = sound.findIndex((sample) => sample !== 0);
+  return sound.subarray(first < 0 ? sound.length : first - (first % 2));
 }
