@@ -50,6 +50,7 @@ const media: MediaModule = {
         'decoding' in report && preparations.update(report.decoding, report.now),
       onLost: () => preparations.decodersLost(),
     });
+    threads.decoding.start();
     threads.analysing = createMediaThread(start, {
       onReport: (report) => 'analysis' in report && waveforms.update(report.analysis, report.now),
       onLost: () => waveforms.analysesLost(),

@@ -3,6 +3,8 @@ import { Worker } from 'node:worker_threads';
 import type { Order, Report, ThreadStart } from './messages';
 
 export interface MediaThread {
+  /** Starts the thread, so that the first order needn't wait for that. */
+  start(): void;
   /** Starts the thread when it doesn't run. */
   send(order: Order): void;
 }
@@ -13,11 +15,11 @@ export interface ThreadListener {
   onLost(): void;
 }
 
-export function createMediaThread(start: ThreadStart, listener: ThreadListener): MediaThread {
+export function createMediaThread(data: ThreadStart, listener: ThreadListener): MediaThread {
   let running: Worker | null = null;
 
   function run(): Worker {
-    const worker = new Worker(path.join(__dirname, 'media-worker.cjs'), { workerData: start });
+    const worker = new Worker(path.join(__dirname, 'media-worker.cjs'), { workerData: data });
     worker.on('message', listener.onReport);
     worker.on('error', (error) => console.warn('[media] the decoding thread failed', error));
     worker.once('exit', () => {
@@ -29,10 +31,13 @@ export function createMediaThread(start: ThreadStart, listener: ThreadListener):
     return worker;
   }
 
+  function start(): Worker {
+    running ??= run();
+    return running;
+  }
+
   return {
-    send(order) {
-      running ??= run();
-      running.postMessage(order);
-    },
+    start: () => void start(),
+    send: (order) => start().postMessage(order),
   };
 }
