@@ -38,6 +38,7 @@ export async function replaceShow(
   }
   const stored = applyProjectProfileSnapshot(services, devices, source);
   show.edit({ unsaved: false }, (write) => write.file({ saved }));
+  prepareFirstCues(services);
   await stored;
 }
 

@@ -4,7 +4,7 @@ import type { Needs } from '../services';
 import { showProjectLoadingOverlay } from './loading-overlay';
 import { emptyShow, readShow } from './read-show';
 import type { Recovery } from './recovery';
-import { prepareFirstCues, type ReplaceNeeds, replaceShow } from './replace-show';
+import { type ReplaceNeeds, replaceShow } from './replace-show';
 import { buildShowSavePayload } from './show-payload';
 import { type Agreement, leaving, type ShowWork } from './show-work';
 
@@ -75,7 +75,6 @@ export function createShowFlows(
         source,
       });
       log(isRecovery ? 'Recovered project data opened' : `Show loaded: ${path}`);
-      await prepareFirstCues(services);
     }
     uncover();
     return isLoaded;
@@ -141,7 +140,6 @@ export function createShowFlows(
         log('New empty show created');
         return true;
       });
-      if (isNew) prepareFirstCues(services);
       return isNew;
     },
 
