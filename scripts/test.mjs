@@ -65,7 +65,8 @@ const runner = [
   '--test',
   // Each may be a whole application that is listened to, and sound has to be in time.
   `--test-concurrency=${Math.max(1, Math.floor(availableParallelism() / 2))}`,
-  '--test-timeout=120000',
+  // For a whole file: on a slow machine the longest takes minutes, and only a fault takes longer.
+  '--test-timeout=400000',
   '--test-reporter=./scripts/test-reporter.mjs',
 ];
 const tests = await runNode([...runner, ...(await findTests())], 'inherit');

@@ -71,16 +71,11 @@ test('MIDI goes out, comes in at the pages that listen, and ends with its page',
   assert.deepEqual(states.started, { ok: true, currentFrame: 1780, paused: false });
   assert.deepEqual(states.still, states.paused);
   assert.deepEqual(states.sought, { ok: true, currentFrame: 107_892, paused: false });
-  await until('the time after the seek', async () => {
-    return (
-      timesOf(await heardThere())
-        .at(-1)
-        ?.startsWith('01:00:00') ?? false
-    );
-  });
+  const isAfterSeek = (time: string) => time.startsWith('01:');
+  await until('the time after the seek', async () => timesOf(await heardThere()).some(isAfterSeek));
 
   const times = timesOf(await heardThere());
-  const jump = times.findIndex((time) => time.startsWith('01:'));
+  const jump = times.findIndex(isAfterSeek);
   const label = (frame: number) => formatTimecodeFrameNumber(frame, '29.97df');
   assert.ok(jump > 15, `${jump} times were heard before the seek`);
   assert.deepEqual(

@@ -1,7 +1,7 @@
-import { type ChildProcess, spawn } from 'node:child_process';
 import { constants } from 'node:os';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
+import { startChild } from './child';
 
 const MAIN = path.resolve(import.meta.dirname, '../../build/app/main/main.js');
 
@@ -15,25 +15,15 @@ export interface Start {
   quit(): void;
 }
 
-/** None outlives the test file, also when that is ended before its tests are. */
-const running = new Set<ChildProcess>();
-process.on('exit', () => {
-  for (const program of running) program.kill('SIGKILL');
-});
-// The runner ends a file that takes too long with this signal, which would skip the above.
-process.once('SIGTERM', () => process.exit(143));
-
 export function startProgram(args: string[], environment: NodeJS.ProcessEnv): Start {
-  const program = spawn(process.execPath, [MAIN, ...args], {
+  const program = startChild(process.execPath, [MAIN, ...args], {
     env: environment,
     stdio: ['ignore', 'pipe', 'pipe'],
   });
-  running.add(program);
-  program.once('exit', () => running.delete(program));
 
   const log: string[] = [];
   for (const stream of [program.stdout, program.stderr]) {
-    createInterface(stream).on('line', (line) => log.push(line));
+    if (stream) createInterface(stream).on('line', (line) => log.push(line));
   }
   return {
     log,
