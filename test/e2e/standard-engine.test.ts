@@ -11,7 +11,7 @@ test('each cue sounds on its own output, at its level, from its In point to its 
   const file = await makeMedia({ type: 'wav', seconds: 4, sound: ['steady'] });
   const half = { cueEditorMarkers: { in: 50, out: 100, markers: [] } };
   const cues = [
-    { number: '1', type: 'Audio', file, durationSeconds: 4, mixerSourceDb: -6, ...half },
+    { number: '1', type: 'Audio', file, mixerSourceDb: -6, ...half },
     { number: '2', type: 'Audio', file, durationSeconds: 4, audioOutput: 'foldback', ...half },
     { number: '3', type: 'Audio', file, durationSeconds: 4, audioOutput: 'sold', ...half },
   ];

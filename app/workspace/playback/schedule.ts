@@ -13,7 +13,7 @@ import {
 } from '../show-model';
 import type { StartOptions } from './active-cues';
 import type { Engine } from './engine';
-import { CueError, endPhaseAfter, type Run, untilResumed } from './run';
+import { CueError, during, endPhaseAfter, type Run, untilResumed } from './run';
 
 export interface Schedule {
   /** Starts the cue after its Delay In. Null, with the reason in the log, when it can't. */
@@ -22,8 +22,8 @@ export interface Schedule {
   whyNotStart(cue: Cue): string | null;
   /** Lets the rest of the Delay In pass, from this second of it on. */
   waitDelayIn(run: Run, atSeconds: number): void;
-  /** The Delay In is over: readies and begins the media at this second. */
-  startCueNow(run: Run, atSeconds: number): void;
+  /** The Delay In is over: readies and begins the media at this second, else at its In point. */
+  startCueNow(run: Run, atSeconds?: number): void;
   /** For starts: from now on the cue is heard or seen from this second of its media, or acts. */
   beginCue(run: Run, atSeconds?: number, more?: Record<string, unknown>): void;
 }
@@ -62,7 +62,7 @@ export function createSchedule(engine: Engine): Schedule {
       services.log(`${kindOf(cue)} ${cue.number} waiting ${delayIn - at}s delay in`);
       waitDelayIn(run, at);
     } else {
-      startCueNow(run, how.atSeconds === undefined ? inPointOf(cue) : at - delayIn);
+      startCueNow(run, how.atSeconds === undefined ? undefined : at - delayIn);
     }
     return run;
   }
@@ -70,11 +70,11 @@ export function createSchedule(engine: Engine): Schedule {
   function waitDelayIn(run: Run, atSeconds: number): void {
     run.lifecycleStartTime = engine.timeOf(run) - atSeconds * 1000;
     const left = getCueDelayInSeconds(run.cue) - atSeconds;
-    endPhaseAfter(run, left * 1000, () => startCueNow(run, inPointOf(run.cue)));
+    endPhaseAfter(run, left * 1000, () => startCueNow(run));
     engine.changed();
   }
 
-  function startCueNow(run: Run, atSeconds: number): void {
+  function startCueNow(run: Run, atSeconds?: number): void {
     const { cue } = run;
     if (!services.show.homeOf(cue)) {
       engine.stopActiveCue(run, { ended: true, reason: 'deleted-before-start' });
@@ -82,19 +82,20 @@ export function createSchedule(engine: Engine): Schedule {
     }
     run.phaseEnd?.cancel();
     run.phase = 'starting';
-    run.startAtSeconds = atSeconds;
+    run.startAtSeconds = atSeconds ?? inPointOf(cue);
     services.cueList.stopGeneralPreview();
     setCueRuntimeState(cue, 'PLAYING');
     const { fadeIn } = getCueFadeSettings(cue, 0);
     runtimeGains(cue).transportFade = fadeIn > 0 ? 0 : 1;
     services.mixer.activeCueStarted(run);
-    start(run);
+    start(run, atSeconds === undefined && isInPointRough(cue));
     engine.changed();
   }
 
-  async function start(run: Run): Promise<void> {
+  async function start(run: Run, findsInPoint: boolean): Promise<void> {
     const type = getCueTypeName(run.cue);
     try {
+      if (findsInPoint) await findInPoint(run);
       if (run.pausedAt !== null && !READIED_SILENTLY.includes(type)) await untilResumed(run);
       await (engine.starts[type] ?? engine.starts.timed)(run);
     } catch (error) {
@@ -121,12 +122,24 @@ export function createSchedule(engine: Engine): Schedule {
     if (run.startAtSeconds !== at) engine.seekMedia(run, run.startAtSeconds);
   }
 
+  async function findInPoint(run: Run): Promise<void> {
+    const { cue, startAtSeconds } = run;
+    await during(run, services.media.updateCueDurationFromSource([cue], { unsaved: false }));
+    const wasMoved = run.startAtSeconds !== startAtSeconds;
+    if (!wasMoved) run.startAtSeconds = inPointOf(cue);
+  }
+
   /** Where the cue editor has the media begin. */
   function inPointOf(cue: Cue): number {
     return Math.max(0, services.media.getCueEditorRuntimeModel(cue)?.inSeconds ?? 0);
   }
 
   return { scheduleCue, whyNotStart, waitDelayIn, startCueNow, beginCue };
+}
+
+/** It is a share of the media's length, which older shows know in whole seconds or not at all. */
+function isInPointRough({ type, cueEditorMarkers, durationSeconds, mvmedia }: Cue): boolean {
+  return type === 'Audio' && !!cueEditorMarkers && !durationSeconds && !mvmedia?.durationSeconds;
 }
 
 function kindOf(cue: Cue): string {

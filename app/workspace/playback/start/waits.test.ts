@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { assertNothingLeft, runShow, type Step } from '../../../../test/support/run-show';
+import { assertNothingLeft, openShow, runShow, type Step } from '../../../../test/support/run-show';
 import { getCueRuntimeMessage, getCueRuntimeState } from '../../show-model';
 
 /** It is decided after 1 s what plays the cue, it is ready after 2 s, and heard after 3 s. */
@@ -59,3 +59,20 @@ for (const type of ['Audio', 'Video']) {
     assert.equal(show.journal.filter((line) => line.endsWith('stopped 1')).length, 2);
   });
 }
+
+test('a cue whose length nobody knows yet begins at its In point all the same', async () => {
+  const cueEditorMarkers = { in: 50, out: 100, markers: [] };
+  const { services, clock, players, cue } = openShow({
+    cues: [{ number: '1', type: 'Audio', cueEditorMarkers }],
+  });
+  const { media, show, playback } = services;
+  media.getCueEditorRuntimeModel = ({ durationSeconds = 0 }) =>
+    ({ inSeconds: durationSeconds / 2 }) as ReturnType<typeof media.getCueEditorRuntimeModel>;
+  media.updateCueDurationFromSource = async ([found]) => {
+    await new Promise<void>((resolve) => clock.after(1000, resolve));
+    if (found) show.edit({ unsaved: false }, (write) => write.cue(found, { durationSeconds: 8 }));
+  };
+  playback.playCue(cue('1'));
+  await clock.move(20_000);
+  assert.deepEqual(players.heard, ['1 1–5']);
+});
