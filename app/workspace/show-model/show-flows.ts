@@ -65,7 +65,8 @@ export function createShowFlows(
         openShow += 1;
         return true;
       } catch (error) {
-        return failed('Open', `${isRecovery ? 'Recovery p' : 'P'}arse error: ${errorText(error)}`);
+        const what = `${isRecovery ? 'Recovery parse' : 'Parse'} error`;
+        return failed('Open', `${what}: ${errorText(error)}${path ? ` (${path})` : ''}`);
       }
     });
     if (isLoaded) {
