@@ -17,7 +17,8 @@ const LOOK_AHEAD_MS = 20;
 const LONGEST_PAUSE_MS = 100;
 /** A voice that stands still so long has ended, or its device has. */
 const STANDSTILL_MS = 1000;
-const HALF_A_MILLISECOND = 0.0005;
+/** Whoever ends a voice earlier fades out its last frames. */
+const HALF_A_FRAME = 0.5 / 48_000;
 
 export function createCycle(
   services: Needs<'clock' | 'playback' | 'watchdogLog'>,
@@ -76,7 +77,7 @@ export function createCycle(
     while (isArmed()) {
       const position = await requests.position(voice);
       const end = cycleEnd(pass, voice.endSeconds ?? Number.POSITIVE_INFINITY);
-      if (position >= end - HALF_A_MILLISECOND) return;
+      if (position >= end - HALF_A_FRAME) return;
       if (position !== last) movedAt = clock.now();
       else if (clock.now() - movedAt >= STANDSTILL_MS) return;
       last = position;
