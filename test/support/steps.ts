@@ -18,10 +18,12 @@ export async function startWithShow(
   return [app, page];
 }
 
-/** From the start window into a new show. */
+/** From the start window into a new show, once the workspace listens to the operator. */
 export async function newProject(app: RunningTavolen): Promise<Page> {
   await leaveBy(await app.page('start'), 'New Project');
-  return app.page('workspace');
+  const page = await app.page('workspace');
+  await page.locator('#drawer', { hasText: /Tavolen \S+ ready/ }).waitFor({ state: 'attached' });
+  return page;
 }
 
 /** Clicks the button that makes the page's window go, and waits until it has gone. */
