@@ -23,6 +23,7 @@ export * from './durations';
 export * from './group-mode';
 export * from './group-tree';
 export * from './message-cues';
+export type { DropPlace } from './move-rows';
 export { createCue } from './new-cue';
 export * from './next-cue';
 export * from './numbering';

@@ -1,5 +1,10 @@
-import { type Cue, getGroupLastChildIndex, getParentGroupInfo, isGroupCue } from '../../show-model';
-import type { DropPlace } from '../table/drop-mark';
+import {
+  type Cue,
+  type DropPlace,
+  getGroupLastChildIndex,
+  getParentGroupInfo,
+  isGroupCue,
+} from '../../show-model';
 
 /** Where dropped files become cues. */
 export interface MediaDropTarget {

@@ -1,4 +1,4 @@
-export type DropPlace = 'before' | 'after' | 'inside';
+import type { DropPlace } from '../../show-model';
 
 /** Shows at a row where something will be dropped, at one place at a time. */
 export function createDropMark(): (at: { row: Element; place: DropPlace } | null) => void {

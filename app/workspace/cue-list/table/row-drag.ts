@@ -1,7 +1,7 @@
 import type { Needs } from '../../services';
-import { type Cue, isGroupCue } from '../../show-model';
+import { type Cue, type DropPlace, isGroupCue } from '../../show-model';
 import type { TransferDrag } from '../transfer-drag';
-import { createDropMark, type DropPlace } from './drop-mark';
+import { createDropMark } from './drop-mark';
 
 /** The row that an event happened in. */
 export type RowAt = (event: Event) => { row: HTMLElement; cue: Cue } | null;
