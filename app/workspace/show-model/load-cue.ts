@@ -1,6 +1,7 @@
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import { clampCueSourceMixerDb } from '../../morvane-core/levels';
 import type { AudioProfile, MidiProfile } from '../../morvane-core/settings/profiles';
+import { isRecord } from '../../morvane-core/settings/stored-values';
 import { migrateAutomationMidiStartRule } from '../../morvane-core/start-rules';
 import {
   getTimecodeCueRange,
@@ -13,7 +14,7 @@ import { normalizeCueType } from './cue-types';
 import { normalizeGroupBehaviorPersistence } from './group-mode';
 import { linkLoadedRows } from './group-order';
 import { newCueId } from './new-cue';
-import { isRecord, readStoredFields, type StoredRecord } from './stored-fields';
+import { readStoredFields, type StoredRecord } from './stored-fields';
 
 /** The devices of the show that the cues belong to; their old references are looked up in them. */
 export interface ShowProfiles {

@@ -3,10 +3,10 @@ import {
   type ProjectSettings,
   readProjectSettings,
 } from '../../morvane-core/project-profiles';
-import { numberOf, textOf } from '../../morvane-core/settings/stored-values';
+import { isRecord, numberOf, textOf } from '../../morvane-core/settings/stored-values';
 import type { MixerOutputRoute } from './cue-sound';
 import { extractCuesFromShowObject } from './load-cue';
-import { isRecord, type StoredRecord } from './stored-fields';
+import type { StoredRecord } from './stored-fields';
 import { type ReadCueLists, readCueLists } from './stored-lists';
 
 /** A show as it was read, ready to take the place of the open one. */

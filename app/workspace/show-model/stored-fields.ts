@@ -1,12 +1,9 @@
+import { isRecord } from '../../morvane-core/settings/stored-values';
 import type { StartRules } from '../../morvane-core/start-rules';
 import type { CueRecord } from './cue';
 
 /** What a stored file says, before it is known to be what it should be. */
 export type StoredRecord = { readonly [field: string]: unknown };
-
-export function isRecord(value: unknown): value is StoredRecord {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
 
 /** Answers undefined for what can't be read. */
 const readers = {

@@ -1,3 +1,4 @@
+import { isRecord } from '../../morvane-core/settings/stored-values';
 import type { Cue } from './cue';
 import { withFields } from './cue-defaults';
 import { newListId } from './list-names';
@@ -6,7 +7,7 @@ import { newCueId } from './new-cue';
 import { NOTHING_SELECTED } from './selection';
 import type { CueList } from './show';
 import { getStoredCuesText } from './stored-cue';
-import { isRecord, type StoredRecord } from './stored-fields';
+import type { StoredRecord } from './stored-fields';
 
 /** The lists of a show file, ready to take the place of the open ones. */
 export interface ReadCueLists {
