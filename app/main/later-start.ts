@@ -1,3 +1,4 @@
+import { createQueue } from '../morvane-core/queue';
 import type { LaterStart, Outcome } from '../platform/instance-lock';
 import { findMorvaneProjectArg } from './show-argument';
 
@@ -21,7 +22,7 @@ export function createLaterStarts(): LaterStarts {
   const windows = new Promise<LaterStartWindows>((resolve) => {
     decided = resolve;
   });
-  let last: Promise<unknown> = windows;
+  const inTurn = createQueue();
 
   async function serve(start: LaterStart): Promise<Outcome> {
     const { openShow, bringToFront } = await windows;
@@ -32,11 +33,7 @@ export function createLaterStarts(): LaterStarts {
   }
 
   return {
-    serve(start) {
-      const served = last.then(() => serve(start));
-      last = served.catch(() => {});
-      return served;
-    },
+    serve: (start) => inTurn(() => serve(start)),
     firstWindowDecided: (windows) => decided(windows),
   };
 }

@@ -2,6 +2,7 @@ import { appendFile, mkdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Handlers, ReplyOf } from '../bridge/operations';
 import { errorText } from '../morvane-core/error-text';
+import { createQueue } from '../morvane-core/queue';
 
 const PHASE = '9B.1B-R2.3-D Persistent Watchdog Report Log';
 const MAX_LINE_LENGTH = 24_000;
@@ -16,7 +17,7 @@ export interface WatchdogLog {
   getWatchdogLogDir(): string;
   getWatchdogLogPath(date?: Date): string;
   /** Resolves once the lines under way are written. */
-  settled(): Promise<unknown>;
+  settled(): Promise<void>;
   handlers: Pick<
     Handlers,
     | 'morvane-watchdog:write-log'
@@ -32,7 +33,7 @@ export function createWatchdogLog(needs: {
   date: () => Date;
 }): WatchdogLog {
   const dir = join(needs.userData, 'logs', 'watchdog');
-  let last: Promise<unknown> = Promise.resolve();
+  const inTurn = createQueue();
 
   const pathOf = (date = needs.date()) =>
     join(dir, `watchdog-${date.toISOString().slice(0, 10)}.jsonl`);
@@ -60,17 +61,13 @@ export function createWatchdogLog(needs: {
     }
   }
 
-  function append(entry: unknown, fallbackType: string): Promise<Appended> {
-    const written = last.then(() => write(entry, fallbackType));
-    last = written;
-    return written;
-  }
+  const append = (entry: unknown, fallbackType: string) => inTurn(() => write(entry, fallbackType));
 
   return {
     appendWatchdogLogEntry: append,
     getWatchdogLogDir: () => dir,
     getWatchdogLogPath: pathOf,
-    settled: () => last,
+    settled: () => inTurn(async () => {}),
     handlers: {
       'morvane-watchdog:write-log': (_from, entry) => append(entry, 'watchdog-event'),
       'morvane-watchdog:write-session-summary': (_from, summary) =>

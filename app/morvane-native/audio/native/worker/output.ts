@@ -1,3 +1,4 @@
+import { createQueue } from '../../../../morvane-core/queue';
 import { LtcSignal } from '../mixer/ltc-signal';
 import type { Mixer } from '../mixer/mixer';
 import type { Endpoint, OutputDevices, Sink } from '../sinks/output-devices';
@@ -35,7 +36,7 @@ export function createOutput({ devices, mixer, state, lost }: OutputNeeds): Outp
   let running = false;
   /** Whether the callers have opened the stream. */
   let forVoices = false;
-  let last: Promise<unknown> = Promise.resolve();
+  const inTurn = createQueue();
   let settling: NodeJS.Timeout | undefined;
   mixer.voicesHeld = true;
 
@@ -101,7 +102,7 @@ export function createOutput({ devices, mixer, state, lost }: OutputNeeds): Outp
   }
 
   /** What nobody needs any more ends. */
-  function settle(): void {
+  async function settle(): Promise<void> {
     if (mixer.ltc.size > 0) return;
     if (!forVoices) closeDevice();
     else if (mixer.voicesHeld) stopDevice();
@@ -109,12 +110,6 @@ export function createOutput({ devices, mixer, state, lost }: OutputNeeds): Outp
   function settleSoon(): void {
     clearTimeout(settling);
     settling = setTimeout(() => inTurn(settle), LINGER_MS);
-  }
-
-  function inTurn(task: () => void | Promise<void>): Promise<void> {
-    const done = last.then(task);
-    last = done.catch(() => undefined);
-    return done;
   }
 
   async function carryOut(order: StreamOrder): Promise<void> {
