@@ -25,6 +25,11 @@ export function getLocalPath(source: string): string {
   return /^file:/i.test(trimmed) ? fromFileAddress(trimmed) : trimmed;
 }
 
+/** The last part of a path of any system. */
+export function fileNameOf(path: string): string {
+  return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
+}
+
 export function isWindowsPath(path: string): boolean {
   return /^([a-z]:[\\/]|\\\\)/i.test(path);
 }

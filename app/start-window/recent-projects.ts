@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import type { RecentProject } from '../bridge/requests/shows';
+import { fileNameOf } from '../morvane-core/file-address';
 
 /** Lists the shows that were open last, the newest selected, and has the chosen one opened. */
 export function showRecentProjects(
@@ -27,7 +28,7 @@ export function showRecentProjects(
       @dblclick=${() => open(path)}
       @keydown=${(event: KeyboardEvent) => press(event, path)}
     >
-      <b data-i18n-ignore>${fileNameOf(path)}</b>
+      <b data-i18n-ignore>${fileNameOf(path) || 'Untitled'}</b>
       <span class="quiet">${at === 0 ? 'Most recent' : 'Recent project'}</span>
       <span class="quiet file-path" data-i18n-ignore title=${path}>${path}</span>
     </div>`;
@@ -61,8 +62,4 @@ export function showRecentProjects(
     if (selected !== undefined) open(selected);
   });
   draw();
-}
-
-export function fileNameOf(path: string): string {
-  return path.replace(/^.*[\\/]/, '') || 'Untitled';
 }

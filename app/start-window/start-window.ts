@@ -1,6 +1,7 @@
 import { translatePage } from '../locales/translate-page';
+import { fileNameOf } from '../morvane-core/file-address';
 import { initMorvaneFocusModality } from '../page/focus-mode';
-import { fileNameOf, showRecentProjects } from './recent-projects';
+import { showRecentProjects } from './recent-projects';
 
 const READY = 'Ready';
 const ERROR_SHOWN_MS = 1800;
@@ -43,7 +44,7 @@ async function showData(): Promise<void> {
   );
   if (!last || !hint) return;
   hint.dataset.i18nIgnore = '';
-  hint.textContent = fileNameOf(last);
+  hint.textContent = fileNameOf(last) || 'Untitled';
   resume?.removeAttribute('disabled');
 }
 

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { Handlers } from '../../bridge/operations';
 import type { RecoveryCandidate } from '../../bridge/requests/shows';
 import type { Clock } from '../../morvane-core/clock';
+import { fileNameOf } from '../../morvane-core/file-address';
 import { recordOf, textOf } from '../../morvane-core/settings/stored-values';
 import { lookAt } from '../files/look-at';
 import { replaceFile } from '../files/replace-file';
@@ -66,7 +67,7 @@ export function createRecoveryStore(needs: {
         if (!(await needs.isOn())) return { ok: true, skipped: true };
         if (!data) return { ok: false, error: 'Recovery data is empty.' };
         const id = recoveryIdFor(projectPath);
-        const projectName = projectPath.split(/[\\/]/).at(-1) || 'Untitled';
+        const projectName = fileNameOf(projectPath) || 'Untitled';
         const snapshot = { id, projectPath, projectName, savedAt: needs.date(), data };
         await mkdir(folder, { recursive: true });
         await replaceFile(fileOf(id), JSON.stringify(snapshot, null, 2));

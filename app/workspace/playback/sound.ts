@@ -1,11 +1,5 @@
 import type { Services } from '../services';
-import type { Cue } from '../show-model';
 import { type Deck, type ReadyMedia, type Run, untilResumed } from './run';
-
-/** What the operator knows the cue's media by. */
-export function nameOfFile({ file = '' }: Cue): string {
-  return file.slice(Math.max(file.lastIndexOf('/'), file.lastIndexOf('\\')) + 1);
-}
 
 /**
  * Lets readied voices sound in the same moment, once `leader` isn't paused, each from where it is to

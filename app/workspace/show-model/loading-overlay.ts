@@ -1,3 +1,4 @@
+import { fileNameOf } from '../../morvane-core/file-address';
 import type { Needs } from '../services';
 
 /** While the window is minimised, no picture is ever drawn. */
@@ -21,7 +22,7 @@ export async function showProjectLoadingOverlay(
   lastShown += 1;
   const own = lastShown;
   titleText.textContent = title;
-  name.textContent = path?.split(/[\\/]/).findLast((part) => part) ?? '';
+  name.textContent = fileNameOf(path ?? '');
   const cover = (isShown: boolean) => {
     overlay.hidden = !isShown;
     document.body.classList.toggle('project-loading-active', isShown);

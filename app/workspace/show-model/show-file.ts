@@ -1,3 +1,5 @@
+import { fileNameOf } from '../../morvane-core/file-address';
+
 /** The file that the open show belongs to. */
 export interface ShowFile {
   /** None for a show that was never saved. */
@@ -13,6 +15,5 @@ export interface ShowFile {
 }
 
 export function getProjectNameFromPath(path: string | null): string {
-  const file = path?.split(/[\\/]/).at(-1) ?? '';
-  return file.replace(/\.(tavl|mvane)$/i, '') || 'Untitled';
+  return fileNameOf(path ?? '').replace(/\.(tavl|mvane)$/i, '') || 'Untitled';
 }

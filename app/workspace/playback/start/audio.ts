@@ -1,8 +1,9 @@
 import { errorText } from '../../../morvane-core/error-text';
+import { fileNameOf } from '../../../morvane-core/file-address';
 import { getCueAudioOutput, setCueRuntimeState } from '../../show-model';
 import type { Engine } from '../engine';
 import { CueError, during, type Run } from '../run';
-import { nameOfFile, releaseVoices, voiceOf } from '../sound';
+import { releaseVoices, voiceOf } from '../sound';
 import type { Start } from './index';
 
 /** Sounds through the selected native engine, or through the page's own player; never by a detour. */
@@ -33,7 +34,7 @@ export function createAudioStart(engine: Engine): Start {
       if (by === 'none') throw new Error('The selected sound engine may not play it.');
       at = await (by === 'native' ? playNative(run) : engine.startPlayer(run, source));
     } catch (error) {
-      const text = `${nameOfFile(run.cue)}: ${errorText(error)}`;
+      const text = `${fileNameOf(run.cue.file ?? '')}: ${errorText(error)}`;
       if (by === 'native' && engine.isActiveCueStillRunning(run)) {
         const { number, name } = run.cue;
         services.bridge.markNativeWasapiAuthorityFailure(text, {

@@ -1,8 +1,9 @@
 import { errorText } from '../../../morvane-core/error-text';
+import { fileNameOf } from '../../../morvane-core/file-address';
 import { getCueAudioOutput } from '../../show-model';
 import type { Engine } from '../engine';
 import { CueError, during, type Run, untilResumed } from '../run';
-import { nameOfFile, voiceOf } from '../sound';
+import { voiceOf } from '../sound';
 import type { Start } from './index';
 
 const NO_FILE =
@@ -62,7 +63,9 @@ export function createVideoStart(engine: Engine): Start {
       stop: () => video.stop(run),
     });
     const at = await play(run).catch((error) => {
-      throw new CueError(`Video output error: ${nameOfFile(run.cue)}: ${errorText(error)}`);
+      throw new CueError(
+        `Video output error: ${fileNameOf(run.cue.file ?? '')}: ${errorText(error)}`,
+      );
     });
     engine.beginCue(run, at);
     mixer.fades.beginCueFadeIn(run);
