@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { oncePerFrame } from '../../page/once-per-frame';
+import { countText } from '../count-text';
 import type { Needs } from '../services';
 import type { CueList } from '../show-model';
 import { MorvaneLifecycleDebugCounters } from './lifecycle-counters';
@@ -37,7 +38,6 @@ export function showListTabs(
 
   function tab(list: CueList) {
     const { id, name, cues } = list;
-    const count = `${cues.length} cue${cues.length === 1 ? '' : 's'}`;
     return html`<button
       type="button"
       role="tab"
@@ -45,7 +45,7 @@ export function showListTabs(
       data-i18n-ignore
       data-cue-list=${id}
       aria-selected=${list === show.active}
-      title=${`${name} — ${count}`}
+      title=${`${name} — ${countText(cues.length, 'cue')}`}
     >${name} (${cues.length})</button>`;
   }
 

@@ -1,3 +1,4 @@
+import { countText } from '../count-text';
 import type { Needs } from '../services';
 import { copyCues } from './copy-cue';
 import type { Cue, CueType } from './cue';
@@ -66,10 +67,9 @@ export function createCueEditing(
       );
     });
     for (const one of gone) mixer.clearRuntimeCueOverrides(one);
-    const children = gone.size - 1;
     log(
       isGroup
-        ? `Deleted group and ${children} child cue${children === 1 ? '' : 's'}: ${name}`
+        ? `Deleted group and ${countText(gone.size - 1, 'child cue')}: ${name}`
         : `Deleted cue: ${name}`,
     );
     return true;

@@ -1,6 +1,7 @@
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
 import type { SettingsDocument } from '../../../morvane-core/settings/document';
 import type { Overlay } from '../../../page/overlays';
+import { countText } from '../../count-text';
 
 /** What the operator is asked before the show stops or something is lost. */
 export type Question =
@@ -58,7 +59,7 @@ export function wordQuestion(question: Question, situation: Situation): Overlay<
       const { name, cueCount } = question;
       return yesOrNo('danger', {
         title: `Delete "${name || 'Cuelist'}"`,
-        message: `${cueCount} cue${cueCount === 1 ? '' : 's'}`,
+        message: countText(cueCount, 'cue'),
         detail: 'This action cannot be undone.',
         confirmText: 'Delete Cuelist',
       });

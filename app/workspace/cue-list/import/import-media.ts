@@ -1,3 +1,4 @@
+import { countText } from '../../count-text';
 import type { Needs } from '../../services';
 import {
   assignCueToGroup,
@@ -61,7 +62,7 @@ export async function importMediaFilesAsCues(
     }
   });
   await media.updateCueDurationFromSource(cues);
-  log(`Imported ${cues.length} media file${cues.length === 1 ? '' : 's'} by drag and drop`);
+  log(`Imported ${countText(cues.length, 'media file')} by drag and drop`);
   return cues.length;
 }
 

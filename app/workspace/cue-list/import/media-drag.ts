@@ -1,4 +1,5 @@
 import { errorText } from '../../../morvane-core/error-text';
+import { countText } from '../../count-text';
 import type { Needs } from '../../services';
 import { createDropMark } from '../table/drop-mark';
 import type { RowAt } from '../table/row-drag';
@@ -61,7 +62,8 @@ export function setupMediaDragDrop(services: ImportNeeds, rowAt: RowAt): void {
     if (isOverList) return;
     isOverList = true;
     document.body.classList.add('dragging-media-files');
-    cueList.setTemporaryStatusMessage(countFiles('Drop', event.dataTransfer?.items.length ?? 1));
+    const count = event.dataTransfer?.items.length ?? 1;
+    cueList.setTemporaryStatusMessage(`Drop ${countText(count, 'file')}`);
   }
 
   function drop(event: DragEvent): void {
@@ -95,7 +97,8 @@ export async function importMedia(
   const { cueList, log } = services;
   try {
     const count = await importMediaFilesAsCues(services, files, target);
-    if (count > 0) cueList.setTemporaryStatusMessage(countFiles('Imported', count), IMPORTED_MS);
+    if (count === 0) return;
+    cueList.setTemporaryStatusMessage(`Imported ${countText(count, 'file')}`, IMPORTED_MS);
   } catch (error) {
     log(`${failure}: ${errorText(error)}`);
   }
@@ -103,8 +106,4 @@ export async function importMedia(
 
 function hasFiles({ dataTransfer }: DragEvent): boolean {
   return dataTransfer?.types.includes('Files') ?? false;
-}
-
-function countFiles(done: string, count: number): string {
-  return `${done} ${count} file${count === 1 ? '' : 's'}`;
 }
