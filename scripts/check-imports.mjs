@@ -23,7 +23,7 @@ const mayImport = {
 };
 
 /** Open to every folder. */
-const forAll = /^app\/morvane-core\/(scope|clock)$/;
+const forAll = /^app\/morvane-core\/(scope|clock|signal)$/;
 
 const importLine =
   /^\s*(?:import|export)\b(\s+type\b)?[^'";]*?\bfrom\s+'([^']+)'|^\s*import\s+'([^']+)'|\bimport\(\s*'([^']+)'/gm;

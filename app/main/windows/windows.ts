@@ -1,6 +1,7 @@
 import type { Events, PageLoad } from '../../bridge/operations';
 import type { Clock } from '../../morvane-core/clock';
 import { createQueue } from '../../morvane-core/queue';
+import { createSignal } from '../../morvane-core/signal';
 import type { Dialogs } from '../../platform/dialogs';
 import type { DesktopWindow } from '../../platform/platform';
 import { type CloseHandshake, createCloseHandshake } from './close-handshake';
@@ -50,8 +51,8 @@ export interface WindowsNeeds extends Omit<PageWindowNeeds, 'onPageGone'> {
 
 export function createWindows(needs: WindowsNeeds): Windows {
   const { clock, desktop, startupCommand } = needs;
-  const pageGone = new Set<(page: PageLoad) => void>();
-  const allClosed = new Set<() => void>();
+  const pageGone = createSignal<[PageLoad]>();
+  const allClosed = createSignal();
   const open: { start?: PageWindow; workspace?: Workspace; settings?: PageWindow } = {};
   const inTurn = createQueue();
   let lastCloseRequest = 0;
@@ -63,7 +64,7 @@ export function createWindows(needs: WindowsNeeds): Windows {
         ...needs,
         onPageGone(page) {
           if (kind === 'workspace') startupCommand.expire();
-          for (const listener of pageGone) listener(page);
+          pageGone.emit(page);
         },
       },
       kind,
@@ -81,7 +82,7 @@ export function createWindows(needs: WindowsNeeds): Windows {
     open[kind] = opened;
     opened.window.closed.then(() => {
       delete open[kind];
-      if (Object.keys(open).length === 0) for (const listener of allClosed) listener();
+      if (Object.keys(open).length === 0) allClosed.emit();
     });
   }
 
@@ -168,8 +169,8 @@ export function createWindows(needs: WindowsNeeds): Windows {
       for (const { push } of Object.values(open)) push(event, payload);
     },
 
-    onPageGone: (listener) => subscribe(pageGone, listener),
-    onAllClosed: (listener) => subscribe(allClosed, listener),
+    onPageGone: pageGone.on,
+    onAllClosed: allClosed.on,
 
     goHome: () => inTurn(goHome),
 
@@ -194,8 +195,3 @@ const looks: Record<ShellWindowKind, { title: string; page: string; background: 
   workspace: { title: UNTITLED, page: 'workspace/workspace.html', background: DARK },
   settings: { title: 'Tavolen Settings', page: 'settings/settings.html', background: DARK },
 };
-
-function subscribe<Listener>(listeners: Set<Listener>, listener: Listener): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}

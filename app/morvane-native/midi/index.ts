@@ -3,6 +3,7 @@ import { number } from '../../bridge/arguments';
 import type { Result, Skipped } from '../../bridge/request';
 import type { MidiMessage, MidiPort, MtcOutput, TimecodeState } from '../../bridge/requests/midi';
 import { errorText } from '../../morvane-core/error-text';
+import { createSignal } from '../../morvane-core/signal';
 import { loadModule } from '../load-module';
 import type { MidiModule, NativeMessage, OpenedPort } from './module';
 
@@ -39,16 +40,13 @@ export function loadNativeMidi(folder: string): NativeMidi {
 }
 
 export function wrapMidi(module: Partial<MidiModule>): NativeMidi {
-  const listeners = new Set<(message: MidiMessage) => void>();
+  const received = createSignal<[MidiMessage]>();
   let listens = false;
 
   function listenToModule(): void {
     if (listens || !module.setMessageCallback) return;
     try {
-      module.setMessageCallback((native) => {
-        const message = normalizeNativeMessage(native);
-        for (const listener of listeners) listener(message);
-      });
+      module.setMessageCallback((native) => received.emit(normalizeNativeMessage(native)));
       listens = true;
     } catch (error) {
       console.warn('[midi] no messages can be received yet', error);
@@ -77,9 +75,9 @@ export function wrapMidi(module: Partial<MidiModule>): NativeMidi {
       return call(module.sendMessage, noModule, id, bytes.slice(0, 3).map(byte));
     },
     onMessage(listener) {
-      listeners.add(listener);
+      const stop = received.on(listener);
       listenToModule();
-      return () => listeners.delete(listener);
+      return stop;
     },
 
     startMtcOutput(options) {

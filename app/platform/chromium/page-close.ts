@@ -1,3 +1,4 @@
+import { createSignal } from '../../morvane-core/signal';
 import type { Session } from './debugging-pipe';
 
 /** Asked for with a user's gesture: without one, the browser closes a page that wants to stay. */
@@ -11,7 +12,7 @@ const STAY = {
  * to listen; without a listener the window closes.
  */
 export function watchCloseRequests(page: Session): (listener: () => void) => () => void {
-  const listeners = new Set<() => void>();
+  const closeRequested = createSignal();
   const stay = () => page.send('Runtime.evaluate', STAY).catch(() => undefined);
   // The browser asks the same question before it goes to another address.
   let leaving = false;
@@ -25,21 +26,19 @@ export function watchCloseRequests(page: Session): (listener: () => void) => () 
   page.on('Page.frameNavigated', ({ frame }) => {
     leaving = false;
     // What stands in for a crashed page has nothing to lose.
-    if (listeners.size > 0 && frame.url.startsWith('file:')) stay();
+    if (closeRequested.heard && frame.url.startsWith('file:')) stay();
   });
   page.on('Page.javascriptDialogOpening', ({ type }) => {
     if (type !== 'beforeunload') return;
-    const asked = leaving ? [] : [...listeners];
     page
-      .send('Page.handleJavaScriptDialog', { accept: !leaving && asked.length === 0 })
+      .send('Page.handleJavaScriptDialog', { accept: !leaving && !closeRequested.heard })
       // A test driver may have answered first.
       .catch(() => undefined);
-    for (const listener of asked) listener();
+    if (!leaving) closeRequested.emit();
   });
 
   return (listener) => {
-    if (listeners.size === 0) stay();
-    listeners.add(listener);
-    return () => listeners.delete(listener);
+    if (!closeRequested.heard) stay();
+    return closeRequested.on(listener);
   };
 }

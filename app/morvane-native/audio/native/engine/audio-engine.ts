@@ -1,3 +1,4 @@
+import { createSignal } from '../../../../morvane-core/signal';
 import type { AudioHost, OutputPage } from '../faces/host';
 import { readCapture } from '../sinks/capture-switches';
 import type { Endpoint } from '../sinks/output-devices';
@@ -41,7 +42,7 @@ function createAudioEngine(): AudioEngine {
   let page: OutputPage | null = null;
   let endpoints: readonly Endpoint[] = [];
   let notReady = 'The audio output is not ready yet.';
-  const listeners = new Set<() => void>();
+  const endpointsChanged = createSignal();
 
   const ask = (question: StreamQuestion): Outcome =>
     thread?.ask(question) ?? { ok: false, error: notReady, endpoint: null };
@@ -72,7 +73,7 @@ function createAudioEngine(): AudioEngine {
   function onReport(report: Exclude<Report, { answer: number }>): void {
     if ('endpoints' in report) {
       endpoints = report.endpoints;
-      for (const listener of listeners) listener();
+      endpointsChanged.emit();
     } else if ('lost' in report) {
       stream.lost(report.lost);
       timecode.lost(report.lost);
@@ -103,10 +104,7 @@ function createAudioEngine(): AudioEngine {
       thread?.hear();
       return endpoints;
     },
-    onEndpointsChanged(listener) {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
-    },
+    onEndpointsChanged: endpointsChanged.on,
     meters() {
       thread?.hear();
       return thread?.state ?? null;
