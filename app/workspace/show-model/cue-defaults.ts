@@ -4,7 +4,7 @@ import type { AudioProfile } from '../../morvane-core/settings/profiles';
 import type { Cue, CueFields } from './cue';
 import { isNonPlayableCue } from './cue-types';
 
-const DEFAULT_COLOR = '#8b949e';
+export const DEFAULT_COLOR = '#8b949e';
 
 /** What a heading row has no use for. */
 const NOT_OF_SECTIONS = [

@@ -12,6 +12,7 @@ import { keepStoredCopy } from './stored-copy';
 import { type CueTransfer, createCueTransfer } from './transfer-cues';
 
 export type { Cue, CueType, VideoPlaybackMode } from './cue';
+export { DEFAULT_COLOR } from './cue-defaults';
 export * from './cue-fades';
 export * from './cue-loop';
 export type * from './cue-media';

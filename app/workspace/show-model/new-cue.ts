@@ -6,7 +6,7 @@ import {
   normalizeVideoCueRouteValue,
 } from '../../morvane-core/video-routes';
 import type { Cue, CueFields } from './cue';
-import { normalizeCueDefaults, savedAudioOutput, withFields } from './cue-defaults';
+import { DEFAULT_COLOR, normalizeCueDefaults, savedAudioOutput, withFields } from './cue-defaults';
 import { normalizeGroupBehaviorPersistence } from './group-mode';
 
 type SettingsOfNewCues = DeepReadonly<
@@ -34,7 +34,7 @@ export function createCue(
     id: newCueId(),
     notes: '',
     armed: true,
-    color: '#8b949e',
+    color: DEFAULT_COLOR,
     duration: isHold ? '00:05' : '00:00',
     autoFollow: isHold,
     preWait: '00:00',

@@ -3,6 +3,7 @@ import type { ActiveCue } from '../../playback';
 import {
   type Cue,
   type CueRuntimeState,
+  DEFAULT_COLOR,
   getCueDelayInSeconds,
   getCueDelayOutSeconds,
   getCueTypeIcon,
@@ -95,7 +96,7 @@ export function isSameView(one: RowView, other: RowView): boolean {
 
 /** Whatever a show brings, only a colour reaches the styles. */
 export function getRowColor(color: string): string {
-  return /^#[0-9a-f]{6}$/i.test(color) ? color : '#8b949e';
+  return /^#[0-9a-f]{6}$/i.test(color) ? color : DEFAULT_COLOR;
 }
 
 export function getDelayInText(cue: Cue): string {
