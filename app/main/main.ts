@@ -15,7 +15,7 @@ import { diagnosticsHandlers } from './diagnostics/requests';
 import { createLaterStarts } from './later-start';
 import { createLocaleRequests } from './locale';
 import { createMedia } from './media/requests';
-import { createMidi } from './midi/midi-requests';
+import { createMidi } from './midi/requests';
 import { createNetworkControl } from './network-control/network-control';
 import { networkHandlers } from './network-control/requests';
 import { createPackages } from './packages/requests';
