@@ -20,6 +20,7 @@ export interface AudioDevice {
   blockAlign: number;
   avgBytesPerSec: number;
   channelMask: number;
+  /** 3 is IEEE float. */
   formatTag: number;
   formatType: string;
   /** 1 for an active endpoint. */

@@ -1,4 +1,4 @@
-import type { NativeStreamStatus } from '../../../../bridge/requests/audio-devices';
+import type { AudioDevice, NativeStreamStatus } from '../../../../bridge/requests/audio-devices';
 import type { VoiceEq, VoiceTelemetry } from '../../../../bridge/requests/voices';
 import type { VoicePosition } from '../../../../bridge/requests/wasapi';
 import type { ConnectToApplication } from './host';
@@ -96,31 +96,7 @@ export interface DeviceChange {
 }
 
 /** One endpoint as the wrapper reads it. */
-export interface EndpointRecord {
-  id: string;
-  name: string;
-  deviceName: string;
-  endpointName: string;
-  endpointType: string;
-  professionalName: string;
-  isDefault: boolean;
-  channelCount: number;
-  sampleRate: number;
-  bitsPerSample: number;
-  validBitsPerSample: number;
-  blockAlign: number;
-  avgBytesPerSec: number;
-  /** 3 is IEEE float. */
-  formatTag: number;
-  formatType: string;
-  channelMask: number;
-  /** 1 is active. */
-  state: number;
-  stateText: string;
-  canOpenShared: boolean;
-  canOpenExclusive: boolean;
-  sharedSupport: string;
-  exclusiveSupport: string;
-  recommendedBackend: string;
-  warning: string;
-}
+export type EndpointRecord = Omit<
+  AudioDevice,
+  'kind' | 'backend' | 'isInput' | 'isOutput' | 'mixFormat' | 'capability' | 'raw'
+>;
