@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { isRecord } from '../morvane-core/settings/stored-values';
 import type { VirtualDisplay } from '../platform/chromium';
 import type { Answer } from '../platform/dialogs';
 import type { Rect } from '../platform/platform';
@@ -61,10 +62,6 @@ function isChoice(value: unknown): value is string | string[] | number | null {
     typeof value === 'number' ||
     isListOf(value, (path) => typeof path === 'string')
   );
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 function isListOf<Item>(value: unknown, isItem: (item: unknown) => item is Item): value is Item[] {

@@ -1,5 +1,6 @@
 import type { AnyRecord } from '../bridge/request';
 import type { PlaybackFormatProfile } from '../bridge/requests/audio-devices';
+import { recordOf } from './settings/stored-values';
 
 const STANDARD_ENGINE = 'Standard';
 
@@ -153,8 +154,4 @@ function normalizeTag(tag: unknown): string {
 /** The first positive number, else 0. */
 function positive(...candidates: unknown[]): number {
   return candidates.map(Number).find((number) => number > 0 && Number.isFinite(number)) ?? 0;
-}
-
-function recordOf(value: unknown): AnyRecord {
-  return typeof value === 'object' && value !== null ? (value as AnyRecord) : {};
 }

@@ -1,4 +1,5 @@
 import type { AudioStream, MediaInspection, VideoStream } from '../../bridge/requests/media';
+import { recordOf } from '../../morvane-core/settings/stored-values';
 
 /** A record of the report; each field a text, a number or missing, whichever the program chose. */
 type Fields = Record<string, unknown>;
@@ -15,10 +16,10 @@ export function normalizeFfprobeResult(
   sourcePath: string,
   file: FileFacts,
 ): MediaInspection {
-  const { format: given, streams } = fields(report);
-  const format = fields(given);
+  const { format: given, streams } = recordOf(report);
+  const format = recordOf(given);
   const ofType = (type: string) =>
-    (Array.isArray(streams) ? streams.map(fields) : []).find((one) => one.codec_type === type);
+    (Array.isArray(streams) ? streams.map(recordOf) : []).find((one) => one.codec_type === type);
   const video = ofType('video');
   const audio = ofType('audio');
   return {
@@ -104,8 +105,6 @@ export function inferAudioBitDepth(stream: Fields): number | null {
   return BITS_OF_SAMPLES.find(([format]) => format.test(samples))?.[1] ?? null;
 }
 
-const fields = (value: unknown): Fields =>
-  typeof value === 'object' && value !== null ? (value as Fields) : {};
 const text = (value: unknown) => String(value ?? '');
 /** 0 for what is missing or no number. */
 const number = (value: unknown) => {

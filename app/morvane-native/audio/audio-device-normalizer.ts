@@ -1,16 +1,17 @@
 import type { AnyRecord } from '../../bridge/request';
 import type { AudioDevice } from '../../bridge/requests/audio-devices';
+import { isRecord } from '../../morvane-core/settings/stored-values';
 import type { EndpointRecord } from './native/faces/wasapi-module';
 
 type Kind = 'audiooutput' | 'audioinput';
 
 /** The endpoint as pages read it. What `input` lacks is taken from the native record in its `raw`. */
 export function normalizeAudioDevice(input: AnyRecord, backend = 'unknown'): AudioDevice {
-  const raw = recordOf(input.raw) ?? input;
+  const raw = isRecord(input.raw) ? input.raw : input;
   const text = (name: string) => String(input[name] || raw[name] || '');
   const number = (name: string) => Number(input[name] || raw[name]) || 0;
   const flag = (name: string) => Boolean(input[name] || raw[name]);
-  const record = (name: string) => recordOf(input[name]) ?? recordOf(raw[name]);
+  const record = (name: string) => [input[name], raw[name]].find(isRecord) ?? null;
   const kind = String(input.kind || input.type || 'unknown');
   const way = wayOf(kind);
 
@@ -73,8 +74,4 @@ function wayOf(kind: string): 'in' | 'out' | undefined {
   if (kind === 'audioinput' || kind === 'input') return 'in';
   if (kind === 'audiooutput' || kind === 'output') return 'out';
   return undefined;
-}
-
-function recordOf(value: unknown): AnyRecord | null {
-  return typeof value === 'object' && value !== null ? (value as AnyRecord) : null;
 }
