@@ -78,7 +78,6 @@ export interface CueListBindings {
   startStatusSystemMeter(): void;
 }
 
-/** Mostly not built yet. */
 export function createCueListView(
   services: Needs<
     | 'bridge'
@@ -104,8 +103,6 @@ export function createCueListView(
     ...saveState,
     showDelayIn: (cue, remaining) => table?.showDelayIn(cue, remaining),
     isGoButtonAvailable: () => isGoButtonAvailable(services),
-    getCueValidationWarnings: () => [],
-    showCueProblemsPanel: nothing,
     confirm: createConfirmations(services),
     canEditWorkspace: () => modes.workspaceMode() === 'edit',
     setWorkspaceMode(mode) {
@@ -115,16 +112,12 @@ export function createCueListView(
       table?.showCurrent();
     },
     applySavedLayout: () => applyLayout(getSavedLayout()),
-    stopGeneralPreview: nothing,
-    refreshNetworkStatusProfiles: async () => {},
-    refreshAudioRoutingControls: nothing,
     handleCommandKeydown: (event) => handleCommandKeydown(services, event),
     initCueListTabs() {
       table = initCueListArea(services, selecting);
     },
     bindPickedFields,
     initMorvaneElasticEdgeFeedback: () => initMorvaneElasticEdgeFeedback(services.clock),
-    bindPropertiesWheelBoundaryGuard: nothing,
     setupAutoHideScrollbars: () => setupAutoHideScrollbars(services.clock),
     setupCueListEmptySelectionClear: () => setupCueListEmptySelectionClear(services),
     setupEmptyImportCard: () => setupEmptyImportCard(services),
@@ -146,5 +139,13 @@ export function createCueListView(
     },
     startStatusClock: () => startStatusClock(services),
     startStatusSystemMeter: () => startStatusSystemMeter(services),
+
+    // Not built yet.
+    getCueValidationWarnings: () => [],
+    showCueProblemsPanel: nothing,
+    stopGeneralPreview: nothing,
+    refreshNetworkStatusProfiles: async () => {},
+    refreshAudioRoutingControls: nothing,
+    bindPropertiesWheelBoundaryGuard: nothing,
   };
 }
