@@ -7,6 +7,8 @@ import { prepareProfile } from './profile';
 
 /** A browser that hangs is killed after this. */
 const LONGEST_END_MS = 5000;
+/** For the browser to write what its pages have stored. */
+const STORING_MS = 200;
 /** When Tavolen was killed and starts again, its last browser may still be ending. */
 const LONGEST_WAIT_FOR_PROFILE_MS = 10_000;
 /** How a start ends that finds the profile in use: it hands over, or it can't as it is headless. */
@@ -55,11 +57,25 @@ export async function startBrowser(
     },
     async end() {
       const kill = setTimeout(() => child.kill('SIGKILL'), LONGEST_END_MS);
+      await unlessGone(closePages(pipe));
       await unlessGone(pipe.send('Browser.close'));
       await exitCode;
       clearTimeout(kill);
     },
   };
+}
+
+/**
+ * The browser writes what pages have stored once the last of them has gone, but doesn't wait for
+ * that when it ends: on a busy machine the last changes would be lost.
+ */
+async function closePages(pipe: DebuggingPipe): Promise<void> {
+  const { targetInfos } = await pipe.send('Target.getTargets');
+  const pages = targetInfos.filter(({ type }) => type === 'page');
+  await Promise.allSettled(
+    pages.map(({ targetId }) => pipe.send('Target.closeTarget', { targetId })),
+  );
+  await wait(STORING_MS);
 }
 
 function launch(program: string, switches: string[]) {
