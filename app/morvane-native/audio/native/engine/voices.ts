@@ -1,4 +1,4 @@
-import type { VoiceEq } from '../../../../bridge/requests/voices';
+import { LEVEL_RAMP_MS, type VoiceEq } from '../../../../bridge/requests/voices';
 import { freeSoonAfterUse } from '../../../shared-samples';
 import type { VoiceId } from '../mixer/mixer';
 import type { Pcm } from '../mixer/pcm-queue';
@@ -9,8 +9,6 @@ import type { MixerCall } from '../worker/messages';
 
 /** Why an operation was refused, or null when it is done. */
 export type Refusal = string | null;
-
-const LEVEL_RAMP_MS = 20;
 
 interface HeldVoice {
   report: Float64Array;
