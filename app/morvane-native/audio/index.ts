@@ -11,10 +11,8 @@ export { AsioDeviceManager } from './asio-device-manager';
 export { normalizeAudioDevice } from './audio-device-normalizer';
 export type { LeasedPcm } from './leased-pcm';
 export type { LtcOutput } from './ltc-output';
-export type { AudioHost } from './native/faces/host';
 export type { DeviceChange } from './native/faces/wasapi-module';
 export { WasapiDeviceManager } from './wasapi-device-manager';
-export type { WasapiPlayback } from './wasapi-playback';
 
 /** `folder` is this one in the built application. */
 export function loadNativeAudio(folder: string, leasedPcm: LeasedPcm) {
