@@ -1,13 +1,10 @@
 import type { ReplyOf, StartupCommand } from '../../bridge/operations';
+import type { ReadProject } from '../shows/show-files';
 
 /** A command before it has its number. */
 export type WorkspaceCommand =
   | { type: 'new'; source: string }
   | { type: 'open-project'; source: string; path: string; data: string };
-
-type ReadProjectFile = (
-  path: string,
-) => Promise<{ ok: true; path: string; data: string } | { ok: false; error: string }>;
 
 /** The command last handed to a workspace. It stays, so that the page can ask for it at any time. */
 export interface PendingStartupCommand {
@@ -20,7 +17,7 @@ export interface PendingStartupCommand {
 }
 
 export function createPendingStartupCommand(
-  readProjectFile: ReadProjectFile,
+  readProjectFile: (path: string) => Promise<ReadProject>,
 ): PendingStartupCommand {
   let pending: StartupCommand | null = null;
   let expired = false;
