@@ -1,5 +1,6 @@
 import { appendFile, mkdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { text } from '../bridge/arguments';
 import type { Handlers, ReplyOf } from '../bridge/operations';
 import { errorText } from '../morvane-core/error-text';
 import { createQueue } from '../morvane-core/queue';
@@ -86,12 +87,12 @@ type LogEntry = Record<string, unknown> & {
 
 function normalizeWatchdogLogEntry(entry: unknown, fallbackType: string, now: Date): LogEntry {
   const fields: Record<string, unknown> =
-    typeof entry === 'object' && entry !== null ? { ...entry } : { message: textOf(entry) };
+    typeof entry === 'object' && entry !== null ? { ...entry } : { message: text(entry) };
   return {
     ...fields,
-    type: textOf(fields.type) || fallbackType || 'watchdog-event',
-    phase: textOf(fields.phase) || PHASE,
-    at: textOf(fields.at) || now.toISOString(),
+    type: text(fields.type) || fallbackType || 'watchdog-event',
+    phase: text(fields.phase) || PHASE,
+    at: text(fields.at) || now.toISOString(),
     process: 'main',
   };
 }
@@ -106,10 +107,6 @@ function lineOf(entry: LogEntry): string {
     at: at.slice(0, 200),
     process,
     truncated: true,
-    reason: (textOf(reason) || textOf(message)).slice(0, 4000),
+    reason: (text(reason) || text(message)).slice(0, 4000),
   });
-}
-
-function textOf(value: unknown): string {
-  return String(value ?? '');
 }

@@ -1,3 +1,4 @@
+import { finite, text } from '../../bridge/arguments';
 import type { AudioStream, MediaInspection, VideoStream } from '../../bridge/requests/media';
 import { recordOf } from '../../morvane-core/settings/stored-values';
 
@@ -105,9 +106,5 @@ export function inferAudioBitDepth(stream: Fields): number | null {
   return BITS_OF_SAMPLES.find(([format]) => format.test(samples))?.[1] ?? null;
 }
 
-const text = (value: unknown) => String(value ?? '');
 /** 0 for what is missing or no number. */
-const number = (value: unknown) => {
-  const read = Number(value ?? 0);
-  return Number.isFinite(read) ? read : 0;
-};
+const number = (value: unknown) => finite(value, 0);
