@@ -1,3 +1,4 @@
+import { APP_VERSION } from '../app-version';
 import type { DeepReadonly } from '../deep-readonly';
 import { blankMidi, defaultKeyboard, forEachAction } from '../shortcuts';
 import { SETTINGS_VERSION, type SettingsDocument } from './document';
@@ -24,7 +25,7 @@ export function defaultSettings(defaultProjectFolder = ''): SettingsDocument {
     confirmations: { deleteCue: true, closeUnsavedProject: true, stopAllRunningCues: true },
     recovery: { autoRecovery: true, intervalMinutes: 5 },
     systemProtection: { preventSystemSleep: true },
-    updates: { currentVersion: 'Tavolen v1.1.0' },
+    updates: { currentVersion: `Tavolen v${APP_VERSION}` },
     playback: {
       defaultPlaybackMode: 'play-once',
       autoContinue: false,

@@ -21,7 +21,7 @@ import { startStatusClock, startStatusSystemMeter } from './status/clock-and-met
 import { createSaveState, type SaveState } from './status/save-state';
 import { setupAutoHideScrollbars } from './status/scrollbars';
 import { bindSelectedCueControls } from './status/selected-cue-controls';
-import { showStatusCounts } from './status/status-bar';
+import { showStatusCounts, showVersion } from './status/status-bar';
 import { showProjectTitle, updateProjectWindowTitle } from './status/window-title';
 import type { CueTable } from './table/cue-table';
 import type { CueWarning } from './table/row-view';
@@ -132,6 +132,7 @@ export function createCueListView(
     setupSplitters: () => setupSplitters(services.clock, modes.workspaceMode),
     setupModeButtons: () => setupModeButtons(services),
     setupStatusBarControls() {
+      showVersion();
       saveState.startSaveState();
       showStatusCounts(services);
       bindSelectedCueControls(services);

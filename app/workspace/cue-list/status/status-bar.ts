@@ -1,3 +1,4 @@
+import { APP_VERSION } from '../../../morvane-core/app-version';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Needs } from '../../services';
 import { getGroupPlaybackMode, isGroupCue } from '../../show-model';
@@ -24,4 +25,9 @@ export function showStatusCounts({ show, playback, clock }: Needs<'show' | 'play
   });
   playback.onChange(countRunning);
   countCues();
+}
+
+export function showVersion(): void {
+  const place = document.getElementById('statusVersion');
+  if (place) place.textContent = `v${APP_VERSION}`;
 }
