@@ -13,6 +13,7 @@ import {
 import { basename, dirname, join, resolve } from 'node:path';
 import { Readable } from 'node:stream';
 import { setTimeout } from 'node:timers/promises';
+import { errorCode } from './error-code';
 
 /** What is being made goes with the program, when that ends before it is in its place. */
 const temporaries = new Set<string>();
@@ -86,7 +87,7 @@ async function followLinks(path: string): Promise<string> {
   try {
     return await realpath(path);
   } catch (error) {
-    if (codeOf(error) !== 'ENOENT') throw error;
+    if (errorCode(error) !== 'ENOENT') throw error;
     const next = await readlink(path).catch(() => null);
     return next === null ? path : followLinks(resolve(dirname(path), next));
   }
@@ -126,7 +127,7 @@ function isAlive(processId: number): boolean {
     process.kill(processId, 0);
     return true;
   } catch (error) {
-    return codeOf(error) !== 'ESRCH';
+    return errorCode(error) !== 'ESRCH';
   }
 }
 
@@ -136,7 +137,7 @@ export async function insist(attempt: () => Promise<void>): Promise<void> {
     try {
       return await attempt();
     } catch (error) {
-      if (left === 0 || !['EPERM', 'EACCES', 'EBUSY'].includes(codeOf(error))) throw error;
+      if (left === 0 || !['EPERM', 'EACCES', 'EBUSY'].includes(errorCode(error))) throw error;
       await setTimeout(50);
     }
   }
@@ -147,8 +148,4 @@ async function flushFolder(folder: string): Promise<void> {
   const opened = await open(folder).catch(() => null);
   await opened?.sync().catch(() => {});
   await opened?.close();
-}
-
-function codeOf(error: unknown): string {
-  return error instanceof Error && 'code' in error ? String(error.code) : '';
 }

@@ -5,6 +5,7 @@ import type { Result } from '../../bridge/operations';
 import type { AnyRecord } from '../../bridge/request';
 import type { Clock } from '../../morvane-core/clock';
 import { errorText } from '../../morvane-core/error-text';
+import { errorCode } from '../files/error-code';
 import { replaceFile } from '../files/replace-file';
 
 /** Of the stored form; files of another one count as missing. */
@@ -90,7 +91,7 @@ async function readIfThere(file: string): Promise<string | null> {
   try {
     return await readFile(file, 'utf8');
   } catch (error) {
-    if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return null;
+    if (errorCode(error) === 'ENOENT') return null;
     throw error;
   }
 }

@@ -10,6 +10,7 @@ import { migrate } from '../../morvane-core/settings/migrate';
 import { restoreDefaults } from '../../morvane-core/settings/restore-defaults';
 import { sanitize } from '../../morvane-core/settings/sanitize';
 import { isRecord, recordOf } from '../../morvane-core/settings/stored-values';
+import { errorCode } from '../files/error-code';
 import { insist, replaceFile } from '../files/replace-file';
 
 type Settings = DeepReadonly<SettingsDocument>;
@@ -110,7 +111,7 @@ async function stateOf(path: string): Promise<string | undefined> {
     const { size, mtimeNs, ino } = await stat(path, { bigint: true });
     return `${size} ${mtimeNs} ${ino}`;
   } catch (error) {
-    if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return undefined;
+    if (errorCode(error) === 'ENOENT') return undefined;
     throw error;
   }
 }
