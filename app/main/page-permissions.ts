@@ -22,7 +22,7 @@ export function permissionsOf(
 }
 
 /** Whether the address is that of a file on this machine in the application's own folder. */
-export function isTrustedMorvanePermissionPage(
+function isTrustedMorvanePermissionPage(
   address: string,
   appFolder: string,
   system: NodeJS.Platform,

@@ -23,7 +23,7 @@ export async function findDocumentsFolder(): Promise<string> {
 }
 
 /** Reads the list of folders that Linux desktops share. */
-export function documentsIn(userFolders: string, home: string): string {
+function documentsIn(userFolders: string, home: string): string {
   const [, folder] = /^\s*XDG_DOCUMENTS_DIR="(.+)"/m.exec(userFolders) ?? [];
   return path.posix.resolve(home, folder?.replace(/^\$HOME\/?/, '') ?? '');
 }

@@ -94,7 +94,7 @@ export function createDeviceCatalogue({ clock, wasapi, asio, broadcast }: Catalo
 }
 
 /** Equal as long as no device came, went or changed what operators choose it by. */
-export function nativeAudioCatalogSignatureFor({
+function nativeAudioCatalogSignatureFor({
   wasapi,
   asioDrivers,
 }: Pick<NativeAudioCatalog, 'asioDrivers'> & {

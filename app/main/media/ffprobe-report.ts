@@ -79,7 +79,7 @@ export function parseFfprobeRate(value: unknown): number | null {
   return Number.isFinite(quotient) ? quotient : null;
 }
 
-export function inferAudioFormatType(codecName: string): AudioStream['formatType'] {
+function inferAudioFormatType(codecName: string): AudioStream['formatType'] {
   const codec = codecName.toLowerCase();
   if (codec === '') return 'unknown';
   if (!codec.startsWith('pcm_')) return 'compressed';

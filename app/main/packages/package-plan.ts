@@ -5,7 +5,7 @@ import { isRecord, textOf } from '../../morvane-core/settings/stored-values';
 export const MORVANE_PACKAGE_FORMAT = 'Morvane.MVPACK';
 export const MORVANE_PACKAGE_VERSION = 1;
 /** In a packaged show it stands before the path that a cue's file has in the archive. */
-export const MORVANE_PACKAGE_MEDIA_PREFIX = '__MVPACK_MEDIA__/';
+const MORVANE_PACKAGE_MEDIA_PREFIX = '__MVPACK_MEDIA__/';
 
 export interface PackageManifest {
   packageFormat: typeof MORVANE_PACKAGE_FORMAT;

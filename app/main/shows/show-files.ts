@@ -89,7 +89,7 @@ export function createShowFiles({
   };
 }
 
-export function withShowExtension(path: string): string {
+function withShowExtension(path: string): string {
   return /\.tavl$/i.test(path) ? path : `${path.replace(/(\.mvane|\.)$/i, '')}.tavl`;
 }
 

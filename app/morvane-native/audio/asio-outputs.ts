@@ -60,7 +60,7 @@ export function outputFoundationOf(facts: DriverFacts): AsioOutputFoundation {
 }
 
 /** The outputs in pairs; an odd last one gets none. */
-export function buildStereoOutputMap(
+function buildStereoOutputMap(
   probe: Pick<AsioProbe, 'outputCount' | 'outputs'>,
 ): AsioStereoOutputMap {
   const outputCount = probe.outputCount || probe.outputs?.length || 0;

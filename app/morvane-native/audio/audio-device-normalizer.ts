@@ -55,7 +55,7 @@ export function normalizeWasapiDevice(endpoint: EndpointRecord, kind: Kind): Aud
 }
 
 /** Drivers name some inputs "Line Out" and some outputs "Line In". */
-export function normalizeAudioEndpointDirectionLabel(label: string, kind: string): string {
+function normalizeAudioEndpointDirectionLabel(label: string, kind: string): string {
   const way = wayOf(kind);
   if (way === 'in' && /^\s*line\s*out\s*$/i.test(label)) return 'Line In';
   if (way === 'out' && /^\s*line\s*in\s*$/i.test(label)) return 'Line Out';

@@ -43,7 +43,7 @@ export function createPageZoom(page: Session, visible: boolean, factor: number):
  * On a screen the picture is scaled. Where nobody sees it the page gets more room instead: a test
  * driver aims at places as the page counts them, and would miss in a scaled picture.
  */
-export function zoomedView(
+function zoomedView(
   factor: number,
   visible: boolean,
   window: Size,

@@ -65,7 +65,7 @@ export function createDesktopDialogs(): Dialogs {
 }
 
 /** In the order in which they are tried. */
-export function dialogPrograms(system: NodeJS.Platform, desktop = ''): DialogProgram[] {
+function dialogPrograms(system: NodeJS.Platform, desktop = ''): DialogProgram[] {
   if (system === 'win32') return [windowsForms];
   if (system === 'darwin') return [osascript];
   return /kde/i.test(desktop) ? [kdialog, zenity] : [zenity, kdialog];

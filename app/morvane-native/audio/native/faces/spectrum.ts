@@ -1,6 +1,6 @@
 import { SAMPLE_RATE } from '../mixer/rate';
 
-export const BANDS = 48;
+const BANDS = 48;
 const LOWEST = 20;
 const HIGHEST = 20_000;
 const SILENCE_DB = -120;

@@ -79,7 +79,7 @@ export class LtcSignal {
 }
 
 /** The 80 bits of a frame, in the order in which they are sent. */
-export function ltcBits(frame: number, rate: TimecodeRate): boolean[] {
+function ltcBits(frame: number, rate: TimecodeRate): boolean[] {
   const { hours, minutes, seconds, frames } = timecodeOfFrame(frame, rate);
   const bits: boolean[] = new Array(BITS).fill(false);
   const write = (from: number, length: number, value: number) => {
