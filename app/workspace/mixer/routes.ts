@@ -1,6 +1,6 @@
 import { dbToLinear, MAX_LINEAR_GAIN, normalizeDbValue } from '../../morvane-core/levels';
 import { isRecord } from '../../morvane-core/settings/stored-values';
-import type { Cue } from '../show-model';
+import type { Cue, MixerOutputRoute } from '../show-model';
 
 /** Which outputs a cue's sound reaches. */
 
@@ -12,17 +12,11 @@ export interface OutputGains {
   readonly right: readonly number[];
 }
 
-export interface CueOutputRoute {
-  readonly output: number;
-  readonly name: string;
-  /** "0" nothing, "1" the source's left or only channel, "2" its right one. */
-  readonly leftSource: string;
-  readonly rightSource: string;
-  readonly gainDb: number;
-}
-
 /** One row an output. What the cue doesn't say is as in a new cue: left to 1, right to 2. */
-export function normalizeCueMixerOutputRouting(cue: Cue, count = MIXER_OUTPUTS): CueOutputRoute[] {
+export function normalizeCueMixerOutputRouting(
+  cue: Cue,
+  count = MIXER_OUTPUTS,
+): MixerOutputRoute[] {
   const stored = new Map<number, Record<string, unknown>>();
   // Shows may hold anything in here, and call it by older names.
   const rows: readonly unknown[] = cue.mixerOutputRouting ?? cue.mixer?.outputRoutes ?? [];
@@ -64,7 +58,7 @@ function tableOf(cue: Cue): OutputTable {
   return table;
 }
 
-function readTable(routes: readonly CueOutputRoute[]): OutputTable {
+function readTable(routes: readonly MixerOutputRoute[]): OutputTable {
   const outputs = routes.map(({ leftSource, rightSource, gainDb }) => {
     const sources = [digitsOf(leftSource), digitsOf(rightSource)];
     const gain = dbToLinear(gainDb);
