@@ -1,3 +1,4 @@
+import { createSignal } from '../../morvane-core/signal';
 import type { Cue } from './cue';
 
 /** What changes while a cue runs. It is no edit, never stored, and goes with the cue. */
@@ -16,7 +17,7 @@ export interface RuntimeGains {
 
 const states = new WeakMap<Cue, { state: CueRuntimeState; message: string }>();
 const gains = new WeakMap<Cue, RuntimeGains>();
-const listeners = new Set<(cue: Cue) => void>();
+const changed = createSignal<[cue: Cue]>();
 
 export function getCueRuntimeState(cue: Cue): CueRuntimeState {
   return states.get(cue)?.state ?? 'READY';
@@ -30,14 +31,11 @@ export function getCueRuntimeMessage(cue: Cue): string {
 export function setCueRuntimeState(cue: Cue, state: CueRuntimeState, message = ''): void {
   if (state === 'READY') states.delete(cue);
   else states.set(cue, { state, message });
-  for (const listener of listeners) listener(cue);
+  changed.emit(cue);
 }
 
 /** Calls whenever a cue's state was set. Returns the end of it. */
-export function onCueRuntimeState(listener: (cue: Cue) => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+export const onCueRuntimeState = changed.on;
 
 /** The cue's own gains while it runs, to be read and written in place. */
 export function runtimeGains(cue: Cue): RuntimeGains {
