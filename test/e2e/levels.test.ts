@@ -1,16 +1,17 @@
 import assert from 'node:assert/strict';
+import { readFileSync } from 'node:fs';
 import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import type { RunningTavolen } from '../support/app';
 import { captureSound, SAMPLE_RATE as RATE } from '../support/capture';
 import { makeMedia } from '../support/media';
-import { startWithShow } from '../support/steps';
+import { runMenu, startWithShow } from '../support/steps';
 import { until } from '../support/until';
 
 /** The files hold this throughout, so the capture shows the gain of each cue. */
 const FULL = 0.5;
 
-const sound = captureSound(2);
+const sound = captureSound(3);
 let app: RunningTavolen;
 let page: Page;
 
@@ -33,13 +34,22 @@ before(async () => {
   const cues = [
     cue(1, 'Fades', { file: short, ...fade }),
     cue(2, 'Stays', { file: long, ...stopFade, mixerSourceDb: -20 }),
+    cue(3, 'Loud', { file: long, mixerSourceDb: -6 }),
+    {
+      number: '4',
+      name: 'Soften',
+      type: 'Fade',
+      actionCueId: '3',
+      fadeGainDb: -20,
+      fadeGainTime: 1,
+    },
   ];
   [app, page] = await startWithShow({ cues }, { args: sound.args });
 });
 after(() => app.close());
 
 async function go(name: string): Promise<void> {
-  await page.locator('#cueTableBody').getByText(name).click();
+  await page.locator('.cue-name-text').getByText(name, { exact: true }).click();
   await page.locator('#goBtn').click();
 }
 
@@ -74,6 +84,17 @@ test('a cue fades in with its first sound and out to silence at its end, evenly'
   }
   // A staircase of 25 ms would have steps of 0.0125 and more.
   assert.ok(steepest(heard) < 0.005, `steps of ${steepest(heard)}`);
+});
+
+test('what a Fade cue has softened is saved at its old level', async () => {
+  await go('Loud');
+  await until('the cue', () => gains(3).length > 0);
+  await go('Soften');
+  await until('a tenth of the level', () => Math.abs((gains(3).at(-1) ?? 0) - 0.1) < 1e-4);
+  await runMenu(page, 'save');
+  const [, file = ''] = (await page.getByText('Saved show to').innerText()).split('Saved show to ');
+  const { cues } = JSON.parse(readFileSync(file, 'utf8'));
+  assert.equal(cues.find(({ name }: { name: string }) => name === 'Loud').mixerSourceDb, -6);
 });
 
 test('the master fader halves what is heard, and stopping fades as set', async () => {
