@@ -1,19 +1,15 @@
 import { html, render } from 'lit-html';
 import type { RecentProject } from '../bridge/requests/shows';
 import { fileNameOf } from '../morvane-core/file-address';
+import { findElement } from '../page/find-element';
 
 /** Lists the shows that were open last, the newest selected, and has the chosen one opened. */
 export function showRecentProjects(
   recent: readonly RecentProject[],
   open: (path: string) => void,
 ): void {
-  const [count, list, empty, openSelected] = [
-    'recentCount',
-    'recentList',
-    'recentEmpty',
-    'openSelectedBtn',
-  ].map((id) => document.getElementById(id));
-  if (!count || !list || !empty || !(openSelected instanceof HTMLButtonElement)) return;
+  const list = findElement('recentList');
+  const openSelected = findElement('openSelectedBtn', HTMLButtonElement);
 
   const paths = recent.map(({ path }) => path);
   let selected = paths[0];
@@ -32,7 +28,7 @@ export function showRecentProjects(
       <span class="quiet">${at === 0 ? 'Most recent' : 'Recent project'}</span>
       <span class="quiet file-path" data-i18n-ignore title=${path}>${path}</span>
     </div>`;
-    render(paths.map(entry), list as HTMLElement);
+    render(paths.map(entry), list);
   }
 
   function select(path: string): void {
@@ -43,7 +39,7 @@ export function showRecentProjects(
   function press(event: KeyboardEvent, path: string): void {
     const { key, currentTarget } = event;
     const step = { ArrowUp: -1, ArrowDown: 1 }[key];
-    const next = step && list?.children[paths.indexOf(path) + step];
+    const next = step && list.children[paths.indexOf(path) + step];
     if (key === 'Enter' || key === ' ') {
       event.preventDefault();
       if (!event.repeat) open(path);
@@ -54,9 +50,9 @@ export function showRecentProjects(
     }
   }
 
-  count.textContent = String(paths.length);
+  findElement('recentCount').textContent = String(paths.length);
   list.hidden = paths.length === 0;
-  empty.hidden = paths.length > 0;
+  findElement('recentEmpty').hidden = paths.length > 0;
   openSelected.disabled = selected === undefined;
   openSelected.addEventListener('click', () => {
     if (selected !== undefined) open(selected);

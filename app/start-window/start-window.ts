@@ -1,5 +1,6 @@
 import { translatePage } from '../locales/translate-page';
 import { fileNameOf } from '../morvane-core/file-address';
+import { findElement } from '../page/find-element';
 import { initMorvaneFocusModality } from '../page/focus-mode';
 import { showRecentProjects } from './recent-projects';
 
@@ -15,8 +16,7 @@ const actions = [
 ];
 
 function say(text: string): void {
-  const status = document.getElementById('readyText');
-  if (status) status.textContent = text;
+  findElement('readyText').textContent = text;
 }
 
 async function run(action: string, busy = 'Working...', payload = {}): Promise<void> {
@@ -39,18 +39,16 @@ async function showData(): Promise<void> {
     run('open-recent', undefined, { path }),
   );
   const last = reply.ok && reply.lastSession?.path;
-  const [resume, hint] = ['resumeSessionBtn', 'resumeHint'].map((id) =>
-    document.getElementById(id),
-  );
-  if (!last || !hint) return;
+  if (!last) return;
+  const hint = findElement('resumeHint');
   hint.dataset.i18nIgnore = '';
   hint.textContent = fileNameOf(last) || 'Untitled';
-  resume?.removeAttribute('disabled');
+  findElement('resumeSessionBtn').removeAttribute('disabled');
 }
 
 initMorvaneFocusModality();
 translatePage(PageBridge);
 for (const { button, action, busy } of actions) {
-  document.getElementById(button)?.addEventListener('click', () => run(action, busy));
+  findElement(button).addEventListener('click', () => run(action, busy));
 }
 showData();

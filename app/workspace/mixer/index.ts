@@ -56,7 +56,7 @@ export function createMixer(
   >,
 ): Mixer {
   const nothing = () => {};
-  const panel = globalThis.document ? createMasterPanel(services, document) : noMasterPanel;
+  const panel = globalThis.document ? createMasterPanel(services) : noMasterPanel;
   const master = createMasterLevel(services, panel);
   const sourceLevel = createSourceLevel(services);
   const levelsOf = (cue: Cue) => ({

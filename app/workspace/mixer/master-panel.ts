@@ -1,4 +1,5 @@
 import { formatMasterDb } from '../../morvane-core/levels';
+import { findElement } from '../../page/find-element';
 import type { Needs } from '../services';
 import { masterVuLinearToPct } from './meter-scale';
 import type { StereoGains } from './player-graphs';
@@ -12,13 +13,9 @@ export interface MasterPanel {
   updateMasterFaderVisibility(): void;
 }
 
-export function createMasterPanel(
-  services: Needs<'settings' | 'show' | 'mixer'>,
-  page: Document,
-): MasterPanel {
-  const find = <Kind extends HTMLElement>(id: string) => page.getElementById(id) as Kind;
-  const fader = find<HTMLInputElement>('masterVolumeFader');
-  const bars = { left: find('masterVuL'), right: find('masterVuR') };
+export function createMasterPanel(services: Needs<'settings' | 'show' | 'mixer'>): MasterPanel {
+  const fader = findElement('masterVolumeFader', HTMLInputElement);
+  const bars = { left: findElement('masterVuL'), right: findElement('masterVuR') };
 
   /** Who moves the fader changes the show. */
   function setMaster(db: number): void {
@@ -38,12 +35,12 @@ export function createMasterPanel(
     showMasterLevel() {
       const { db } = services.mixer.master;
       fader.valueAsNumber = db;
-      find('masterVolumeReadout').textContent = formatMasterDb(db);
+      findElement('masterVolumeReadout').textContent = formatMasterDb(db);
     },
     updateMasterFaderVisibility() {
       const { document: settings, flags } = services.settings;
-      find('masterVuPanel').hidden = !flags.enableMasterVuMeter;
-      find('masterVolumeControl').hidden = !settings.interface.showMasterVolume;
+      findElement('masterVuPanel').hidden = !flags.enableMasterVuMeter;
+      findElement('masterVolumeControl').hidden = !settings.interface.showMasterVolume;
     },
   };
 }

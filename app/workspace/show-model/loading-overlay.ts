@@ -1,4 +1,5 @@
 import { fileNameOf } from '../../morvane-core/file-address';
+import { findElement } from '../../page/find-element';
 import type { Needs } from '../services';
 
 /** While the window is minimised, no picture is ever drawn. */
@@ -12,17 +13,12 @@ export async function showProjectLoadingOverlay(
   path: string | null,
   title = 'Opening Project…',
 ): Promise<() => void> {
-  const [overlay, titleText, name] = [
-    'projectLoadingOverlay',
-    'projectLoadingTitle',
-    'projectLoadingName',
-  ].map((id) => globalThis.document?.getElementById(id));
-  if (!overlay || !titleText || !name) return () => {};
-
+  if (!globalThis.document) return () => {};
+  const overlay = findElement('projectLoadingOverlay');
   lastShown += 1;
   const own = lastShown;
-  titleText.textContent = title;
-  name.textContent = fileNameOf(path ?? '');
+  findElement('projectLoadingTitle').textContent = title;
+  findElement('projectLoadingName').textContent = fileNameOf(path ?? '');
   const cover = (isShown: boolean) => {
     overlay.hidden = !isShown;
     document.body.classList.toggle('project-loading-active', isShown);

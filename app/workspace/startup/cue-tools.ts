@@ -1,3 +1,4 @@
+import { findElement } from '../../page/find-element';
 import type { Needs } from '../services';
 import type { CueType } from '../show-model';
 
@@ -20,7 +21,7 @@ const TOOLS: Record<string, CueType> = {
 
 export function bindCueTools({ show, cueList }: Needs<'show' | 'cueList'>): void {
   for (const [id, type] of Object.entries(TOOLS)) {
-    document.getElementById(id)?.addEventListener('click', () => {
+    findElement(id).addEventListener('click', () => {
       if (cueList.canEditWorkspace()) show.addCue(type);
     });
   }

@@ -1,19 +1,17 @@
+import { findElement } from '../../page/find-element';
 import type { Needs } from '../services';
 import type { Cue } from '../show-model';
 
 /** Shows the notes of the selected cue, which can be written in both modes. */
 export function bindNotesBox({ show }: Needs<'show'>): void {
-  const [box, name] = ['selectedCueNotes', 'selectedCueName'].map((id) =>
-    document.getElementById(id),
-  );
-  if (!(box instanceof HTMLTextAreaElement)) return;
+  const box = findElement('selectedCueNotes', HTMLTextAreaElement);
+  const name = findElement('selectedCueName');
 
   /** Stays the same while somebody types: the show may go on meanwhile. */
   let shown: Cue | null = null;
   const refresh = () => {
     const { current } = show.active.selection;
-    if (name)
-      name.textContent = current ? `${current.number} · ${current.name}` : 'No Cue Selected';
+    name.textContent = current ? `${current.number} · ${current.name}` : 'No Cue Selected';
     const isTyping = document.activeElement === box && shown && show.homeOf(shown);
     if (!isTyping) shown = current;
     box.disabled = !shown;

@@ -1,3 +1,4 @@
+import { findElement } from '../../page/find-element';
 import type { Needs } from '../services';
 
 /** GO and the buttons below it. */
@@ -23,6 +24,6 @@ export function bindTransportButtons(services: Needs<'show' | 'playback' | 'cueL
     v2NextCueBtn: () => cueList.selectVisibleCueByOffset(1),
   };
   for (const [id, press] of Object.entries(buttons)) {
-    document.getElementById(id)?.addEventListener('click', press);
+    findElement(id).addEventListener('click', press);
   }
 }

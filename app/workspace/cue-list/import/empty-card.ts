@@ -1,3 +1,4 @@
+import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 import { atTheEnd } from './drop-target';
 import { importMedia } from './media-drag';
@@ -7,9 +8,8 @@ export function setupEmptyImportCard(
   services: Needs<'bridge' | 'show' | 'settings' | 'media' | 'cueList' | 'log'>,
 ): void {
   const { show } = services;
-  const card = document.getElementById('emptyImportCard');
-  const picker = document.getElementById('emptyImportFileSelect');
-  if (!card || !(picker instanceof HTMLInputElement)) return;
+  const card = findElement('emptyImportCard');
+  const picker = findElement('emptyImportFileSelect', HTMLInputElement);
 
   const refresh = () => {
     card.hidden = show.active.cues.length > 0;

@@ -1,4 +1,5 @@
 import { errorText } from '../../../morvane-core/error-text';
+import { findElement } from '../../../page/find-element';
 import { countText } from '../../count-text';
 import type { Needs } from '../../services';
 import { createDropMark } from '../table/drop-mark';
@@ -20,7 +21,7 @@ type ImportNeeds = Needs<'bridge' | 'show' | 'settings' | 'media' | 'cueList' | 
 export function setupMediaDragDrop(services: ImportNeeds, rowAt: RowAt): void {
   const { show, cueList, log } = services;
   const mark = createDropMark();
-  const card = document.getElementById('emptyImportCard');
+  const card = findElement('emptyImportCard');
   let isOverList = false;
 
   function getTarget(event: DragEvent) {
@@ -37,7 +38,7 @@ export function setupMediaDragDrop(services: ImportNeeds, rowAt: RowAt): void {
     if (!isOverList) return;
     isOverList = false;
     document.body.classList.remove('dragging-media-files');
-    card?.classList.remove('drag-over');
+    card.classList.remove('drag-over');
     cueList.showSaveState();
   }
 
@@ -58,7 +59,7 @@ export function setupMediaDragDrop(services: ImportNeeds, rowAt: RowAt): void {
   function over(event: DragEvent): void {
     if (!hasFiles(event) || !take(event)) return;
     mark(getTarget(event).at);
-    card?.classList.toggle('drag-over', card.contains(event.target as Node));
+    card.classList.toggle('drag-over', card.contains(event.target as Node));
     if (isOverList) return;
     isOverList = true;
     document.body.classList.add('dragging-media-files');

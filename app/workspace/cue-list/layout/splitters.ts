@@ -1,4 +1,5 @@
 import type { Clock } from '../../../morvane-core/clock';
+import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import { getCurrentLayout, saveLayout, setBottomPanelHeight, setRunningPanelWidth } from './panels';
 import {
@@ -39,8 +40,8 @@ export function setupSplitters(clock: Clock, mode: () => WorkspaceMode): void {
 }
 
 function bindSplitter(clock: Clock, id: string, panel: Panel): void {
-  const splitter = document.getElementById(id);
-  splitter?.addEventListener('pointerdown', (press) => {
+  const splitter = findElement(id);
+  splitter.addEventListener('pointerdown', (press) => {
     press.preventDefault();
     const grip = panel.size() - panel.sizeAt(press);
     let size = panel.size();
@@ -64,7 +65,7 @@ function bindSplitter(clock: Clock, id: string, panel: Panel): void {
       { once: true },
     );
   });
-  splitter?.addEventListener('dblclick', () => {
+  splitter.addEventListener('dblclick', () => {
     panel.resize(panel.usualSize());
     saveLayout();
   });

@@ -1,4 +1,5 @@
 import type { Clock } from '../../../morvane-core/clock';
+import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 import { MorvaneLifecycleDebugCounters as counters } from '../lifecycle-counters';
 import { closeControlCueMenu } from '../menu/control-cue-menu';
@@ -24,7 +25,7 @@ export function createWorkspaceModes(clock: Clock): WorkspaceModes {
     counters.workspaceRafScheduled += 1;
     cancelFrame = clock.frame(() => {
       cancelFrame = null;
-      document.getElementById('generalPreviewBody')?.getBoundingClientRect();
+      findElement('generalPreviewBody').getBoundingClientRect();
       counters.workspaceRafCompleted += 1;
     });
   }
@@ -38,9 +39,9 @@ export function createWorkspaceModes(clock: Clock): WorkspaceModes {
 
   function markButtons(): void {
     for (const one of ['edit', 'show']) {
-      const button = document.getElementById(`${one}ModeBtn`);
-      button?.classList.toggle('active', one === mode);
-      button?.setAttribute('aria-pressed', String(one === mode));
+      const button = findElement(`${one}ModeBtn`);
+      button.classList.toggle('active', one === mode);
+      button.setAttribute('aria-pressed', String(one === mode));
     }
     for (const tool of document.querySelectorAll<HTMLElement>(CUE_TOOLS)) {
       if (!tooltips.has(tool)) tooltips.set(tool, tool.title);
@@ -69,7 +70,7 @@ export function createWorkspaceModes(clock: Clock): WorkspaceModes {
 
 export function setupModeButtons({ cueList }: Needs<'cueList'>): void {
   for (const mode of ['edit', 'show'] as const) {
-    const button = document.getElementById(`${mode}ModeBtn`);
-    button?.addEventListener('click', () => cueList.setWorkspaceMode(mode));
+    const button = findElement(`${mode}ModeBtn`);
+    button.addEventListener('click', () => cueList.setWorkspaceMode(mode));
   }
 }

@@ -1,3 +1,4 @@
+import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 import { closeByEscape } from '../popup-menu';
 
@@ -9,10 +10,8 @@ const GAP_PX = 8;
  * opens and closes them, and gives the focus back.
  */
 export function bindControlCueMenu({ cueList }: Needs<'cueList'>): void {
-  const [menu, button] = ['controlCueMenu', 'controlCueBtn'].map((id) =>
-    document.getElementById(id),
-  );
-  if (!menu || !button) return;
+  const menu = findElement('controlCueMenu');
+  const button = findElement('controlCueBtn');
 
   const position = () => {
     if (!menu.matches(':popover-open')) return;
@@ -37,7 +36,7 @@ export function bindControlCueMenu({ cueList }: Needs<'cueList'>): void {
 }
 
 export function closeControlCueMenu(): void {
-  document.getElementById('controlCueMenu')?.hidePopover();
+  findElement('controlCueMenu').hidePopover();
 }
 
 interface Size {

@@ -1,3 +1,4 @@
+import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 import { closeByEscape } from '../popup-menu';
 
@@ -13,10 +14,9 @@ interface Menu {
  * focus where it is, so the Edit menu acts on the text that is being written.
  */
 export function bindMenuBar({ startup }: Needs<'startup'>): void {
-  const menus = NAMES.flatMap((id): Menu[] => {
-    const [items, button] = [id, `${id}Btn`].map((name) => document.getElementById(name));
-    return items && button ? [{ items, button }] : [];
-  });
+  const menus = NAMES.map(
+    (id): Menu => ({ items: findElement(id), button: findElement(`${id}Btn`) }),
+  );
   const isOpen = ({ items }: Menu) => items.classList.contains('open');
 
   function open(shown: Menu | null): void {

@@ -1,12 +1,16 @@
+import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 
 export function startStatusClock({ clock }: Needs<'clock'>): void {
-  const place = document.getElementById('statusClock');
+  const place = findElement('statusClock');
   const digits = '2-digit';
   const show = () => {
     const time = clock.date();
-    const text = time.toLocaleTimeString([], { hour: digits, minute: digits, second: digits });
-    if (place) place.textContent = text;
+    place.textContent = time.toLocaleTimeString([], {
+      hour: digits,
+      minute: digits,
+      second: digits,
+    });
   };
   show();
   clock.every(1000, show);
@@ -18,9 +22,8 @@ export function startStatusSystemMeter({
   clock,
   playback,
 }: Needs<'bridge' | 'clock' | 'playback'>): void {
-  const [value, meter] = ['statusCpuValue', 'statusCpuMeter'].map((id) =>
-    document.getElementById(id),
-  );
+  const value = findElement('statusCpuValue');
+  const meter = findElement('statusCpuMeter');
   const show = async () => {
     let percent: number | null = null;
     try {
@@ -29,8 +32,8 @@ export function startStatusSystemMeter({
     } catch (error) {
       console.warn('The activity of the application is unknown', error);
     }
-    if (value) value.textContent = percent === null ? '--%' : `${Math.min(percent, 100)}%`;
-    if (meter) meter.style.width = `${Math.min(percent ?? 0, 100)}%`;
+    value.textContent = percent === null ? '--%' : `${Math.min(percent, 100)}%`;
+    meter.style.width = `${Math.min(percent ?? 0, 100)}%`;
   };
   show();
   clock.every(2500, show);

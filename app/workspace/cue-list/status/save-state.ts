@@ -1,3 +1,4 @@
+import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 
 /** The place in the status bar that says whether the show is saved. */
@@ -17,8 +18,7 @@ export function createSaveState(services: Needs<'show' | 'clock'>): SaveState {
   function write(text: string, mark: 'saved' | 'unsaved' | 'drag-status'): void {
     cancel?.();
     cancel = null;
-    const place = document.getElementById('statusSaveState');
-    if (!place) return;
+    const place = findElement('statusSaveState');
     place.textContent = text;
     place.className = mark;
   }

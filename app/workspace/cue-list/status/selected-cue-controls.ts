@@ -1,13 +1,12 @@
+import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
 import { getRowColor } from '../table/row-view';
 
 /** Lets the operator switch the selected cue off and on, and give it a colour. */
 export function bindSelectedCueControls({ show, cueList }: Needs<'show' | 'cueList'>): void {
-  const [enabled, color] = ['statusEnabledToggle', 'statusColorPicker'].map((id) =>
-    document.getElementById(id),
-  );
-  if (!(enabled instanceof HTMLInputElement && color instanceof HTMLInputElement)) return;
+  const enabled = findElement('statusEnabledToggle', HTMLInputElement);
+  const color = findElement('statusColorPicker', HTMLInputElement);
 
   /** Whom the open picker colours, wherever GO moves the selection meanwhile. */
   let picked: readonly Cue[] | null = null;

@@ -1,4 +1,5 @@
 import { APP_VERSION } from '../../../morvane-core/app-version';
+import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Needs } from '../../services';
 import { getGroupPlaybackMode, isGroupCue } from '../../show-model';
@@ -6,8 +7,7 @@ import { getGroupPlaybackMode, isGroupCue } from '../../show-model';
 /** Shows how much the whole show holds, and how much of it runs. */
 export function showStatusCounts({ show, playback, clock }: Needs<'show' | 'playback' | 'clock'>) {
   const write = (id: string, count: number) => {
-    const place = document.getElementById(id);
-    if (place) place.textContent = String(count);
+    findElement(id).textContent = String(count);
   };
   const countCues = oncePerFrame(clock, () => {
     const cues = show.lists.flatMap((list) => list.cues);
@@ -28,6 +28,5 @@ export function showStatusCounts({ show, playback, clock }: Needs<'show' | 'play
 }
 
 export function showVersion(): void {
-  const place = document.getElementById('statusVersion');
-  if (place) place.textContent = `v${APP_VERSION}`;
+  findElement('statusVersion').textContent = `v${APP_VERSION}`;
 }

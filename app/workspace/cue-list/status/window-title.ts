@@ -1,12 +1,11 @@
+import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 
 /** Names the open show and its visible list at the top. */
 export function updateProjectWindowTitle({ show, cueList }: Needs<'show' | 'cueList'>): void {
-  const place = document.getElementById('projectTitle');
-  if (!place) return;
   const list = show.active.name || 'Main Cue List';
   const mode = cueList.canEditWorkspace() ? '' : ' [SHOW]';
-  place.textContent = `Tavolen - ${show.file.name} - ${list}${mode}`;
+  findElement('projectTitle').textContent = `Tavolen - ${show.file.name} - ${list}${mode}`;
 }
 
 export function showProjectTitle(services: Needs<'show' | 'cueList'>): void {

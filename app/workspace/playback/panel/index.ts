@@ -1,3 +1,4 @@
+import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Engine } from '../engine';
 import type { Run } from '../run';
@@ -14,7 +15,7 @@ const WATCH_MS = 250;
 /** Shows what runs and what comes next, as long as the page lives. */
 export function showRunningCues(engine: Engine): void {
   const { show, clock, mixer, control } = engine.services;
-  const list = find('activeCuesList');
+  const list = findElement('activeCuesList');
   const nothing = document.createElement('p');
   nothing.textContent = 'No Active Cues';
 
@@ -40,7 +41,7 @@ export function showRunningCues(engine: Engine): void {
   engine.onChange(drawSoon);
   show.onChange((changes) => changes.some(({ what }) => what === 'rows') && drawSoon());
   drawSoon();
-  showNextCue(engine.services, find('v2NextCueLabel'));
+  showNextCue(engine.services, findElement('v2NextCueLabel'));
   clock.every(REFRESH_MS, refresh);
   clock.every(WATCH_MS, () => mixer.runPlaybackStallWatchdog());
 }
@@ -54,10 +55,4 @@ function arrange(list: HTMLElement, elements: readonly HTMLElement[]): void {
     const now = list.children[place];
     if (now !== element) list.insertBefore(element, now ?? null);
   }
-}
-
-function find(id: string): HTMLElement {
-  const place = document.getElementById(id);
-  if (!place) throw new Error(`The page has no ${id}.`);
-  return place;
 }
