@@ -105,6 +105,8 @@ function argumentsFor({ file, startSeconds = 0, samples, format }: DecoderOption
   return [
     ...['-nostdin', '-hide_banner', '-nostats', '-v', 'level+info'],
     ...['-protocol_whitelist', 'file'],
+    // What is about to be heard is short: starting threads takes longer than decoding it.
+    ...(format ? ['-threads', '1', '-filter_threads', '1'] : []),
     ...(startSeconds > 0 ? ['-ss', String(startSeconds)] : []),
     ...['-i', file, '-map', '0:a:0', '-map_metadata', '-1', '-bitexact'],
     ...(filter ? ['-af', filter.join()] : []),
