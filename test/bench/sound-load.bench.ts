@@ -1,0 +1,120 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { makeMedia } from '../support/media';
+import { processesOf } from '../support/processes';
+import { startSoundDevice } from '../support/sound-device';
+import { startWithShow } from '../support/steps';
+import { temporaryFolder } from '../support/temporary-folder';
+import { showFigure } from './figures';
+
+/** What many long cues cost while they play, beside a program that does nothing but mix them. */
+
+/** Each cue has one piece of its file decoded in this time. */
+const SECONDS = 30;
+/** By then all have started. */
+const STARTED_MS = 10_000;
+const TICKS_A_SECOND = 100;
+
+const files: string[] = [];
+for (let tone = 200; tone < 264; tone += 1) {
+  files.push(await makeMedia({ type: 'flac', seconds: 125, sound: [tone, 2 * tone] }));
+}
+const group = (name: string, count: number, fields?: object) => [
+  { id: name, number: name, name, type: 'Group', groupPlaybackMode: 'All' },
+  ...files.slice(0, count).map((file, i) => ({
+    id: `${name} ${i}`,
+    number: `${name} ${i}`,
+    name: `${i}`,
+    type: 'Audio',
+    file,
+    durationSeconds: 125,
+    parentId: name,
+    level: 1,
+    stopFadeEnabled: false,
+    ...fields,
+  })),
+];
+const cues = [
+  ...group('Thirty', 30),
+  ...group('All', 64),
+  ...group('Fading', 64, { fadeInEnabled: true, fadeInTime: '60' }),
+];
+
+const device = await startSoundDevice();
+const userData = temporaryFolder();
+// Nothing asks before cues are stopped.
+writeFileSync(
+  path.join(userData, 'settings.json'),
+  JSON.stringify({ confirmations: { stopAllRunningCues: false } }),
+);
+const [app, page] = await startWithShow({ cues }, { environment: device.environment, userData });
+
+/** What the pages took in each measurement. */
+const pages: Record<string, number> = {};
+
+/** Processor time that they have taken so far, in seconds, with what their ended children took. */
+function cpuOf(ids: readonly number[]): number {
+  const ticks = ids.flatMap((id) => {
+    const fields = readFileSync(`/proc/${id}/stat`, 'utf8')
+      .replace(/^.*\) /, '')
+      .split(' ');
+    return fields.slice(11, 15).map(Number);
+  });
+  return ticks.reduce((sum, ticks) => sum + ticks, 0) / TICKS_A_SECOND;
+}
+
+function ours(): { main: number; pages: number } {
+  const all = processesOf(userData);
+  const idsOf = (isIt: (command: string) => boolean) =>
+    all.filter(({ command }) => isIt(command)).map(({ id }) => id);
+  return {
+    main: cpuOf(idsOf((command) => !/--type=|--user-data-dir/.test(command))),
+    pages: cpuOf(idsOf((command) => command.includes('--type=renderer'))),
+  };
+}
+
+function mixWithFfmpeg(count: number): ChildProcess {
+  const inputs = files.slice(0, count).flatMap((file) => ['-re', '-i', file]);
+  const mix = ['-filter_complex', `amix=inputs=${count}`, '-f', 'null', '-'];
+  return spawn('ffmpeg', ['-v', 'error', '-nostdin', ...inputs, ...mix], { stdio: 'ignore' });
+}
+
+async function cpuBesideFfmpeg(name: string, count: number): Promise<number> {
+  await page.locator('.cue-name-text').getByText(name, { exact: true }).click();
+  await page.locator('#goBtn').click();
+  const ffmpeg = mixWithFfmpeg(count);
+  const theirs = () => cpuOf([ffmpeg.pid ?? 0]);
+  await wait(STARTED_MS);
+  const before = { ...ours(), ffmpeg: theirs() };
+  await wait(1000 * SECONDS);
+  const after = { ...ours(), ffmpeg: theirs() };
+  ffmpeg.kill('SIGKILL');
+  await page.evaluate(() => document.getElementById('previewStopBtn')?.click());
+  await wait(1000);
+  pages[name] = after.pages - before.pages;
+  return (after.main - before.main) / (after.ffmpeg - before.ffmpeg);
+}
+
+for (const [what, name, count] of [
+  ['30 long cues', 'Thirty', 30],
+  ['64 long cues', 'All', 64],
+  ['64 long cues that fade', 'Fading', 64],
+] as const) {
+  await showFigure({
+    name: `Processor time of ${what}, beside ffmpeg`,
+    atMost: 1,
+    runs: 1,
+    measure: () => cpuBesideFfmpeg(name, count),
+  });
+}
+await showFigure({
+  name: 'Processor time of the pages, 64 long cues beside 30',
+  atMost: 2.5,
+  runs: 1,
+  measure: () => (pages.All ?? 0) / (pages.Thirty ?? 0),
+});
+
+await app.close();
+await device.end();
