@@ -52,7 +52,7 @@ export function createServices(world: World): Services {
     playback: createPlayback(services),
     transport: createTransport(services),
     mixer: createMixer(services),
-    video: createVideo(services),
+    video: createVideo(),
     media: createMedia(services),
     control: createControl(services),
     cueList: createCueListView(services),

@@ -53,7 +53,7 @@ export interface TimecodePosition {
 
 /** Not built yet: timecode, the clock, hot cues and OSC. */
 export function createControl(
-  services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'playback' | 'transport' | 'cueList'>,
+  services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'playback' | 'cueList'>,
 ): Control {
   const nothing = () => {};
   const done = async () => {};

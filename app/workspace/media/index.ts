@@ -25,7 +25,7 @@ export interface Media extends Analysis {
 }
 
 export function createMedia(
-  services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'playback' | 'transport' | 'log'>,
+  services: Needs<'bridge' | 'clock' | 'show' | 'transport' | 'log'>,
 ): Media {
   const nothing = () => {};
   return {

@@ -1,6 +1,5 @@
 import type { VideoReports } from '../../bridge/requests/video';
 import type { ActiveCue } from '../playback';
-import type { Needs } from '../services';
 
 /** Shows running cues on the video outputs. */
 export interface Video {
@@ -42,9 +41,7 @@ export interface VideoStart {
 }
 
 /** Not built yet: no picture starts. */
-export function createVideo(
-  _services: Needs<'bridge' | 'clock' | 'settings' | 'playback' | 'mixer' | 'media' | 'log'>,
-): Video {
+export function createVideo(): Video {
   const nothing = () => {};
   return {
     start: async () => {
