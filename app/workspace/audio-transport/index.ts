@@ -4,7 +4,7 @@ import type { Cue } from '../show-model';
 import { type AudioConfigurations, createAudioConfigurations } from './configuration';
 import { createCycle } from './cycle';
 import { createDispatch } from './dispatch';
-import { createEngineChoice } from './engine';
+import { createEngineChoice } from './engine-choice';
 import { Holdings } from './holdings';
 import { createLongAudio } from './long-audio';
 import { createPlaybackAuthority } from './playback-authority';

@@ -1,9 +1,9 @@
 import { errorText } from '../../morvane-core/error-text';
 import { type Cue, getCueFadeSettings, runtimeGains, setCueRuntimeState } from '../show-model';
 import type { Engine } from './engine';
-import { releasePlayer } from './release-player';
 import { getActiveBranch, type Run } from './run';
 import { restoreSingleGroupInspectorSelection } from './selected-group';
+import { stopDecks } from './stop-decks';
 
 export interface Stop {
   /** Stops the cue and all that it started. */
@@ -99,7 +99,7 @@ export function createStop(engine: Engine): Stop {
     } catch (error) {
       services.watchdogLog('stop-step-failed', { cueId: run.id, error: errorText(error) });
     }
-    return releasePlayer(run, services);
+    return stopDecks(run, services);
   }
 
   function leave(run: Run, { error, reason }: StopOptions = {}): void {

@@ -2,7 +2,7 @@ import { errorText } from '../../../morvane-core/error-text';
 import { getCueTypeName } from '../../show-model';
 import type { Engine } from '../engine';
 import { CueError, type Launch, type ReadyMedia, type Run } from '../run';
-import { releaseVoices } from '../sound';
+import { releaseVoices } from '../voices';
 import { createGathering } from './gathering';
 
 const LONGEST_WAIT_MS = 15_000;

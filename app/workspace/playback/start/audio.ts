@@ -3,7 +3,7 @@ import { fileNameOf } from '../../../morvane-core/file-address';
 import { getCueAudioOutput, setCueRuntimeState } from '../../show-model';
 import type { Engine } from '../engine';
 import { CueError, during, type Run } from '../run';
-import { releaseVoices, voiceOf } from '../sound';
+import { releaseVoices, voiceOf } from '../voices';
 import type { Start } from './index';
 
 /** Sounds through the selected native engine, or through the page's own player; never by a detour. */

@@ -3,7 +3,7 @@ import { fileNameOf } from '../../../morvane-core/file-address';
 import { getCueAudioOutput } from '../../show-model';
 import type { Engine } from '../engine';
 import { CueError, during, type Run, untilResumed } from '../run';
-import { voiceOf } from '../sound';
+import { voiceOf } from '../voices';
 import type { Start } from './index';
 
 const NO_FILE =

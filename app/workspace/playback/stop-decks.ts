@@ -3,7 +3,7 @@ import type { Needs } from '../services';
 import type { Run } from './run';
 
 /** Ends all that the run is heard and seen through. Resolves when each has; never rejects. */
-export async function releasePlayer(run: Run, services: Needs<'watchdogLog'>): Promise<void> {
+export async function stopDecks(run: Run, services: Needs<'watchdogLog'>): Promise<void> {
   const stops = run.decks.splice(0).map(async (deck) => {
     try {
       await deck.stop?.();
