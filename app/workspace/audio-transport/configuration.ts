@@ -81,7 +81,7 @@ export function createAudioConfigurations(
   };
 }
 
-export function buildAudioConfigurationRequestFromProfile(
+function buildAudioConfigurationRequestFromProfile(
   profile: Profile,
   engine: AudioEngine,
   forceReopen: boolean,

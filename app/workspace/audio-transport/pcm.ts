@@ -16,7 +16,7 @@ export type DecodedSound = Pick<
 >;
 
 /** A whole rate that devices can have: the value, else the fallback, else 48000. */
-export function sanitizeNativeTargetSampleRate(value: unknown, fallback: unknown): number {
+function sanitizeNativeTargetSampleRate(value: unknown, fallback: unknown): number {
   const rates = [value, fallback].map((rate) => Math.round(Number(rate) || 0));
   return rates.find((rate) => rate >= 8000 && rate <= 384_000) ?? 48_000;
 }
@@ -47,6 +47,6 @@ export function resampleAudioBufferToInterleavedStereo(
   return { buffer, sampleRate, channels: 2, frameCount, duration: frameCount / sampleRate };
 }
 
-export function clampNativePcmSample(sample: number): number {
+function clampNativePcmSample(sample: number): number {
   return Number.isFinite(sample) ? Math.max(-1, Math.min(1, sample)) : 0;
 }

@@ -8,7 +8,7 @@ import type { WantedSound } from './preparations';
 export const MORVANE_NATIVE_HYBRID_CHUNK_SECONDS = 30;
 /** Cues that start together are streamed from this many bytes on. */
 export const MORVANE_NATIVE_GROUP_AGGREGATE_BOUNDED_BYTES = 384 * 1024 * 1024;
-export const MORVANE_NATIVE_HYBRID_DEFAULT_SAMPLE_RATE = 48_000;
+const MORVANE_NATIVE_HYBRID_DEFAULT_SAMPLE_RATE = 48_000;
 
 const LONG_SECONDS = 900;
 const LONG_BYTES = 256 * 1024 * 1024;
@@ -124,7 +124,7 @@ export function getNativePreparationLocalPath(cue: Cue): string {
 }
 
 /** The same for every cue that plays the same file at the same rate. */
-export function getNativePreparationCueKey(cue: Cue, sampleRate: number): string {
+function getNativePreparationCueKey(cue: Cue, sampleRate: number): string {
   const path = getNativePreparationLocalPath(cue);
   if (!path) return '';
   const rate = sampleRate || MORVANE_NATIVE_HYBRID_DEFAULT_SAMPLE_RATE;

@@ -32,7 +32,7 @@ export interface Preparations {
   take(wanted: WantedSound, holdings: Holdings, timeoutMs?: number): Promise<PreparedSound>;
 }
 
-export const RANGE_TIMEOUT_MS = 12_000;
+const RANGE_TIMEOUT_MS = 12_000;
 const CHANNELS = 2;
 const LONGEST_POLL_MS = 25;
 
@@ -127,7 +127,7 @@ export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>)
   };
 }
 
-export function unwrapNativePreparationResult<Payload>(reply: PreparationReply<Payload>): Payload {
+function unwrapNativePreparationResult<Payload>(reply: PreparationReply<Payload>): Payload {
   if (reply.ok) return reply.result;
   throw new Error(reply.error.message);
 }

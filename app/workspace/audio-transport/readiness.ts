@@ -1,7 +1,7 @@
 import type { NativeStreamStatus } from '../../bridge/requests/audio-devices';
 
 /** Whether the native module is missing or not the one that belongs to this program. */
-export function isNativeRuntimeInvalidStatus(status: NativeStreamStatus): boolean {
+function isNativeRuntimeInvalidStatus(status: NativeStreamStatus): boolean {
   const text = [status.status, status.phase, status.message, status.lastError].find(Boolean) ?? '';
   return (
     status.nativeBinaryOutdated === true ||
@@ -12,7 +12,7 @@ export function isNativeRuntimeInvalidStatus(status: NativeStreamStatus): boolea
 }
 
 /** Why a native engine can't play, for the operator. */
-export function getNativeRuntimeGuardMessage(status: NativeStreamStatus): string {
+function getNativeRuntimeGuardMessage(status: NativeStreamStatus): string {
   if (status.nativeBinaryOutdated || status.status.includes('native_binary_outdated')) {
     return 'Native WASAPI binary is outdated. Build the application again before you use it.';
   }

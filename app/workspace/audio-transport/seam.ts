@@ -27,7 +27,7 @@ export function seamTailFrames(sampleRate: number, frames: number): number {
 }
 
 /** How badly the frames before `cut` repeat the tail: 0 is the same, infinite can't be judged. */
-export function scoreChunkSeamCandidate(tail: Samples, incoming: Samples, cut: number): number {
+function scoreChunkSeamCandidate(tail: Samples, incoming: Samples, cut: number): number {
   const { channels } = incoming;
   const tailFrames = Math.floor(tail.pcm.length / channels);
   const compared = Math.min(tailFrames, cut, MOST_FRAMES);

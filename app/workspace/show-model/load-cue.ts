@@ -54,7 +54,7 @@ export function loadCues(
 }
 
 /** A cue as it was stored by any version, brought into today's form. */
-export function normalizeCueDefaultsForLoad(stored: StoredRecord, profiles: ShowProfiles): Cue {
+function normalizeCueDefaultsForLoad(stored: StoredRecord, profiles: ShowProfiles): Cue {
   const fields = readStoredFields(stored);
   const type = normalizeCueType(String(fields.type ?? ''));
   const routing = isRecord(fields.routing) ? fields.routing : {};

@@ -61,7 +61,7 @@ export function keepShow(services: Needs<'show' | 'transport' | 'log'>): void {
 }
 
 /** Readies what GO plays first. Takes long where media lie on a slow drive; never rejects. */
-export async function prepareFirstCues({ transport, log }: Needs<'transport' | 'log'>) {
+async function prepareFirstCues({ transport, log }: Needs<'transport' | 'log'>) {
   try {
     await transport.initializeNativeAudioPreparationAfterProjectLoad();
   } catch (error) {

@@ -25,10 +25,7 @@ function createRandomOrder(): Order {
 }
 
 /** The one to avoid doesn't come first, unless it is alone. */
-export function shuffleRandomGroup<Child>(
-  children: readonly Child[],
-  avoidFirst: Child | null,
-): Child[] {
+function shuffleRandomGroup<Child>(children: readonly Child[], avoidFirst: Child | null): Child[] {
   const shuffled: Child[] = [];
   for (const child of children) {
     const place = Math.floor(Math.random() * (shuffled.length + 1));
