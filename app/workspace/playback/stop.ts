@@ -80,6 +80,7 @@ export function createStop(engine: Engine): Stop {
     await Promise.allSettled(branch.map((run) => ramps.get(run)));
   }
 
+  /** Rejects and never throws: whatever fails, the others fade out. */
   async function fadeOut(run: Run, seconds: number): Promise<boolean> {
     return services.mixer.fades.rampActiveCueTransportGain(run, 0, seconds);
   }
