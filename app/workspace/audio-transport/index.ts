@@ -23,8 +23,8 @@ import { Voices } from './voices';
  * loop, and reports the end of its media (`finishCueWithPostWait`).
  */
 export interface Transport {
-  /** What plays the cue's sound: a native engine, the page's own player, or nothing may. */
-  getCuePlaybackAuthority(cue: Cue): Promise<'native' | 'standard' | 'none'>;
+  /** What plays the cue's sound: a native engine, or the page's own player. */
+  getCuePlaybackAuthority(cue: Cue): Promise<'native' | 'standard'>;
   /**
    * Readies the cue's sound at this second of its media, at its levels and silent until `release`.
    * Rejects with what is wrong, or when the cue was stopped meanwhile, and holds nothing then.

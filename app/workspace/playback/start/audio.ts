@@ -31,7 +31,6 @@ export function createAudioStart(engine: Engine): Start {
     if (by !== 'native') run.launch?.leave(run);
     let at: number;
     try {
-      if (by === 'none') throw new Error('The selected sound engine may not play it.');
       at = await (by === 'native' ? playNative(run) : engine.startPlayer(run, source));
     } catch (error) {
       const text = `${fileNameOf(run.cue.file ?? '')}: ${errorText(error)}`;
