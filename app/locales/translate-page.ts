@@ -64,10 +64,20 @@ export function translatePage(
     }
   }
 
-  function follow({ type, target, addedNodes }: MutationRecord): void {
-    const element = target instanceof Element ? target : target.parentElement;
-    // What has left the page is looked at when it comes back: it may be somebody's name there.
-    if (!element?.isConnected || element.closest(NAMED)) return;
+  function follow(changes: readonly MutationRecord[]): void {
+    // Long lists change row by row in one place.
+    let passedOver: Node | undefined;
+    for (const change of changes) {
+      const { target } = change;
+      if (target === passedOver) continue;
+      const element = target instanceof Element ? target : target.parentElement;
+      // What has left the page is looked at when it comes back: it may be somebody's name there.
+      if (element?.isConnected && !element.closest(NAMED)) translateChange(change, element);
+      else passedOver = target;
+    }
+  }
+
+  function translateChange({ type, target, addedNodes }: MutationRecord, element: Element): void {
     if (type === 'attributes') translateAttributes(element);
     else if (target instanceof Text) translateText(target);
     for (const node of addedNodes) {
@@ -96,7 +106,7 @@ export function translatePage(
   }
 
   setLocale(localStorage.getItem(STORED_LOCALE), { broadcast: false });
-  new MutationObserver((changes) => changes.forEach(follow)).observe(document, {
+  new MutationObserver(follow).observe(document, {
     subtree: true,
     childList: true,
     characterData: true,

@@ -1,4 +1,5 @@
-import { mkdir, readFile, rename, stat } from 'node:fs/promises';
+import { statSync } from 'node:fs';
+import { mkdir, readFile, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import { errorText } from '../../morvane-core/error-text';
@@ -34,7 +35,7 @@ export function createSettingsManager(userData: string): SettingsManager {
   let last: { state: string; settings: Settings } | undefined;
 
   async function read(): Promise<Settings> {
-    const state = await stateOf(path);
+    const state = stateOf(path);
     if (state !== undefined && state === last?.state) return last.settings;
     const text = state === undefined ? undefined : await readFile(path, 'utf8');
     const stored = text === undefined ? {} : JSON.parse(text.replace(/^\uFEFF/, ''));
@@ -64,7 +65,7 @@ export function createSettingsManager(userData: string): SettingsManager {
 
   /** Keeps the old file, from which somebody may still rescue something. */
   async function replaceUnreadable(settings: Settings): Promise<void> {
-    if ((await stateOf(path)) === undefined) return write(settings);
+    if (stateOf(path) === undefined) return write(settings);
     await insist(() => rename(path, unreadable));
     try {
       await write(settings);
@@ -105,10 +106,13 @@ function fileText(settings: Settings): string {
   return JSON.stringify(settings, null, 2);
 }
 
-/** Differs whenever the file was written; nothing while there is none. */
-async function stateOf(path: string): Promise<string | undefined> {
+/**
+ * Differs whenever the file was written; nothing while there is none. Each log line asks for it,
+ * and the way through another thread would take 25 times as long.
+ */
+function stateOf(path: string): string | undefined {
   try {
-    const { size, mtimeNs, ino } = await stat(path, { bigint: true });
+    const { size, mtimeNs, ino } = statSync(path, { bigint: true });
     return `${size} ${mtimeNs} ${ino}`;
   } catch (error) {
     if (errorCode(error) === 'ENOENT') return undefined;
