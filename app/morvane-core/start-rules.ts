@@ -2,8 +2,18 @@ import type { DeepReadonly } from './deep-readonly';
 import type { MidiProfile } from './settings/profiles';
 import type { MidiAssignment } from './shortcuts';
 
+/** How a cue fades. Times are seconds as text. */
+export interface FadeFields {
+  fadeInEnabled?: boolean;
+  fadeInTime?: string;
+  fadeOutEnabled?: boolean;
+  fadeOutTime?: string;
+  stopFadeEnabled?: boolean;
+  stopFadeTime?: string;
+}
+
 /** What starts a cue besides GO, and what it does to other sound when it starts. */
-export interface StartRules {
+export interface StartRules extends FadeFields {
   hotCueEnabled?: boolean;
   /** Like "Ctrl + Shift + Q"; "Not Assigned" means none. */
   hotCueKey?: string;
@@ -27,14 +37,6 @@ export interface StartRules {
   oscAddress?: string;
   /** The address follows the cue's number. */
   oscAddressAuto?: boolean;
-
-  fadeInEnabled?: boolean;
-  /** Seconds, as the other fade times. */
-  fadeInTime?: string;
-  fadeOutEnabled?: boolean;
-  fadeOutTime?: string;
-  stopFadeEnabled?: boolean;
-  stopFadeTime?: string;
 
   audioAction?: 'none' | 'duck-audio' | 'fade-in' | 'fade-out';
   audioActionSource?: string;

@@ -1,5 +1,5 @@
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
-import type { StartRules } from '../../morvane-core/start-rules';
+import type { FadeFields, StartRules } from '../../morvane-core/start-rules';
 import type { TimecodeFrameRate } from '../../morvane-core/timecode';
 import type { MediaRecord } from './cue-media';
 import type {
@@ -41,7 +41,7 @@ export type CueType =
  *
  * A "duration text" is like "01:30" or "1:00:00", a "precise" one like "01:30.250".
  */
-export interface CueRecord {
+export interface CueRecord extends FadeFields {
   /** Given when the cue is made or loaded, and then for good. */
   readonly id: string;
   /** What the operator calls it by; several cues may share one. */
@@ -131,13 +131,6 @@ export interface CueRecord {
   groupMixerDb?: number;
   processorEffects?: ProcessorEffects;
   cueEditorGainEnvelope?: GainEnvelope;
-  /** Seconds as text. `startRules` goes before these. */
-  fadeInEnabled?: boolean;
-  fadeInTime?: string;
-  fadeOutEnabled?: boolean;
-  fadeOutTime?: string;
-  stopFadeEnabled?: boolean;
-  stopFadeTime?: string;
 
   // Where it is seen
   /** A video output's id, or "auto". */
@@ -147,6 +140,7 @@ export interface CueRecord {
   /** The same as the two above. */
   videoRouting?: { playbackMode?: VideoPlaybackMode; selectedZoneIds?: string[] };
 
+  /** Its fade fields go before the cue's own. */
   startRules?: StartRules;
 
   // Group

@@ -1,5 +1,5 @@
 import { isRecord } from '../../morvane-core/settings/stored-values';
-import type { StartRules } from '../../morvane-core/start-rules';
+import type { FadeFields, StartRules } from '../../morvane-core/start-rules';
 import type { CueRecord } from './cue';
 
 /** What a stored file says, before it is known to be what it should be. */
@@ -18,6 +18,15 @@ const readers = {
 };
 
 type Kinds<Fields> = { readonly [Field in keyof Fields]?: keyof typeof readers };
+
+const fadeKinds: Kinds<FadeFields> = {
+  fadeInEnabled: 'flag',
+  fadeInTime: 'text',
+  fadeOutEnabled: 'flag',
+  fadeOutTime: 'text',
+  stopFadeEnabled: 'flag',
+  stopFadeTime: 'text',
+};
 
 /** The rest is read by who knows its values: types, modes and the fields of single types. */
 const cueKinds: Kinds<CueRecord> = {
@@ -64,12 +73,7 @@ const cueKinds: Kinds<CueRecord> = {
   selectedMixerOutputNumber: 'number',
   mixerGroupDb: 'number',
   groupMixerDb: 'number',
-  fadeInEnabled: 'flag',
-  fadeInTime: 'text',
-  fadeOutEnabled: 'flag',
-  fadeOutTime: 'text',
-  stopFadeEnabled: 'flag',
-  stopFadeTime: 'text',
+  ...fadeKinds,
   videoOutput: 'text',
   selectedVideoZoneIds: 'list',
   videoRouting: 'record',
@@ -91,12 +95,7 @@ const startRuleKinds: Kinds<StartRules> = {
   oscTriggerEnabled: 'flag',
   oscAddress: 'text',
   oscAddressAuto: 'flag',
-  fadeInEnabled: 'flag',
-  fadeInTime: 'text',
-  fadeOutEnabled: 'flag',
-  fadeOutTime: 'text',
-  stopFadeEnabled: 'flag',
-  stopFadeTime: 'text',
+  ...fadeKinds,
   audioActionSource: 'text',
   duckLevelDb: 'number',
   duckTime: 'number',
