@@ -83,8 +83,13 @@ export class CueError extends Error {}
  */
 export async function during<Result>(run: Run, work: Result | Promise<Result>): Promise<Result> {
   const result = await work;
-  if (run.phase === 'ended') throw new CueError('It was stopped.');
+  insistOnRunning(run);
   return result;
+}
+
+/** Right before something begins to play: the run may have ended since the last wait told. */
+export function insistOnRunning(run: Run): void {
+  if (run.phase === 'ended') throw new CueError('It was stopped.');
 }
 
 /** Waits until the run isn't paused: whatever is ready to be heard or seen asks this first. */

@@ -2,7 +2,7 @@ import { errorText } from '../../../morvane-core/error-text';
 import { fileNameOf } from '../../../morvane-core/file-address';
 import { getCueAudioOutput, setCueRuntimeState } from '../../show-model';
 import type { Engine } from '../engine';
-import { CueError, during, type Run } from '../run';
+import { CueError, during, insistOnRunning, type Run } from '../run';
 import { releaseVoices, voiceOf } from '../voices';
 import type { Start } from './index';
 
@@ -13,6 +13,7 @@ export function createAudioStart(engine: Engine): Start {
   /** Resolves when it sounds, with the second from which it does. */
   async function playNative(run: Run): Promise<number> {
     const { transport } = services;
+    insistOnRunning(run);
     setCueRuntimeState(run.cue, 'PREPARING', 'Preparing audio runtime');
     services.log(`Preparing cue ${run.cue.number} ${run.cue.name} (${run.cue.type})`);
     run.decks.push(voiceOf(run, transport));

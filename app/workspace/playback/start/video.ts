@@ -2,7 +2,7 @@ import { errorText } from '../../../morvane-core/error-text';
 import { fileNameOf } from '../../../morvane-core/file-address';
 import { getCueAudioOutput } from '../../show-model';
 import type { Engine } from '../engine';
-import { CueError, during, type Run, untilResumed } from '../run';
+import { CueError, during, insistOnRunning, type Run, untilResumed } from '../run';
 import { voiceOf } from '../voices';
 import type { Start } from './index';
 
@@ -14,6 +14,7 @@ export function createVideoStart(engine: Engine): Start {
   const { services } = engine;
 
   function show(run: Run, atSeconds: number, sound: 'output' | 'native' | 'none'): Promise<void> {
+    insistOnRunning(run);
     return services.video.start(run, { atSeconds, sound, launch: run.launch?.pictures });
   }
 
@@ -21,6 +22,7 @@ export function createVideoStart(engine: Engine): Start {
   async function playWithNativeSound(run: Run, at: number): Promise<boolean> {
     const { transport, video, log } = services;
     await during(run, show(run, at, 'native'));
+    insistOnRunning(run);
     const voice = voiceOf(run, transport);
     run.decks.push(voice);
     try {
