@@ -60,7 +60,7 @@ test('nothing that is dropped, pressed or clicked takes a window from its page',
     await until('the end of strange windows', () => page.context().pages().length === open);
     assert.equal(page.url(), address);
     // A page that had loaded anew would have forgotten them.
-    assert.equal(await refusedKeys(page), ' F5 r n t', kind);
+    assert.deepEqual(await refusedKeys(page), ['F5', 'r', 'n', 't'], kind);
   }
 });
 
@@ -110,17 +110,15 @@ async function dropFile(page: Page, file: string): Promise<void> {
 /** Without a screen the browser has no keys of its own, but the page knows whether it would get them. */
 async function noteRefusedKeys(page: Page): Promise<void> {
   await page.evaluate(() => {
-    const notes = document.documentElement.dataset;
-    notes.refused = '';
-    addEventListener('keydown', (event) => {
-      if (event.key === 'Control') return;
-      setTimeout(() => {
-        if (event.defaultPrevented) notes.refused += ` ${event.key}`;
-      });
-    });
+    window.presses = [];
+    addEventListener('keydown', (press) => window.presses?.push(press));
   });
 }
 
-function refusedKeys(page: Page): Promise<string | undefined> {
-  return page.evaluate(() => document.documentElement.dataset.refused);
+function refusedKeys(page: Page): Promise<string[] | undefined> {
+  return page.evaluate(() =>
+    window.presses?.filter((press) => press.defaultPrevented).map(({ key }) => key),
+  );
 }
+
+declare const window: Window & { presses?: KeyboardEvent[] };
