@@ -6,7 +6,7 @@ import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import type { RunningTavolen } from '../support/app';
 import { captureSound, SAMPLE_RATE as RATE } from '../support/capture';
-import { makeMedia } from '../support/media';
+import { makeMedia, soundOf } from '../support/media';
 import { startWithShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
@@ -101,13 +101,6 @@ function heard(pair: number, length: number): Float32Array | false {
   const first = sound.findIndex((sample) => sample !== 0);
   const start = first - (first % 2);
   return first >= 0 && sound.length >= start + length && sound.subarray(start, start + length);
-}
-
-/** The whole file, decoded in one go. */
-function soundOf(file: string): Float32Array {
-  const args = ['-v', 'error', '-i', file, '-f', 'f32le', '-ar', `${RATE}`, '-ac', '2', '-'];
-  const bytes = execFileSync('ffmpeg', args, { maxBuffer: 2 ** 28 });
-  return new Float32Array(new Uint8Array(bytes).buffer);
 }
 
 function soundFromIn(file: string): Float32Array {

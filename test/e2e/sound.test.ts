@@ -1,10 +1,9 @@
 import assert from 'node:assert/strict';
-import { readFileSync } from 'node:fs';
 import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { type RunningTavolen, startTavolen } from '../support/app';
 import { captureSound } from '../support/capture';
-import { makeMedia } from '../support/media';
+import { makeMedia, soundOf } from '../support/media';
 import { until } from '../support/until';
 
 const capture = captureSound(2);
@@ -148,12 +147,6 @@ test('what a page plays ends with the page, timecode too, which outlives the str
     return !left.includes(true);
   });
 });
-
-/** The samples of a WAV file. */
-function soundOf(file: string): Float32Array {
-  const bytes = readFileSync(file);
-  return new Float32Array(new Uint8Array(bytes.subarray(bytes.indexOf('data') + 8)).buffer);
-}
 
 const played = () => capture.heardOn(1, 2);
 

@@ -1,4 +1,4 @@
-import { execFile } from 'node:child_process';
+import { execFile, execFileSync } from 'node:child_process';
 import { createHash, randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { mkdir, rename } from 'node:fs/promises';
@@ -41,6 +41,13 @@ export async function makeMedia(media: Media): Promise<string> {
   await promisify(execFile)('ffmpeg', ['-v', 'error', ...args, unfinished]);
   await rename(unfinished, file);
   return file;
+}
+
+/** The whole file, decoded in one go: stereo at 48000 Hz. */
+export function soundOf(file: string): Float32Array {
+  const args = ['-v', 'error', '-i', file, '-f', 'f32le', '-ar', '48000', '-ac', '2', '-'];
+  const bytes = execFileSync('ffmpeg', args, { maxBuffer: 2 ** 28 });
+  return new Float32Array(new Uint8Array(bytes).buffer);
 }
 
 function soundInput({ sound, sampleRate = 48_000, seconds }: Media): string[] {

@@ -7,21 +7,25 @@ export function markedEnvironment(userData: string): NodeJS.ProcessEnv {
   return { ...process.env, [MARK]: userData };
 }
 
-/**
- * The processes that work for the application with this user-data folder, also those that it has
- * left behind. Knows none on a system without `/proc`.
- */
-export function processesOf(userData: string): { id: number; command: string }[] {
+/** Knows none on a system without `/proc`. */
+export function allProcesses(): { id: number; command: string }[] {
   if (!existsSync('/proc')) return [];
   return readdirSync('/proc')
     .filter((name) => /^\d+$/.test(name))
-    .map((name) => ({ id: Number(name), command: read(`/proc/${name}/cmdline`) }))
-    .filter(
-      // The browser's pages overwrite their environment, but are told where the profile is.
-      ({ id, command }) =>
-        command.includes(`${userData}/`) ||
-        read(`/proc/${id}/environ`).split('\0').includes(`${MARK}=${userData}`),
-    );
+    .map((name) => ({ id: Number(name), command: read(`/proc/${name}/cmdline`) }));
+}
+
+/**
+ * The processes that work for the application with this user-data folder, also those that it has
+ * left behind.
+ */
+export function processesOf(userData: string) {
+  return allProcesses().filter(
+    // The browser's pages overwrite their environment, but are told where the profile is.
+    ({ id, command }) =>
+      command.includes(`${userData}/`) ||
+      read(`/proc/${id}/environ`).split('\0').includes(`${MARK}=${userData}`),
+  );
 }
 
 export function killProcessesOf(userData: string): void {

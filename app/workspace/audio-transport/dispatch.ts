@@ -32,9 +32,9 @@ export function createDispatch(services: Needs<'bridge' | 'show'>, parts: Parts)
       holdings.check();
       const { sampleRate } = stream;
       const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, isForcedBounded(cue));
-      const wanted = getWantedSound(cue, plan, atSeconds, `cue-${voice.id}`);
-      const { stream: decoder } = wanted;
-      if (decoder) holdings.own(() => void bridge.resetNativeAudioSequentialStream(decoder));
+      const wanted = getWantedSound(cue, plan, atSeconds, voice.stream);
+      if (wanted.range)
+        holdings.own(() => void bridge.resetNativeAudioSequentialStream(voice.stream));
       return { wanted, sound: await preparations.take(wanted, holdings, WHOLE_FILE_TIMEOUT_MS) };
     };
     const [{ wanted, sound }] = await Promise.all([decoding(), opening]);

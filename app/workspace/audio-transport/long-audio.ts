@@ -31,7 +31,9 @@ interface Feed {
   wanted: LongSound;
   /** The second of the media up to which the voice has sound. */
   untilSeconds: number;
-  /** The last frames of it; null when the next piece joins by itself. */
+  /** Where the next piece begins in the file: later than that by what a seam has cut. */
+  nextSeconds: number;
+  /** The last frames of a beginning that another decoder made; else the next piece joins by itself. */
   tail: Samples | null;
   /** The file's end is reached. */
   complete: boolean;
@@ -86,31 +88,31 @@ export function createLongAudio(
   }
 
   async function addRange(voice: CueVoice, feed: Feed, isPast: () => boolean): Promise<void> {
-    const { wanted, untilSeconds, tail } = feed;
-    const overlap = tail ? Math.min(MORVANE_CHUNK_SEAM_OVERLAP_SECONDS, untilSeconds) : 0;
+    const { wanted, untilSeconds, nextSeconds, tail } = feed;
+    const overlap = tail ? Math.min(MORVANE_CHUNK_SEAM_OVERLAP_SECONDS, nextSeconds) : 0;
     const range = {
-      startSeconds: untilSeconds - overlap,
-      seconds:
-        MORVANE_NATIVE_HYBRID_CHUNK_SECONDS +
-        overlap +
-        (tail ? MORVANE_CHUNK_SEAM_SEARCH_SECONDS : 0),
+      startSeconds: nextSeconds - overlap,
+      seconds: MORVANE_NATIVE_HYBRID_CHUNK_SECONDS + overlap,
     };
-    const sound = await preparations.take({ ...wanted, range }, voice.holdings);
+    // One decoder goes on through the file: starting one costs more than a piece does.
+    const sound = await preparations.take(
+      { ...wanted, range, stream: voice.stream },
+      voice.holdings,
+    );
     try {
       const first = tail ? await cutBehind(tail, sound, overlap) : 0;
-      const wantedFrames = MORVANE_NATIVE_HYBRID_CHUNK_SECONDS * sound.sampleRate;
-      const frames = Math.max(0, Math.min(wantedFrames, sound.frameCount - first));
-      const last = frames < wantedFrames;
-      const nextTail = last ? null : await tailOf(wanted, sound, first + frames);
+      const frames = Math.max(0, sound.frameCount - first);
+      const last = sound.frameCount < Math.floor(range.seconds * sound.sampleRate);
       if (isPast()) return;
 
       // Whoever moves the sound meanwhile must know of these frames.
-      feed.tail = nextTail;
+      feed.tail = null;
+      feed.nextSeconds += MORVANE_NATIVE_HYBRID_CHUNK_SECONDS;
       feed.untilSeconds += frames / sound.sampleRate;
       try {
         await requests.append(voice, sound, { first, frames, last });
       } catch (error) {
-        Object.assign(feed, { tail, untilSeconds });
+        Object.assign(feed, { tail, nextSeconds, untilSeconds });
         throw error;
       }
       if (!last || feeds.get(voice) !== feed) return;
@@ -136,10 +138,12 @@ export function createLongAudio(
     const { sampleRate, frameCount } = beginning;
     const feed = feeds.get(voice);
     feed?.endTimer();
+    const untilSeconds = wanted.range.startSeconds + frameCount / sampleRate;
     const next: Feed = {
       wanted,
-      untilSeconds: wanted.range.startSeconds + frameCount / sampleRate,
-      tail: await tailOf(wanted, beginning, frameCount),
+      untilSeconds,
+      nextSeconds: untilSeconds,
+      tail: wanted.stream ? null : await tailOf(beginning),
       complete: false,
       endTimer: () => {},
     };
@@ -211,14 +215,9 @@ function from(wanted: LongSound, seconds: number): LongSound {
 }
 
 /** What the next piece is compared with. */
-async function tailOf(
-  { stream }: WantedSound,
-  sound: PreparedSound,
-  end: number,
-): Promise<Samples | null> {
-  if (stream) return null;
-  const count = seamTailFrames(sound.sampleRate, end);
-  return { pcm: await sound.read(end - count, count), channels: sound.channels };
+async function tailOf(sound: PreparedSound): Promise<Samples> {
+  const count = seamTailFrames(sound.sampleRate, sound.frameCount);
+  return { pcm: await sound.read(sound.frameCount - count, count), channels: sound.channels };
 }
 
 async function cutBehind(tail: Samples, sound: PreparedSound, overlap: number): Promise<number> {

@@ -1,7 +1,7 @@
 /**
- * Joins pieces of a file that were decoded each by itself. A decoder that begins in the middle may
- * be some frames off, so each piece begins a little earlier than needed, and is cut where it repeats
- * the end of the piece before.
+ * Joins pieces of a file that two decoders made. One that begins in the middle may be some frames
+ * off, so its first piece begins a little earlier than needed, and is cut where it repeats the end
+ * of the piece before.
  */
 
 /** A piece begins so much earlier than its place. */

@@ -31,6 +31,11 @@ export class CueVoice implements Voice {
     this.holdings.own(() => this.endTimer());
   }
 
+  /** Names the decoder that goes on through its file, when that is long. */
+  get stream(): string {
+    return `cue-${this.id}`;
+  }
+
   get sounds(): boolean {
     return this.released && !this.paused;
   }

@@ -82,7 +82,7 @@ const media: MediaModule = {
   prepareAudioSequentialRange: (file, sampleRate, channels, stream, ...range) =>
     prepare({ file, sampleRate, channels, stream }, ...range),
   resetAudioSequentialStream(stream) {
-    threads.decoding?.send({ endStream: stream });
+    preparations.endStream(stream);
     return done({});
   },
 

@@ -1,5 +1,5 @@
 import { LEVEL_RAMP_MS, type VoiceEq } from '../../../../bridge/requests/voices';
-import { freeSoonAfterUse } from '../../../shared-samples';
+import { freeSoonAfterUse, newSharedSamples } from '../../../shared-samples';
 import type { VoiceId } from '../mixer/mixer';
 import type { Pcm } from '../mixer/pcm-queue';
 import { framesOf, SAMPLE_RATE } from '../mixer/rate';
@@ -154,7 +154,7 @@ export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
 /** Where the mixer's thread can read it without another copy. */
 function shared({ samples, channels }: Pcm): Pcm {
   if (samples.buffer instanceof SharedArrayBuffer) return { samples, channels };
-  const copy = new Float32Array(new SharedArrayBuffer(samples.byteLength));
+  const copy = newSharedSamples(samples.length);
   copy.set(samples);
   return { samples: freeSoonAfterUse(copy), channels };
 }

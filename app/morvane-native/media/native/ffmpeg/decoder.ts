@@ -80,6 +80,12 @@ export class Decoder {
     return piece?.subarray(0, atMost) ?? null;
   }
 
+  /** After the last samples: fails unless they were those of the file's end. */
+  async endedWell(): Promise<void> {
+    const failure = await this.#failure;
+    if (failure) throw new Error(failure);
+  }
+
   close(): void {
     this.#program.kill('SIGKILL');
     this.#program.stdout.destroy();

@@ -43,8 +43,9 @@ export class DecodeQueue {
     }
   }
 
-  /** A range that is being read from it is still finished: others may wait for it, too. */
+  /** Its ranges are still finished, each by itself: others may wait for them, too. */
   endStream(name: string): void {
+    for (const { sound } of this.#waiting) if (sound.stream === name) sound.stream = undefined;
     const reader = this.#streams.get(name);
     this.#streams.delete(name);
     if (![...this.#running].some((job) => job.reader === reader)) reader?.close();
@@ -104,7 +105,7 @@ export class DecodeQueue {
     if (open?.position === from && isDeepStrictEqual(open.format, format)) return open;
     const reader = new SoundReader(this.ffmpeg, format, from);
     if (stream !== undefined) {
-      this.endStream(stream);
+      open?.close();
       this.#streams.set(stream, reader);
     }
     return reader;

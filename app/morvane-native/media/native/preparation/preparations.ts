@@ -35,6 +35,8 @@ export class Preparations {
   readonly #leases = new Map<Handle, { sound: Sound; audio: PreparedAudio }>();
   readonly #shared = new Map<string, Sound>();
   readonly #sounds = new Map<number, Sound>();
+  /** What is wanted of files that are still being identified. */
+  readonly #asked = new Set<Wanted>();
   #lastId = 0;
 
   constructor(
@@ -45,17 +47,26 @@ export class Preparations {
   prepare(wanted: Wanted): Handle {
     const { sampleRate, channels } = wanted;
     const preparation: Preparation = { sampleRate, channels, sound: null, ended: null };
-    identify(wanted.file).then(
-      (identity) => {
-        if (!preparation.ended) preparation.sound = this.#use({ ...wanted, identity });
-      },
-      (error) => {
-        preparation.ended ??= { state: 'failed', error: errorText(error) };
-      },
-    );
+    this.#asked.add(wanted);
+    identify(wanted.file)
+      .then(
+        (identity) => {
+          if (!preparation.ended) preparation.sound = this.#use({ ...wanted, identity });
+        },
+        (error) => {
+          preparation.ended ??= { state: 'failed', error: errorText(error) };
+        },
+      )
+      .finally(() => this.#asked.delete(wanted));
     const handle = this.#nextId();
     this.#preparations.set(handle, preparation);
     return handle;
+  }
+
+  /** A range of it that is on its way must not start it again. */
+  endStream(name: string): void {
+    for (const wanted of this.#asked) if (wanted.stream === name) wanted.stream = undefined;
+    this.send({ endStream: name });
   }
 
   /** Null for an unknown handle, here and below. */

@@ -1,26 +1,25 @@
+import { newSharedMemory } from '../../../shared-samples';
+
 /** Gathers samples, as they come from a decoder, in memory that threads can share. */
 export class SampleBuffer {
-  #bytes: Uint8Array<SharedArrayBuffer>;
+  readonly #memory: SharedArrayBuffer;
   #end = 0;
 
-  /** `expected` bytes find room without being moved; more are welcome. */
-  constructor(expected: number) {
-    this.#bytes = new Uint8Array(new SharedArrayBuffer(expected));
+  /** It grows where it lies, up to so many bytes. */
+  constructor(most: number) {
+    this.#memory = newSharedMemory(0, most);
   }
 
   add(piece: Uint8Array): void {
+    const memory = this.#memory;
     const end = this.#end + piece.length;
-    if (end > this.#bytes.length) {
-      const larger = new Uint8Array(new SharedArrayBuffer(2 * end));
-      larger.set(this.#bytes.subarray(0, this.#end));
-      this.#bytes = larger;
-    }
-    this.#bytes.set(piece, this.#end);
+    if (end > memory.byteLength) memory.grow(Math.min(2 * end, memory.maxByteLength));
+    new Uint8Array(memory, this.#end, piece.length).set(piece);
     this.#end = end;
   }
 
   samples(): Float32Array {
     const count = Math.floor(this.#end / Float32Array.BYTES_PER_ELEMENT);
-    return new Float32Array(this.#bytes.buffer, 0, count);
+    return new Float32Array(this.#memory, 0, count);
   }
 }

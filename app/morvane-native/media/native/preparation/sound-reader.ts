@@ -1,3 +1,4 @@
+import { newSharedSamples } from '../../../shared-samples';
 import { Decoder } from '../ffmpeg/decoder';
 import { MEMORY_LIMIT } from './memory';
 import { SampleBuffer } from './sample-buffer';
@@ -21,6 +22,7 @@ const LEAD_SECONDS = 2;
 export class SoundReader {
   readonly #decoder: Decoder;
   #surplus: number;
+  #hasRested = false;
 
   constructor(
     ffmpeg: string,
@@ -40,7 +42,10 @@ export class SoundReader {
     });
   }
 
-  /** Up to so many frames, fewer at the file's end. `hold` is told of their bytes as they come. */
+  /**
+   * Up to so many frames, fewer at the file's end. `hold` is told of their bytes as they come. Fails
+   * when the decoder has died since the last reading: another one may well get further.
+   */
   async read(frames: number, hold: (bytes: number) => void): Promise<Float32Array> {
     const { channels } = await this.#decoder.format();
     const each = channels * Float32Array.BYTES_PER_ELEMENT;
@@ -48,15 +53,14 @@ export class SoundReader {
       this.#surplus -= piece.length / each;
     }
 
-    // A second more, since files tell their length only roughly.
-    const left = (this.#decoder.seconds + 1) * this.format.sampleRate - this.position;
-    const expected = Math.ceil(Math.min(frames, Math.max(0, left))) * each;
-    const buffer = new SampleBuffer(Math.min(expected, MEMORY_LIMIT));
+    const buffer = new SampleBuffer(Math.min(frames * each, MEMORY_LIMIT));
     for await (const piece of this.#pieces(frames * each)) {
       hold((piece.length / channels) * this.format.channels);
       buffer.add(piece);
     }
     const samples = buffer.samples();
+    if (this.#hasRested && samples.length < frames * channels) await this.#decoder.endedWell();
+    this.#hasRested = true;
     this.position += samples.length / channels;
     return channels < this.format.channels ? onBothSides(samples) : samples;
   }
@@ -76,7 +80,7 @@ export class SoundReader {
 }
 
 function onBothSides(mono: Float32Array): Float32Array {
-  const stereo = new Float32Array(new SharedArrayBuffer(2 * mono.byteLength));
+  const stereo = newSharedSamples(2 * mono.length);
   for (let frame = 0; frame < mono.length; frame++) {
     stereo[2 * frame] = stereo[2 * frame + 1] = mono[frame] as number;
   }
