@@ -39,10 +39,12 @@ interface Side {
 }
 
 const RAMP_MS = 20;
+/** A player has ended before its last samples have left the graph for the device. */
+const DRAIN_MS = 300;
 const METER_FRAMES = 2048;
 
 export function createPlayerGraphs(
-  services: Needs<'bridge' | 'settings'>,
+  services: Needs<'bridge' | 'clock' | 'settings'>,
   gainsOf: (active: ActiveCue) => StereoGains,
 ): PlayerGraphs {
   const graphs = new WeakMap<ActiveCue, Graph>();
@@ -65,14 +67,15 @@ export function createPlayerGraphs(
       const resolution = getNativeWasapiDeviceResolution(output, outputProfiles, playbackDevices);
       assertNativeRouteLocked(output, resolution);
       await bind(graph.context, resolution);
-      if (graph.context.state === 'closed') return;
+      if (graphs.get(active) !== graph) return;
       setGains(graph, gainsOf(active), 0);
       // Once a graph has taken a player, nothing gives it back: so this comes last.
       graph.context.createMediaElementSource(player).connect(graph.input);
     },
 
     disconnect(active) {
-      graphs.get(active)?.context.close();
+      const graph = graphs.get(active);
+      if (graph) services.clock.after(DRAIN_MS, () => graph.context.close());
       graphs.delete(active);
     },
 
