@@ -13,12 +13,18 @@ export type ToSoundOutput =
 
 export type FromSoundOutput =
   /** At first, and whenever they change. */
-  | { devices: SoundDevice[] }
-  | { opened: true }
-  | { started: true }
-  | { failed: string }
-  /** Sound came too late; from now on it is asked for earlier, by so many frames. */
-  | { late: true; lead: number };
+  { devices: SoundDevice[] } | { opened: true } | { started: true } | { failed: string } | Lead;
+
+/** Sound came too `late`, or nearly so; from now on it is asked for so many frames ahead. */
+export interface Lead {
+  late: boolean;
+  lead: number;
+}
+
+/** What the device takes at once, and what is asked for at once, in frames: 11 ms. */
+export const BLOCK = 512;
+/** One block is on its way while another is in reserve. */
+export const FIRST_LEAD = 2 * BLOCK;
 
 export interface SoundDevice {
   /** The browser's own id, in hexadecimal digits. */

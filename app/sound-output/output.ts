@@ -1,3 +1,5 @@
+import { FIRST_LEAD, type Lead } from '../morvane-core/sound-output';
+
 /** One device that plays what it is given. */
 export interface Output {
   /** `ask` is called whenever the device needs more frames. */
@@ -9,11 +11,10 @@ export interface Output {
 }
 
 const SAMPLE_RATE = 48_000;
-/** How far ahead of the device sound is asked for, in frames: 10 ms, until it came too late. */
-let lead = 480;
+/** How far ahead of the device sound is asked for, in frames. It grows when it proves too little. */
+let lead = FIRST_LEAD;
 
-/** `late` is called when sound came too late; from then on it is asked for earlier. */
-export async function openOutput(deviceId: string, late: (lead: number) => void): Promise<Output> {
+export async function openOutput(deviceId: string, onLead: (lead: Lead) => void): Promise<Output> {
   const context = new AudioContext({
     sampleRate: SAMPLE_RATE,
     sinkId: deviceId,
@@ -39,10 +40,10 @@ export async function openOutput(deviceId: string, late: (lead: number) => void)
         channelInterpretation: 'discrete',
         processorOptions: { lead },
       });
-      node.port.onmessage = ({ data }: MessageEvent<number | { lead: number }>) => {
+      node.port.onmessage = ({ data }: MessageEvent<number | Lead>) => {
         if (typeof data === 'number') return ask(data);
         lead = data.lead;
-        late(lead);
+        onLead(data);
       };
       node.connect(context.destination);
       await context.resume();

@@ -1,3 +1,5 @@
+import { BLOCK, type Lead } from '../morvane-core/sound-output';
+
 /**
  * Plays what the mixer sends, and asks for more each time the device has taken a block. So the
  * device's own clock drives the mixer.
@@ -19,11 +21,7 @@ interface Options {
   processorOptions: { lead: number };
 }
 
-/** At 48000 Hz: 5 ms and 60 ms. */
-const LEAD_STEP = 240;
-const LONGEST_LEAD = 2880;
-/** Each block costs the browser more than all the sound in it, so it must not be small. */
-const ASKED_AT_ONCE = 512;
+const LONGEST_LEAD = 6 * BLOCK;
 
 class PullProcessor extends AudioWorkletProcessor {
   #blocks: Float32Array[] = [];
@@ -45,6 +43,8 @@ class PullProcessor extends AudioWorkletProcessor {
         this.#ended = true;
         return;
       }
+      // It came just in time. The next one that is as late must not be heard as a gap.
+      if (this.#flowing && this.#heldFrames < BLOCK) this.#askEarlier({ late: false });
       this.#blocks.push(data);
       const frames = data.length / this.#channels;
       this.#heldFrames += frames;
@@ -58,14 +58,18 @@ class PullProcessor extends AudioWorkletProcessor {
     this.#flowing ||= this.#heldFrames >= this.#lead;
     if (this.#flowing && this.#take(output, frames) < frames) {
       this.#flowing = false;
-      this.#lead = Math.min(LONGEST_LEAD, this.#lead + LEAD_STEP);
-      this.port.postMessage({ late: true, lead: this.#lead });
+      this.#askEarlier({ late: true });
     }
     while (this.#heldFrames + this.#askedFrames < this.#lead) {
-      this.#askedFrames += ASKED_AT_ONCE;
-      this.port.postMessage(ASKED_AT_ONCE);
+      this.#askedFrames += BLOCK;
+      this.port.postMessage(BLOCK);
     }
     return !this.#ended;
+  }
+
+  #askEarlier({ late }: { late: boolean }): void {
+    this.#lead = Math.min(LONGEST_LEAD, this.#lead + BLOCK);
+    this.port.postMessage({ late, lead: this.#lead } satisfies Lead);
   }
 
   /** Answers how many frames there were. */

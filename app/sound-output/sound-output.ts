@@ -22,7 +22,7 @@ async function carryOut(order: ToSoundOutput): Promise<void> {
       case 'open':
         output?.close();
         output = null;
-        output = await openOutput(order.deviceId, (lead) => tell({ late: true, lead }));
+        output = await openOutput(order.deviceId, tell);
         return tell({ opened: true });
       case 'start':
         await output?.start((frames) => socket.send(Uint32Array.of(order.number, frames)));

@@ -35,9 +35,11 @@ export function browserSwitches(options: BrowserOptions, asRoot: boolean): strin
     '--disable-component-update',
     '--disable-sync',
     '--disable-quic',
-    '--audio-buffer-size=256',
-    // A key for the next or the last song, pressed by mistake, must not stop a cue.
-    '--disable-features=HardwareMediaKeyHandling',
+    // With half of it the sound server runs dry whenever it has to wait for a core.
+    '--audio-buffer-size=512',
+    // A key for the next or the last song, pressed by mistake, must not stop a cue. And what GO
+    // has asked of the main process must not wait for the picture that follows the key.
+    '--disable-features=HardwareMediaKeyHandling,DeferRendererTasksAfterInput',
     // The name by which a Linux desktop groups the windows.
     '--class=Tavolen',
   ];

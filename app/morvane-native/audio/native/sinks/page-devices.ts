@@ -1,11 +1,11 @@
 import type { WebSocket } from 'ws';
 import type { PageDoor, Ticket } from '../../../../bridge/page-door';
-import type {
-  FromSoundOutput,
-  SoundDevice,
-  ToSoundOutput,
+import {
+  FIRST_LEAD,
+  type FromSoundOutput,
+  type SoundDevice,
+  type ToSoundOutput,
 } from '../../../../morvane-core/sound-output';
-import { framesOf } from '../mixer/rate';
 import { findSystemDefault } from './default-output';
 import { type Endpoint, endpointId, type OutputDevices, type SoundSource } from './output-devices';
 
@@ -32,7 +32,7 @@ export function createPageDevices(
   let ticket: Ticket | undefined;
   let open: OpenDevice | undefined;
   let starts = 0;
-  let lead = framesOf(10);
+  let lead = FIRST_LEAD;
   let gaps = 0;
   let answered: ((failure?: string) => void) | undefined;
   let endpoints: readonly Endpoint[] = [];
@@ -70,7 +70,7 @@ export function createPageDevices(
     if ('devices' in message) {
       takeDevices(message.devices);
     } else if ('late' in message) {
-      gaps += 1;
+      if (message.late) gaps += 1;
       lead = message.lead;
     } else {
       answered?.('failed' in message ? message.failed : undefined);
