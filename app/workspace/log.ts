@@ -1,3 +1,4 @@
+import { oncePerFrame } from '../page/once-per-frame';
 import type { Needs } from './services';
 
 /** Writes a line for the operator, with the time, into the log panel. Never throws. */
@@ -6,10 +7,18 @@ export type Log = (message: string) => void;
 /** What a long evening keeps in the page. */
 const MOST_LINES = 2000;
 
+const findPanel = () => globalThis.document?.getElementById('drawer');
+
 export function createLog(services: Needs<'clock' | 'settings'>): Log {
+  // It has the whole page laid out, for which GO has no time.
+  const scrollSoon = oncePerFrame(services.clock, () => {
+    const panel = findPanel();
+    if (panel) panel.scrollTop = panel.scrollHeight;
+  });
+
   return (message) => {
     const line = `[${services.clock.date().toLocaleTimeString()}] ${message}`;
-    const panel = globalThis.document?.getElementById('drawer');
+    const panel = findPanel();
     if (!panel) {
       console.log(line);
     } else {
@@ -18,7 +27,7 @@ export function createLog(services: Needs<'clock' | 'settings'>): Log {
       row.dataset.i18nIgnore = '';
       panel.append(row);
       if (panel.childElementCount > MOST_LINES) panel.firstElementChild?.remove();
-      panel.scrollTop = panel.scrollHeight;
+      scrollSoon();
     }
     if (services.settings.flags.debugMessages) console.debug('[Tavolen]', message);
   };

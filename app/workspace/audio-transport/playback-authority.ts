@@ -1,4 +1,5 @@
 import { errorText } from '../../morvane-core/error-text';
+import { holdDrawing } from '../../page/once-per-frame';
 import type { Needs } from '../services';
 import type { Cycle } from './cycle';
 import type { Dispatch } from './dispatch';
@@ -19,6 +20,9 @@ interface Parts {
   cycle: Cycle;
   dispatch: Dispatch;
 }
+
+/** A prepared cue is on its way after so long, unless a picture is drawn between its requests. */
+const PREPARED_START_MS = 12;
 
 /** What playback does with the sound of a running cue. */
 export function createPlaybackAuthority(
@@ -49,6 +53,7 @@ export function createPlaybackAuthority(
 
   return {
     async startNative(active, atSeconds) {
+      holdDrawing(clock, PREPARED_START_MS);
       const voice = voices.create(active, clock.now());
       try {
         await dispatch(voice, atSeconds);
