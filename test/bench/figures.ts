@@ -5,6 +5,8 @@ export interface Figure {
   atMost: number;
   /** 9 when missing. */
   runs?: number;
+  /** Its first run counts, too. Else that only warms up. */
+  warm?: true;
   /**
    * Answers the figure of one run. A ratio measures both sides in each run, so that a busy
    * machine slows both.
@@ -13,11 +15,11 @@ export interface Figure {
 }
 
 /** Prints the median of several runs beside its limit. Beyond it the benchmark fails. */
-export async function showFigure({ name, unit = '×', atMost, runs = 9, measure }: Figure) {
+export async function showFigure({ name, unit = '×', atMost, runs = 9, warm, measure }: Figure) {
   const results: number[] = [];
-  // The first run only warms up.
-  for (let run = 0; run <= runs; run++) results.push(await measure());
-  const median = results.slice(1).sort((a, b) => a - b)[Math.floor(runs / 2)] ?? Number.NaN;
+  if (!warm) await measure();
+  for (let run = 0; run < runs; run++) results.push(await measure());
+  const median = results.sort((a, b) => a - b)[Math.floor(runs / 2)] ?? Number.NaN;
 
   const isWithin = median <= atMost;
   if (!isWithin) process.exitCode = 1;

@@ -1,13 +1,12 @@
 import assert from 'node:assert/strict';
-import { execFileSync } from 'node:child_process';
 import { copyFileSync } from 'node:fs';
 import path from 'node:path';
 import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import type { RunningTavolen } from '../support/app';
 import { captureSound, SAMPLE_RATE as RATE } from '../support/capture';
-import { makeMedia, soundOf } from '../support/media';
-import { startWithShow } from '../support/steps';
+import { makeMedia, secondsOf, soundOf } from '../support/media';
+import { allGroup, selectCue, startWithShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
@@ -58,10 +57,6 @@ before(async () => {
     ...capture.routeTo(2 * pair + 1, 2 * pair + 2),
     ...fields,
   });
-  const group = (name: string, children: object[]) => [
-    { id: name, number: name, name, type: 'Group', groupPlaybackMode: 'All' },
-    ...children.map((child) => ({ ...child, parentId: name, level: 1 })),
-  ];
   const cueFromIn = (name: string, file: string, pair: number, durationSeconds: number) =>
     cue(name, file, pair, {
       durationSeconds,
@@ -76,7 +71,7 @@ before(async () => {
     cueFromIn('MP3', mp3, 5, secondsOf(mp3)),
     cueFromIn('Ogg', ogg, 6, secondsOf(ogg)),
     cueFromIn('Short', short, 7, secondsOf(short)),
-    ...group(
+    ...allGroup(
       'Thirty',
       together.map((file) => cueFromIn('One', file, 8, 1)),
     ),
@@ -87,8 +82,7 @@ before(async () => {
 });
 after(() => app.close());
 
-const select = (name: string) =>
-  page.locator('.cue-name-text').getByText(name, { exact: true }).click();
+const select = (name: string) => selectCue(page, name);
 
 async function go(name: string): Promise<void> {
   await select(name);
@@ -105,12 +99,6 @@ function heard(pair: number, length: number): Float32Array | false {
 
 function soundFromIn(file: string): Float32Array {
   return soundOf(file).subarray(2 * Math.round(secondsOf(file) * IN * RATE));
-}
-
-/** As the file says; an MP3 says a little more than it holds. */
-function secondsOf(file: string): number {
-  const args = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', file];
-  return Number(execFileSync('ffprobe', args));
 }
 
 async function assertHeard(pair: number, expected: Float32Array, what: string, tolerance = 0) {

@@ -50,6 +50,12 @@ export function soundOf(file: string): Float32Array {
   return new Float32Array(new Uint8Array(bytes).buffer);
 }
 
+/** As the file says; an MP3 says a little more than it holds. */
+export function secondsOf(file: string): number {
+  const args = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', file];
+  return Number(execFileSync('ffprobe', args));
+}
+
 function soundInput({ sound, sampleRate = 48_000, seconds }: Media): string[] {
   if (!sound) return [];
   const channels = sound.map((signal, i) => {

@@ -5,6 +5,14 @@ import type { Page } from 'playwright-core';
 import { type RunningTavolen, startTavolen, type TavolenOptions } from './app';
 import { temporaryFolder } from './temporary-folder';
 
+/** A user-data folder in whose settings nothing asks before cues are stopped. */
+export function withoutStopQuestion(): string {
+  const userData = temporaryFolder();
+  const settings = { confirmations: { stopAllRunningCues: false } };
+  writeFileSync(path.join(userData, 'settings.json'), JSON.stringify(settings));
+  return userData;
+}
+
 /** Starts the application with a show of these contents, which is open then. */
 export async function startWithShow(
   show: object,
@@ -35,6 +43,19 @@ export async function leaveBy(page: Page, button: string): Promise<void> {
     .click()
     .catch(() => {});
   await gone;
+}
+
+/** Clicks the row of this name. */
+export function selectCue(page: Page, name: string): Promise<void> {
+  return page.locator('.cue-name-text').getByText(name, { exact: true }).click();
+}
+
+/** The rows of a group that plays all of these at once. */
+export function allGroup(name: string, children: readonly object[]): object[] {
+  return [
+    { id: name, number: name, name, type: 'Group', groupPlaybackMode: 'All' },
+    ...children.map((child) => ({ ...child, parentId: name, level: 1 })),
+  ];
 }
 
 /** Runs an entry of the workspace's menus by its name, like "saveAs". */
