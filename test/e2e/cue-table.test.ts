@@ -126,6 +126,8 @@ test('the menu of a row that comes into view stays open', async () => {
   await row.evaluate((element) => {
     element.scrollIntoView({ block: 'end' });
     element.closest('.cue-list-table-scroll')?.scrollBy(0, -15);
+    // Rows that come into view can be pressed once they are drawn.
+    return new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)));
   });
   const { x, y } = (await row.boundingBox()) ?? assert.fail('There is no row.');
   await page.mouse.click(x + 300, y + 5, { button: 'right' });

@@ -29,6 +29,9 @@ export function createInPlaceEdit({ show }: Needs<'show'>): InPlaceEdit {
     // Losing the focus would end it once more.
     edit = null;
     const text = place.textContent.replace(/[\r\n\t]+/g, ' ');
+    // For a caret that is left behind, the browser searches all rows before each picture.
+    const selection = getSelection();
+    if (place.contains(selection?.anchorNode ?? null)) selection?.removeAllRanges();
     place.textContent = drawn;
     place.scrollLeft = 0;
     place.contentEditable = 'inherit';
@@ -61,6 +64,7 @@ export function createInPlaceEdit({ show }: Needs<'show'>): InPlaceEdit {
       edit = { cue, field, place, drawn: place.textContent };
       place.textContent = cue[field];
       place.contentEditable = 'plaintext-only';
+      place.spellcheck = false;
       place.classList.add('editing');
       // A drag inside selects letters.
       rowOf(place)?.setAttribute('draggable', 'false');
