@@ -14,6 +14,18 @@ const target = path.join(root, 'build', 'app');
 /** @type {import('esbuild').BuildOptions} */
 const forNode = { platform: 'node', target: 'node20', packages: 'external' };
 
+/** Read as the many files that it consists of, the socket package would delay every start. */
+/** @type {import('esbuild').BuildOptions} */
+const forMain = {
+  ...forNode,
+  format: 'esm',
+  packages: 'bundle',
+  external: ['yauzl'],
+  banner: {
+    js: "const require = (await import('node:module')).createRequire(import.meta.url);",
+  },
+};
+
 /** Pages load no module scripts from files, so each gets one classic script. */
 /** @type {import('esbuild').BuildOptions} */
 const forPages = { platform: 'browser', target: 'chrome120', format: 'iife' };
@@ -26,7 +38,7 @@ const forPages = { platform: 'browser', target: 'chrome120', format: 'iife' };
  */
 function builderOf(file, pages) {
   if (file === 'main/main.ts') {
-    return () => bundle(file, 'main/main.js', { ...forNode, format: 'esm' });
+    return () => bundle(file, 'main/main.js', forMain);
   }
   // Each file that lies directly in native/ is a module or a worker thread of one.
   const native = file.match(/^(morvane-native\/[^/]+\/native)\/([^/.]+)\.ts$/);

@@ -67,14 +67,14 @@ const watchdogLog = createWatchdogLog({
 });
 const sleepProtection = createSleepProtection(keepDisplayAwake);
 const appFolder = path.dirname(import.meta.dirname);
-const desktop = await startChromium({
+// The browser takes longest, so the native modules are loaded meanwhile.
+const startingDesktop = startChromium({
   profile: path.join(userData, 'Browser'),
   displays: testSupport?.displays,
   debuggingPort: testSupport !== null,
   permissionsOf: (address) => permissionsOf(address, appFolder, process.platform),
   ...performance.graphics,
 });
-if (!desktop.visible && !testSupport) console.log('There is no screen: the windows stay unseen.');
 
 // Media files, and sound, which plays through a page that nobody sees.
 const media = createMedia({
@@ -93,8 +93,8 @@ const audio = createAudio({
 });
 audio.connectToApplication({
   args: start.args,
-  openOutputPage: (beforePage) =>
-    desktop.openHiddenPage({
+  openOutputPage: async (beforePage) =>
+    (await startingDesktop).openHiddenPage({
       page: path.join(appFolder, 'sound-output/sound-output.html'),
       beforePage,
     }),
@@ -103,6 +103,8 @@ audio.connectToApplication({
 const midi = createMidi({ appFolder, push: (...event) => bridge.push(...event) });
 
 // The windows, and what their pages can ask for.
+const desktop = await startingDesktop;
+if (!desktop.visible && !testSupport) console.log('There is no screen: the windows stay unseen.');
 const shows = createShows({ userData, settings, dialogs, date: clock.date });
 const startupCommand = createPendingStartupCommand(shows.files.readProjectFile);
 const windows = createWindows({

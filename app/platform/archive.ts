@@ -4,7 +4,7 @@ import path from 'node:path';
 import { pipeline, Readable, setDefaultHighWaterMark } from 'node:stream';
 import { pipeline as passed } from 'node:stream/promises';
 import { crc32, createDeflateRaw } from 'node:zlib';
-import { type Entry, openPromise } from 'yauzl';
+import type { Entry } from 'yauzl';
 import { directory, fileDescriptor, fileHeader, LARGE, type PackedFile } from './zip-records';
 
 // Node 20 reads archives in pieces of 16 KB, which takes twice as long. Later ones have this anyway.
@@ -65,6 +65,8 @@ async function* pack(files: readonly ArchiveFile[], modified: Date): AsyncGenera
  * would lie outside the folder, a link and a damaged file all break it off.
  */
 export async function unpackArchive(archive: string, folder: string): Promise<string[]> {
+  // Most evenings need none, and the start needn't wait for it.
+  const { openPromise } = await import('yauzl');
   const zip = await openPromise(archive);
   const names: string[] = [];
   try {

@@ -30,7 +30,7 @@ export async function startBrowser(
   options: BrowserOptions,
 ): Promise<BrowserProcess> {
   const asRoot = process.getuid?.() === 0;
-  await prepareProfile(options.profile);
+  prepareProfile(options.profile);
   const latest = performance.now() + LONGEST_WAIT_FOR_PROFILE_MS;
   let { child, exitCode, pipe } = launch(program, browserSwitches(options, asRoot));
   while (!(await unlessGone(pipe.send('Browser.getVersion')))) {

@@ -1,5 +1,4 @@
-import { existsSync } from 'node:fs';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 
 /** What the browser would otherwise offer on its own: to translate, to keep passwords, to fill in. */
@@ -10,9 +9,9 @@ const preferences = {
 };
 
 /** Makes the browser's folder ready for its first start. Later it keeps the preferences itself. */
-export async function prepareProfile(folder: string): Promise<void> {
+export function prepareProfile(folder: string): void {
   const file = path.join(folder, 'Default', 'Preferences');
   if (existsSync(file)) return;
-  await mkdir(path.dirname(file), { recursive: true });
-  await writeFile(file, JSON.stringify(preferences));
+  mkdirSync(path.dirname(file), { recursive: true });
+  writeFileSync(file, JSON.stringify(preferences));
 }
