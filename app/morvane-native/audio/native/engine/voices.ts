@@ -2,7 +2,7 @@ import { LEVEL_RAMP_MS, type VoiceEq } from '../../../../bridge/requests/voices'
 import { freeSoonAfterUse, newSharedSamples } from '../../../shared-samples';
 import type { VoiceId } from '../mixer/mixer';
 import type { Pcm } from '../mixer/pcm-queue';
-import { framesOf, SAMPLE_RATE } from '../mixer/rate';
+import { framesOf, MOST_OUTPUTS, SAMPLE_RATE } from '../mixer/rate';
 import { newScope, type Scope } from '../mixer/scope';
 import { REPORT_LENGTH, report } from '../mixer/voice-report';
 import type { MixerCall } from '../worker/messages';
@@ -128,15 +128,7 @@ export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
       return voice.scope;
     },
     setLevels: (id, left, right, rampMs = LEVEL_RAMP_MS) =>
-      whenHeld(id, () =>
-        done([
-          'setLevels',
-          id,
-          Float32Array.from(left),
-          Float32Array.from(right),
-          framesOf(rampMs),
-        ]),
-      ),
+      whenHeld(id, () => done(['setLevels', id, toGains(left), toGains(right), framesOf(rampMs)])),
     setEq: (id, band) => whenHeld(id, () => done(['setEq', id, band])),
     remove,
     removeAll() {
@@ -150,6 +142,8 @@ export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
     forget: () => held.clear(),
   };
 }
+
+const toGains = (side: ArrayLike<number>) => new Float32Array(side).subarray(0, MOST_OUTPUTS);
 
 /** Where the mixer's thread can read it without another copy. */
 function shared({ samples, channels }: Pcm): Pcm {

@@ -1,22 +1,22 @@
 import { MOST_OUTPUTS } from './rate';
+import { addSide, type Sides } from './side';
+
+/** A path leads one side to one output: first those of the left side, then those of the right. */
+const PATHS = 2 * MOST_OUTPUTS;
 
 /** How loud each side of a voice is on each output. Gains go to their targets on straight lines. */
 export class GainMatrix {
-  #left = new Float64Array(MOST_OUTPUTS);
-  #right = new Float64Array(MOST_OUTPUTS);
-  #leftTarget = new Float64Array(MOST_OUTPUTS);
-  #rightTarget = new Float64Array(MOST_OUTPUTS);
+  #gains = new Float64Array(PATHS);
+  #targets = new Float64Array(PATHS);
   /** Frames until the targets are reached. */
   #rampLeft = 0;
-  /** The outputs on which the voice is heard. */
+  /** The paths on which the voice is heard. */
   #heard: number[] = [];
 
   copy(): GainMatrix {
     const copy = new GainMatrix();
-    copy.#left = this.#left.slice();
-    copy.#right = this.#right.slice();
-    copy.#leftTarget = this.#leftTarget.slice();
-    copy.#rightTarget = this.#rightTarget.slice();
+    copy.#gains = this.#gains.slice();
+    copy.#targets = this.#targets.slice();
     copy.#rampLeft = this.#rampLeft;
     copy.#heard = [...this.#heard];
     return copy;
@@ -24,57 +24,32 @@ export class GainMatrix {
 
   /** Missing gains are silence. */
   set(left: ArrayLike<number>, right: ArrayLike<number>, rampFrames: number): void {
-    const heard: number[] = [];
-    for (let output = 0; output < MOST_OUTPUTS; output += 1) {
-      const before = this.#left[output] !== 0 || this.#right[output] !== 0;
-      const next = [left[output] ?? 0, right[output] ?? 0] as const;
-      [this.#leftTarget[output], this.#rightTarget[output]] = next;
-      if (before || next[0] !== 0 || next[1] !== 0) heard.push(output);
-    }
-    this.#heard = heard;
+    const targets = this.#targets.fill(0);
+    targets.set(left);
+    targets.set(right, MOST_OUTPUTS);
     this.#rampLeft = rampFrames;
-    if (rampFrames === 0) this.#arrive();
+    if (rampFrames === 0) this.#gains.set(targets);
+    this.#heard = [];
+    for (let path = 0; path < PATHS; path += 1) {
+      if (this.#gains[path] !== 0 || targets[path] !== 0) this.#heard.push(path);
+    }
   }
 
   /** Adds both sides to the outputs. */
-  mix(left: Float64Array, right: Float64Array, count: number, outputs: Float64Array[]): void {
+  mix([left, right]: Sides, count: number, outputs: Float64Array[]): void {
     const ramp = Math.min(count, this.#rampLeft);
-    if (ramp > 0) this.#mixRamp(left, right, ramp, outputs);
-    if (ramp === count) return;
-    for (const channel of this.#heard) {
-      const output = outputs[channel];
+    for (const path of this.#heard) {
+      const gain = this.#gains[path] as number;
+      const target = this.#targets[path] as number;
+      const step = ramp > 0 ? (target - gain) / this.#rampLeft : 0;
+      this.#gains[path] = ramp === this.#rampLeft ? target : gain + ramp * step;
+
+      const side = path < MOST_OUTPUTS ? left : right;
+      const output = outputs[path % MOST_OUTPUTS];
       if (!output) continue;
-      const l = this.#left[channel] as number;
-      const r = this.#right[channel] as number;
-      for (let i = ramp; i < count; i += 1) {
-        output[i] = (output[i] as number) + ((left[i] as number) * l + (right[i] as number) * r);
-      }
+      addSide(side, output, 0, ramp, gain, step);
+      addSide(side, output, ramp, count, target, 0);
     }
-  }
-
-  #mixRamp(left: Float64Array, right: Float64Array, count: number, outputs: Float64Array[]): void {
-    for (const channel of this.#heard) {
-      let l = this.#left[channel] as number;
-      let r = this.#right[channel] as number;
-      const lStep = ((this.#leftTarget[channel] as number) - l) / this.#rampLeft;
-      const rStep = ((this.#rightTarget[channel] as number) - r) / this.#rampLeft;
-      const output = outputs[channel];
-      for (let i = 0; output && i < count; i += 1) {
-        output[i] =
-          (output[i] as number) +
-          ((left[i] as number) * (l + i * lStep) + (right[i] as number) * (r + i * rStep));
-      }
-      l += count * lStep;
-      r += count * rStep;
-      this.#left[channel] = l;
-      this.#right[channel] = r;
-    }
-    this.#rampLeft -= count;
-    if (this.#rampLeft === 0) this.#arrive();
-  }
-
-  #arrive(): void {
-    this.#left.set(this.#leftTarget);
-    this.#right.set(this.#rightTarget);
+    this.#rampLeft -= ramp;
   }
 }

@@ -10,7 +10,7 @@ export class LevelMeter {
   #slot = 0;
   #filled = 0;
 
-  hear(samples: Float64Array, count: number): void {
+  hear(samples: Float32Array | Float64Array, count: number): void {
     for (let from = 0; from < count; ) {
       const to = Math.min(count, from + SLOT_FRAMES - this.#filled);
       let peak = this.#peaks[this.#slot] as number;
@@ -30,7 +30,7 @@ export class LevelMeter {
   }
 
   get peak(): number {
-    return Math.max(...this.#peaks);
+    return this.#peaks.reduce((peak, slot) => Math.max(peak, slot), 0);
   }
 
   get rms(): number {

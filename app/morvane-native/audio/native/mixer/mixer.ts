@@ -2,7 +2,7 @@ import type { VoiceEq } from '../../../../bridge/requests/voices';
 import { LevelMeter } from './level-meter';
 import type { LtcSignal } from './ltc-signal';
 import type { Pcm } from './pcm-queue';
-import { framesOf, MOST_OUTPUTS } from './rate';
+import { framesOf, LARGEST_BLOCK, MOST_OUTPUTS } from './rate';
 import { type Scope, ScopeWriter } from './scope';
 import type { Strand } from './strand';
 import { type Load, Voice } from './voice';
@@ -11,7 +11,6 @@ export type VoiceId = string;
 
 /** A new voice waits so long for its levels, so that nothing of it is heard on a wrong output. */
 const LONGEST_WAIT_FOR_LEVELS = framesOf(500);
-const LARGEST_BLOCK = 1024;
 
 /** Voices that start on the same frame, as soon as all of them have their levels. */
 interface Start {
@@ -30,8 +29,6 @@ export class Mixer {
   #voices = new Map<VoiceId, Voice>();
   #starts = new Set<Start>();
   #fading: Strand[] = [];
-  #left = new Float64Array(LARGEST_BLOCK);
-  #right = new Float64Array(LARGEST_BLOCK);
   #outputs = Array.from({ length: MOST_OUTPUTS }, () => new Float64Array(LARGEST_BLOCK));
 
   load(id: VoiceId, load: Load): void {
@@ -129,7 +126,7 @@ export class Mixer {
   #mix(count: number, outputs: Float64Array[]): void {
     for (const signal of this.ltc.values()) signal.play(count, outputs);
     this.#fading = this.#fading.filter(
-      (strand) => strand.play(count, this.#left, this.#right, outputs) > 0 && !strand.silent,
+      (strand) => strand.play(count, outputs) > 0 && !strand.silent,
     );
     if (this.voicesHeld) return;
 
@@ -137,7 +134,7 @@ export class Mixer {
     this.sounding = 0;
     for (const voice of this.#voices.values()) {
       if (!voice.running || waiting.has(voice)) continue;
-      voice.play(count, this.#left, this.#right, outputs);
+      voice.play(count, outputs);
       if (voice.sounding) this.sounding += 1;
     }
   }

@@ -1,4 +1,5 @@
 import { freeSoonAfterUse } from '../../../shared-samples';
+import type { Sides } from './side';
 
 /** Interleaved samples; `channels` is 1 or 2. */
 export interface Pcm {
@@ -38,8 +39,20 @@ export class PcmQueue {
     while (this.#parts[0] && this.#parts[0].to <= frame) this.#parts.shift();
   }
 
+  /** Where so many frames from this one on lie, when they are all there in one piece. */
+  find(frame: number, count: number): Sides | null {
+    const part = this.#parts.find(({ from, to }) => from <= frame && frame + count <= to);
+    if (!part) return null;
+    const { samples, channels: stride, from } = part;
+    const first = (frame - from) * stride;
+    return [
+      { samples, first, stride },
+      { samples, first: first + stride - 1, stride },
+    ];
+  }
+
   /** Copies what is there from the frame on, at most `count` frames, and answers how many. */
-  read(frame: number, count: number, left: Float64Array, right: Float64Array): number {
+  read(frame: number, count: number, left: Float32Array, right: Float32Array): number {
     let done = 0;
     for (const { samples, channels, from, to } of this.#parts) {
       const at = frame + done;

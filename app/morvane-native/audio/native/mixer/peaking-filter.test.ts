@@ -5,8 +5,8 @@ import { PeakingFilter, peakingCoefficients } from './peaking-filter';
 test('a click comes out as from the peaking filter of Web Audio', () => {
   const coefficients = peakingCoefficients({ enabled: true, frequency: 1000, gainDb: 6, q: 1 });
   assert.ok(coefficients);
-  const click = Float64Array.of(1, 0, 0, 0, 0);
-  new PeakingFilter().run(click, new Float64Array(5), 5, coefficients);
+  const click = Float32Array.of(1, 0, 0, 0, 0);
+  new PeakingFilter().run(click, new Float32Array(5), 5, coefficients);
   // What the browser's own filter renders.
   const expected = [1.04395, 0.08331, 0.07387, 0.06405, 0.05406];
   assert.deepEqual(

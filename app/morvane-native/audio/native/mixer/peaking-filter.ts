@@ -50,7 +50,7 @@ export class PeakingFilter {
   }
 
   /** Filters in place. Both sides at once take hardly longer than one. */
-  run(left: Float64Array, right: Float64Array, count: number, coefficients: Coefficients): void {
+  run(left: Float32Array, right: Float32Array, count: number, coefficients: Coefficients): void {
     const { b0, b1, b2, a1, a2 } = coefficients;
     const history = this.#history;
     let lx1 = history[0] as number;

@@ -5,3 +5,6 @@ export const SAMPLE_RATE = 48_000;
 export const MOST_OUTPUTS = 64;
 
 export const framesOf = (ms: number) => Math.round((ms * SAMPLE_RATE) / 1000);
+
+/** The mixer computes so many frames at once at most. */
+export const LARGEST_BLOCK = 1024;

@@ -27,11 +27,11 @@ export class ScopeWriter {
 
   constructor(readonly scope: Scope) {}
 
-  hearBefore(count: number, left: Float64Array, right: Float64Array): void {
+  hearBefore(count: number, left: Float32Array, right: Float32Array): void {
     this.scope.numbers[1] = hear(this.#before, count, left, right);
   }
 
-  hearBehind(count: number, left: Float64Array, right: Float64Array): void {
+  hearBehind(count: number, left: Float32Array, right: Float32Array): void {
     const { numbers } = this.scope;
     const heard = numbers[0] ?? 0;
     for (let i = 0; i < count; i += 1) {
@@ -45,10 +45,10 @@ export class ScopeWriter {
 }
 
 /** Answers the louder side's peak. */
-function hear(meters: LevelMeter[], count: number, ...sides: Float64Array[]): number {
+function hear(meters: LevelMeter[], count: number, ...sides: Float32Array[]): number {
   return Math.max(
     ...meters.map((meter, i) => {
-      meter.hear(sides[i] as Float64Array, count);
+      meter.hear(sides[i] as Float32Array, count);
       return meter.peak;
     }),
   );

@@ -1,11 +1,20 @@
 import type { GainMatrix } from './gain-matrix';
 import type { PcmQueue } from './pcm-queue';
 import { type Coefficients, PeakingFilter } from './peaking-filter';
-import { framesOf } from './rate';
+import { framesOf, LARGEST_BLOCK } from './rate';
 import type { ScopeWriter } from './scope';
+import type { Sides } from './side';
 
 /** Pause, resume, seek and removal go over this time, so that none of them clicks. */
 const FADE_FRAMES = framesOf(5);
+
+/** Where sound is changed on its way, by one strand after the other. */
+const left = new Float32Array(LARGEST_BLOCK);
+const right = new Float32Array(LARGEST_BLOCK);
+const COPY: Sides = [
+  { samples: left, first: 0, stride: 1 },
+  { samples: right, first: 0, stride: 1 },
+];
 
 /**
  * Sound on its way from a place of a queue to the outputs. A voice plays one. Where it breaks off
@@ -53,19 +62,27 @@ export class Strand {
   }
 
   /** Adds the next frames to the outputs; answers how many there were. */
-  play(count: number, left: Float64Array, right: Float64Array, outputs: Float64Array[]): number {
-    const frames = this.pcm.read(this.position, count, left, right);
-    if (frames === 0) return 0;
+  play(count: number, outputs: Float64Array[]): number {
+    const isPlain = !this.eq && !this.scope && this.#volumeStep === 0;
+    const inPlace = isPlain ? this.pcm.find(this.position, count) : null;
+    const frames = inPlace ? count : this.#copy(count);
+    if (frames > 0) this.gains.mix(inPlace ?? COPY, frames, outputs);
     this.position += frames;
-    this.scope?.hearBefore(frames, left, right);
-    if (this.eq) this.#filter.run(left, right, frames, this.eq);
-    if (this.#volumeStep !== 0) this.#fade(frames, left, right);
-    this.scope?.hearBehind(frames, left, right);
-    this.gains.mix(left, right, frames, outputs);
     return frames;
   }
 
-  #fade(frames: number, left: Float64Array, right: Float64Array): void {
+  /** Brings the next frames into `COPY` as they are to be heard; answers how many there were. */
+  #copy(count: number): number {
+    const frames = this.pcm.read(this.position, count, left, right);
+    if (frames === 0) return 0;
+    this.scope?.hearBefore(frames, left, right);
+    if (this.eq) this.#filter.run(left, right, frames, this.eq);
+    if (this.#volumeStep !== 0) this.#fade(frames);
+    this.scope?.hearBehind(frames, left, right);
+    return frames;
+  }
+
+  #fade(frames: number): void {
     for (let i = 0; i < frames; i += 1) {
       left[i] = (left[i] as number) * this.#volume;
       right[i] = (right[i] as number) * this.#volume;

@@ -126,8 +126,8 @@ export class Voice {
     this.#sounding = false;
   }
 
-  play(count: number, left: Float64Array, right: Float64Array, outputs: Float64Array[]): void {
-    this.#sounding = this.#strand.play(count, left, right, outputs) > 0;
+  play(count: number, outputs: Float64Array[]): void {
+    this.#sounding = this.#strand.play(count, outputs) > 0;
     if (!this.#sounding) return;
     this.#heard = true;
     if (this.#streamed) this.#strand.pcm.dropBefore(this.#strand.position - LONGEST_KEPT_BEHIND);

@@ -14,7 +14,8 @@ export class SampleBuffer {
     const memory = this.#memory;
     const end = this.#end + piece.length;
     if (end > memory.byteLength) memory.grow(Math.min(2 * end, memory.maxByteLength));
-    new Uint8Array(memory, this.#end, piece.length).set(piece);
+    // `set` would copy into shared memory word by word.
+    Buffer.from(memory, this.#end, piece.length).fill(piece);
     this.#end = end;
   }
 
