@@ -1,11 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { linkSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { makeMedia } from '../support/media';
 import { processesOf } from '../support/processes';
 import { startSoundDevice } from '../support/sound-device';
-import { startWithShow } from '../support/steps';
+import { allGroup, selectCue, startWithShow, withoutStopQuestion } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { showFigure } from './figures';
 
@@ -14,28 +14,33 @@ import { showFigure } from './figures';
 /** Each cue has one piece of its file decoded in this time. */
 const SECONDS = 30;
 /** By then all have started. */
-const STARTED_MS = 10_000;
+const STARTED_MS = 15_000;
 const TICKS_A_SECOND = 100;
 
+const TYPES = ['wav', 'flac', 'mp3', 'ogg'];
+const folder = temporaryFolder();
 const files: string[] = [];
-for (let tone = 200; tone < 264; tone += 1) {
-  files.push(await makeMedia({ type: 'flac', seconds: 125, sound: [tone, 2 * tone] }));
+while (files.length < 64) {
+  for (const type of TYPES) {
+    // Under the same name it would be decoded once for all.
+    const file = path.join(folder, `${files.length}.${type}`);
+    linkSync(await makeMedia({ type, seconds: 130, sound: ['noise', 'noise'] }), file);
+    files.push(file);
+  }
 }
-const group = (name: string, count: number, fields?: object) => [
-  { id: name, number: name, name, type: 'Group', groupPlaybackMode: 'All' },
-  ...files.slice(0, count).map((file, i) => ({
-    id: `${name} ${i}`,
-    number: `${name} ${i}`,
-    name: `${i}`,
-    type: 'Audio',
-    file,
-    durationSeconds: 125,
-    parentId: name,
-    level: 1,
-    stopFadeEnabled: false,
-    ...fields,
-  })),
-];
+const group = (name: string, count: number, fields?: object) =>
+  allGroup(
+    name,
+    files.slice(0, count).map((file, i) => ({
+      number: `${name} ${i}`,
+      name: `${i}`,
+      type: 'Audio',
+      file,
+      durationSeconds: 130,
+      stopFadeEnabled: false,
+      ...fields,
+    })),
+  );
 const cues = [
   ...group('Thirty', 30),
   ...group('All', 64),
@@ -43,12 +48,7 @@ const cues = [
 ];
 
 const device = await startSoundDevice();
-const userData = temporaryFolder();
-// Nothing asks before cues are stopped.
-writeFileSync(
-  path.join(userData, 'settings.json'),
-  JSON.stringify({ confirmations: { stopAllRunningCues: false } }),
-);
+const userData = withoutStopQuestion();
 const [app, page] = await startWithShow({ cues }, { environment: device.environment, userData });
 
 /** What the pages took in each measurement. */
@@ -82,7 +82,7 @@ function mixWithFfmpeg(count: number): ChildProcess {
 }
 
 async function cpuBesideFfmpeg(name: string, count: number): Promise<number> {
-  await page.locator('.cue-name-text').getByText(name, { exact: true }).click();
+  await selectCue(page, name);
   await page.locator('#goBtn').click();
   const ffmpeg = mixWithFfmpeg(count);
   const theirs = () => cpuOf([ffmpeg.pid ?? 0]);
@@ -106,6 +106,7 @@ for (const [what, name, count] of [
     name: `Processor time of ${what}, beside ffmpeg`,
     atMost: 1,
     runs: 1,
+    warm: true,
     measure: () => cpuBesideFfmpeg(name, count),
   });
 }

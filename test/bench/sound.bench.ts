@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
@@ -7,6 +7,7 @@ import { type RunningTavolen, startTavolen } from '../support/app';
 import { makeMedia } from '../support/media';
 import { processesOf } from '../support/processes';
 import { startSoundDevice } from '../support/sound-device';
+import { allGroup, selectCue, withoutStopQuestion } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { showFigure } from './figures';
 
@@ -55,9 +56,9 @@ writeFileSync(
       cue('Long loop', long, 125, { ...loop, ...nearTheEnd }),
       cue('Ten minutes', tenMinutes, 600),
       cue('Two hours', twoHours, 7200),
-      { id: 'Thirty', number: 'Thirty', name: 'Thirty', type: 'Group', groupPlaybackMode: 'All' },
-      ...Array.from({ length: 30 }, (_, i) =>
-        cue(`Child ${i}`, five, 5, { parentId: 'Thirty', level: 1 }),
+      ...allGroup(
+        'Thirty',
+        Array.from({ length: 30 }, (_, i) => cue(`Child ${i}`, five, 5)),
       ),
     ],
   }),
@@ -65,14 +66,7 @@ writeFileSync(
 
 const device = await startSoundDevice();
 const recording = await device.record();
-const userData = path.join(folder, 'user-data');
-
-// Nothing asks before cues are stopped.
-mkdirSync(userData);
-writeFileSync(
-  path.join(userData, 'settings.json'),
-  JSON.stringify({ confirmations: { stopAllRunningCues: false } }),
-);
+const userData = withoutStopQuestion();
 
 async function start(): Promise<[RunningTavolen, Page]> {
   const app = await startTavolen({ args: [show], environment: device.environment, userData });
@@ -105,15 +99,14 @@ async function timeUntil(isIt: (sample: number) => boolean, act: () => unknown):
 
 const click = (id: string) => page.evaluate((id) => document.getElementById(id)?.click(), id);
 
-async function select(name: string): Promise<void> {
-  await page.locator('.cue-name-text').getByText(name, { exact: true }).click();
-}
+const select = (name: string) => selectCue(page, name);
+const pressGo = () => page.keyboard.press('Space');
 
 /** Milliseconds from the key to the first sample; the cue goes on. */
 async function go(name: string): Promise<number> {
   await select(name);
   await wait(PREPARED_MS);
-  return timeUntil(isSound, () => click('goBtn'));
+  return timeUntil(isSound, pressGo);
 }
 
 async function stop(): Promise<number> {
@@ -179,7 +172,7 @@ async function firstGo(): Promise<number> {
   await app.close();
   [app, page] = await start();
   await wait(PREPARED_MS);
-  const time = await timeUntil(isSound, () => click('goBtn'));
+  const time = await timeUntil(isSound, pressGo);
   await stop();
   return time;
 }
