@@ -12,6 +12,12 @@ export function newSharedSamples(count: number): Float32Array {
 }
 
 const ballast = new WeakMap<Float32Array, Buffer>();
+/** Each collection holds the thread up, and one for each voice of a big group would be heard. */
+const LEAST_PAUSE_MS = 1000;
+/** Enough to bring about a collection. */
+const HEAVIEST_BALLAST = 128 * 1024 * 1024;
+let unweighedBytes = 0;
+let weighedAt = Number.NEGATIVE_INFINITY;
 
 /**
  * Lets the memory of these samples be freed soon after their last use in this thread. Memory that
@@ -20,8 +26,12 @@ const ballast = new WeakMap<Float32Array, Buffer>();
  * writes into it, not even zeros. Every thread that is handed shared samples calls this.
  */
 export function freeSoonAfterUse(samples: Float32Array): Float32Array {
-  if (samples.buffer instanceof SharedArrayBuffer) {
-    ballast.set(samples, Buffer.allocUnsafeSlow(samples.byteLength));
+  if (!(samples.buffer instanceof SharedArrayBuffer)) return samples;
+  unweighedBytes += samples.byteLength;
+  if (performance.now() - weighedAt >= LEAST_PAUSE_MS) {
+    ballast.set(samples, Buffer.allocUnsafeSlow(Math.min(unweighedBytes, HEAVIEST_BALLAST)));
+    unweighedBytes = 0;
+    weighedAt = performance.now();
   }
   return samples;
 }

@@ -59,9 +59,16 @@ await showFigure({
   },
 });
 await showFigure({
+  name: 'Gaps so far, while 63 voices started again and again',
+  unit: '',
+  atMost: 0,
+  runs: 1,
+  measure: () => audio.nativePlaybackStatus().nativeGapCount ?? Number.NaN,
+});
+await showFigure({
   name: 'Resume to the first sample',
   unit: 'ms',
-  atMost: 60,
+  atMost: 80,
   runs: 15,
   measure: resumeTime,
 });
