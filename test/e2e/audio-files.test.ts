@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core';
 import type { RunningTavolen } from '../support/app';
 import { captureSound, SAMPLE_RATE as RATE } from '../support/capture';
 import { makeMedia, secondsOf, soundOf } from '../support/media';
+import { processesOf } from '../support/processes';
 import { allGroup, selectCue, startWithShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
@@ -21,6 +22,7 @@ const EXACT = ['-c:a', 'pcm_f32le'];
 const FROM_IN = ['WAV', 'FLAC', 'MP3', 'Ogg', 'Short'] as const;
 
 const capture = captureSound(20);
+const userData = temporaryFolder();
 const replaced = path.join(temporaryFolder(), 'replaced.wav');
 let app: RunningTavolen;
 let page: Page;
@@ -77,7 +79,7 @@ before(async () => {
     ),
     cue('Replaced', replaced, 9),
   ];
-  [app, page] = await startWithShow({ cues }, { args: capture.args });
+  [app, page] = await startWithShow({ cues }, { args: capture.args, userData });
   for (const name of FROM_IN) await go(name);
 });
 after(() => app.close());
@@ -164,4 +166,7 @@ test('GO and Stop at every moment of a start leave nothing behind', async () => 
   });
   // The two cues that GO would play next.
   assert.ok(left.entryCount <= 2, `${left.entryCount} preparations`);
+  await until('the end of the decoders', () =>
+    processesOf(userData).every(({ command }) => !command.includes('pipe:1')),
+  );
 });

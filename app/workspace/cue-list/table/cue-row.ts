@@ -10,6 +10,7 @@ export function drawCueRow(row: HTMLElement, view: RowView): void {
   classList.toggle('cue-selected', view.selected === 'cue-selected');
   classList.toggle('disabled-cue-row', view.isDisabled);
   classList.toggle('section-cue-row', view.isSection);
+  classList.toggle('failed-cue-row', view.transportClass.includes('cue-state-error'));
   style.setProperty('--cue-row-color', view.color);
   style.setProperty('--cue-indent-width', `${view.depth * INDENT_PX}px`);
   row.title = view.isDisabled ? 'Disabled cue - skipped during playback' : '';

@@ -126,7 +126,7 @@ export class Mixer {
   #mix(count: number, outputs: Float64Array[]): void {
     for (const signal of this.ltc.values()) signal.play(count, outputs);
     this.#fading = this.#fading.filter(
-      (strand) => strand.play(count, outputs) > 0 && !strand.silent,
+      (strand) => !strand.silent && strand.play(count, outputs) > 0,
     );
     if (this.voicesHeld) return;
 
