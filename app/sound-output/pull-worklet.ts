@@ -43,8 +43,9 @@ class PullProcessor extends AudioWorkletProcessor {
         this.#ended = true;
         return;
       }
-      // It came just in time. The next one that is as late must not be heard as a gap.
-      if (this.#flowing && this.#heldFrames < BLOCK) this.#askEarlier({ late: false });
+      // It took more than half of the time that it had. One that takes twice as long would be a gap.
+      const isClose = this.#heldFrames < (this.#lead - BLOCK) / 2;
+      if (this.#flowing && isClose) this.#askEarlier({ late: false });
       this.#blocks.push(data);
       const frames = data.length / this.#channels;
       this.#heldFrames += frames;

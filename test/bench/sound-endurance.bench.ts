@@ -47,7 +47,9 @@ async function breaks({ busyCores, fromSecond }: { busyCores: number; fromSecond
   await selectCue(page, 'Together');
   await wait(2000);
   await page.locator('#goBtn').click();
-  await wait(1000 * (SECONDS + 3));
+  await wait(1000 * (SECONDS - 1));
+  const status = await page.evaluate(() => PageBridge.nativePlaybackStatus());
+  await wait(4000);
   for (const other of others) other.kill();
   await app.close();
   await recording.end();
@@ -59,6 +61,9 @@ async function breaks({ busyCores, fromSecond }: { busyCores: number; fromSecond
   const early = ends.filter((second) => second < SECONDS);
   if (early.length > 0)
     console.log(`It broke off at ${early.map((s) => s.toFixed(2)).join(', ')} s.`);
+  console.log(
+    `The mixer came too late ${status.nativeGapCount} times, and works ${status.bufferSize} frames ahead.`,
+  );
   return heard.length === 0 ? Number.NaN : early.filter((second) => second >= fromSecond).length;
 }
 

@@ -10,6 +10,7 @@ import { createPageDevices } from './sinks/page-devices';
 import type { Order, Outcome, Report, WorkerStart } from './worker/messages';
 import { createOutput } from './worker/output';
 import { viewStreamState } from './worker/stream-state';
+import { raiseThreadPriority } from './worker/thread-priority';
 
 /** The page says little; only the mixer's own messages are large. */
 const LARGEST_MESSAGE = 1024 * 1024;
@@ -37,6 +38,7 @@ async function work(): Promise<void> {
   const devices = await findDevices();
   // Meanwhile the page opens.
   warmUp();
+  if (!capture) raiseThreadPriority();
   const output = createOutput({ devices, mixer, state, lost: (lost) => tell({ lost }) });
 
   async function outcomeOf(doing: Promise<void>): Promise<Outcome> {
