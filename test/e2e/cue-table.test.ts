@@ -123,6 +123,8 @@ test('dropped songs become cues behind an open group, and nothing elsewhere', as
 
 test('the menu of a row that comes into view stays open', async () => {
   const row = rowOf('Hold 30');
+  // The picture after the last edit brings the selected row into view, wherever this one is then.
+  await page.waitForTimeout(500);
   await row.evaluate((element) => {
     element.scrollIntoView({ block: 'end' });
     element.closest('.cue-list-table-scroll')?.scrollBy(0, -15);
@@ -131,6 +133,7 @@ test('the menu of a row that comes into view stays open', async () => {
   });
   const { x, y } = (await row.boundingBox()) ?? assert.fail('There is no row.');
   await page.mouse.click(x + 300, y + 5, { button: 'right' });
+  await page.getByText('Move to Cuelist').waitFor();
   await page.waitForTimeout(200);
   assert.ok(await page.getByText('Move to Cuelist').isVisible());
   await page.mouse.wheel(0, 1);
