@@ -11,7 +11,9 @@ export function openPopupMenu(event: MouseEvent, content: TemplateResult): void 
   event.preventDefault();
   const menu = document.createElement('div');
   menu.className = 'popup-menu';
-  menu.popover = 'auto';
+  // The browser would close it when the button that opened it is let go beside it.
+  menu.popover = 'manual';
+  const focusedBefore = document.activeElement;
   menu.tabIndex = -1;
   render(content, menu);
   document.body.append(menu);
@@ -24,7 +26,10 @@ export function openPopupMenu(event: MouseEvent, content: TemplateResult): void 
   (buttons[0] ?? menu).focus();
 
   const end = new AbortController();
-  const close = () => menu.hidePopover();
+  const close = () => {
+    menu.hidePopover();
+    if (focusedBefore instanceof HTMLElement) focusedBefore.focus();
+  };
   const closeBy = (type: string, isMeant: (target: Node) => boolean) =>
     window.addEventListener(
       type,
