@@ -27,7 +27,8 @@ export function openPopupMenu(event: MouseEvent, content: TemplateResult): void 
 
   const end = new AbortController();
   const close = () => {
-    menu.hidePopover();
+    end.abort();
+    menu.remove();
     if (focusedBefore instanceof HTMLElement) focusedBefore.focus();
   };
   const closeBy = (type: string, isMeant: (target: Node) => boolean) =>
@@ -40,6 +41,8 @@ export function openPopupMenu(event: MouseEvent, content: TemplateResult): void 
     );
   closeBy('resize', () => true);
   closeBy('pointerdown', (target) => !menu.contains(target));
+  // The keyboard asks for another menu without a press.
+  closeBy('contextmenu', () => true);
   // Not by any scrolling: the press that opens the menu can bring a row into view, and so can GO.
   closeBy('wheel', (target) => !menu.contains(target));
   closeByEscape(close, end.signal);
@@ -59,11 +62,6 @@ export function openPopupMenu(event: MouseEvent, content: TemplateResult): void 
     buttons.at((focused + step) % buttons.length)?.focus();
     key.preventDefault();
     key.stopPropagation();
-  });
-  menu.addEventListener('toggle', ({ newState }) => {
-    if (newState !== 'closed') return;
-    end.abort();
-    menu.remove();
   });
 }
 
