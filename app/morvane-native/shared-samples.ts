@@ -1,14 +1,66 @@
 /**
- * Memory for samples that threads share. Only when it is of the kind that can grow does Node keep it
- * from the programs that it starts. Else each start on Linux first copies the map of all sound that
- * is held, 50 ms for a gigabyte, and the mixer stands still meanwhile.
+ * Samples that threads share. Whoever reads them holds them meanwhile: memory that nobody holds may
+ * be filled with other sound. Not letting go is harmless, it is then freed like any other.
  */
-export function newSharedMemory(bytes: number, most = bytes): SharedArrayBuffer {
-  return new SharedArrayBuffer(bytes, { maxByteLength: most });
+
+/** Before the samples stand two numbers: how many hold them, and how often the memory was filled. */
+const HEAD_BYTES = 16;
+const HOLDERS = 0;
+const FILLINGS = 1;
+const headOf = (memory: ArrayBufferLike) => new Int32Array(memory, 0, 2);
+
+/** Memory for samples, which grows where it lies up to so many bytes. */
+export class SampleMemory {
+  readonly #memory: SharedArrayBuffer;
+
+  /**
+   * Only when it is of the kind that can grow does Node keep it from the programs that it starts.
+   * Else each start on Linux first copies the map of all sound that is held, 50 ms for a gigabyte,
+   * and the mixer stands still meanwhile.
+   */
+  constructor(readonly most: number) {
+    this.#memory = new SharedArrayBuffer(HEAD_BYTES, { maxByteLength: HEAD_BYTES + most });
+  }
+
+  get isHeld(): boolean {
+    return Atomics.load(headOf(this.#memory), HOLDERS) > 0;
+  }
+
+  write(at: number, piece: Uint8Array): void {
+    this.#growTo(at + piece.length);
+    // `set` would copy into shared memory word by word.
+    Buffer.from(this.#memory, HEAD_BYTES + at, piece.length).fill(piece);
+  }
+
+  /** Its first so many samples, held for the caller. */
+  take(count: number): Float32Array {
+    this.#growTo(count * Float32Array.BYTES_PER_ELEMENT);
+    Atomics.add(headOf(this.#memory), FILLINGS, 1);
+    return hold(new Float32Array(this.#memory, HEAD_BYTES, count));
+  }
+
+  #growTo(bytes: number): void {
+    if (HEAD_BYTES + bytes <= this.#memory.byteLength) return;
+    this.#memory.grow(HEAD_BYTES + Math.min(2 * bytes, this.most));
+  }
 }
 
+/** Held for the caller. */
 export function newSharedSamples(count: number): Float32Array {
-  return new Float32Array(newSharedMemory(count * Float32Array.BYTES_PER_ELEMENT), 0, count);
+  return new SampleMemory(count * Float32Array.BYTES_PER_ELEMENT).take(count);
+}
+
+export function isShared({ buffer }: Float32Array): boolean {
+  return buffer instanceof SharedArrayBuffer && buffer.growable;
+}
+
+export function hold(samples: Float32Array): Float32Array {
+  Atomics.add(headOf(samples.buffer), HOLDERS, 1);
+  return samples;
+}
+
+export function letGo(samples: Float32Array): void {
+  if (isShared(samples)) Atomics.sub(headOf(samples.buffer), HOLDERS, 1);
 }
 
 const ballast = new WeakMap<Float32Array, Buffer>();
@@ -21,12 +73,13 @@ let weighedAt = Number.NEGATIVE_INFINITY;
 
 /**
  * Lets the memory of these samples be freed soon after their last use in this thread. Memory that
- * threads share counts for nothing with the garbage collector, so a long file would pile up by the
+ * threads share counts for nothing with the garbage collector, so a long show would pile up by the
  * gigabyte. A plain buffer of the same size does count, and takes no memory as long as nobody
  * writes into it, not even zeros. Every thread that is handed shared samples calls this.
  */
 export function freeSoonAfterUse(samples: Float32Array): Float32Array {
-  if (!(samples.buffer instanceof SharedArrayBuffer)) return samples;
+  const isNew = isShared(samples) && Atomics.load(headOf(samples.buffer), FILLINGS) === 1;
+  if (!isNew) return samples;
   unweighedBytes += samples.byteLength;
   if (performance.now() - weighedAt >= LEAST_PAUSE_MS) {
     ballast.set(samples, Buffer.allocUnsafeSlow(Math.min(unweighedBytes, HEAVIEST_BALLAST)));

@@ -89,7 +89,8 @@ export function processLister(system: NodeJS.Platform): Lister {
           ),
       };
     default:
-      return { ...shell('cat /proc/[0-9]*/stat 2>/dev/null'), parse: fromStat };
+      // `cat` would wake the main process for each line.
+      return { ...shell(`grep -ahs '' /proc/[0-9]*/stat`), parse: fromStat };
   }
 }
 

@@ -13,8 +13,9 @@ import { showFigure } from './figures';
 
 /** Each cue has one piece of its file decoded in this time. */
 const SECONDS = 30;
-/** By then all have started. */
-const STARTED_MS = 15_000;
+/** By then each cue has all the memory that it needs, and goes on like this for as long as it lasts. */
+const STARTED_MS = 60_000;
+const FILE_SECONDS = 600;
 const TICKS_A_SECOND = 100;
 
 const TYPES = ['wav', 'flac', 'mp3', 'ogg'];
@@ -24,7 +25,7 @@ while (files.length < 64) {
   for (const type of TYPES) {
     // Under the same name it would be decoded once for all.
     const file = path.join(folder, `${files.length}.${type}`);
-    linkSync(await makeMedia({ type, seconds: 130, sound: ['noise', 'noise'] }), file);
+    linkSync(await makeMedia({ type, seconds: FILE_SECONDS, sound: ['noise', 'noise'] }), file);
     files.push(file);
   }
 }
@@ -36,7 +37,7 @@ const group = (name: string, count: number, fields?: object) =>
       name: `${i}`,
       type: 'Audio',
       file,
-      durationSeconds: 130,
+      durationSeconds: FILE_SECONDS,
       stopFadeEnabled: false,
       ...fields,
     })),
@@ -44,7 +45,7 @@ const group = (name: string, count: number, fields?: object) =>
 const cues = [
   ...group('Thirty', 30),
   ...group('All', 64),
-  ...group('Fading', 64, { fadeInEnabled: true, fadeInTime: '60' }),
+  ...group('Fading', 64, { fadeInEnabled: true, fadeInTime: '95' }),
 ];
 
 const device = await startSoundDevice();

@@ -2,6 +2,7 @@ import { createRequire } from 'node:module';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { WasapiModule } from '../../app/morvane-native/audio/native/faces/wasapi-module';
+import { newSharedSamples } from '../../app/morvane-native/shared-samples';
 import { startChromium } from '../../app/platform/chromium';
 import { startSoundDevice } from '../support/sound-device';
 import { temporaryFolder } from '../support/temporary-folder';
@@ -42,7 +43,7 @@ succeed(audio.nativePlaybackOpen(''));
 succeed(audio.nativePlaybackStart());
 
 // Shared, so that loading it again and again costs nothing.
-const sound = new Float32Array(new SharedArrayBuffer(4 * RATE * 60)).fill(0.01);
+const sound = newSharedSamples(RATE * 60).fill(0.01);
 
 await showFigure({
   name: 'Resume to the first sample, 63 other voices beside none',

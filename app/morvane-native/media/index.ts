@@ -14,8 +14,8 @@ export interface NativeMedia
   shutdownPreparationManager(): MediaReply | { ok: true; skipped: true };
   /**
    * The samples that a page holds by this lease, for whom they needn't pass through the page. They
-   * lie in memory that threads share, so posting them to another thread copies nothing; there
-   * `freeSoonAfterUse` belongs to them. They stay right also after the lease has ended.
+   * lie in memory that threads share, so posting them to another thread copies nothing. Whoever
+   * needs them beyond the lease has to `hold` them (`shared-samples.ts`).
    */
   leasedPcm(lease: Handle): PreparedAudio | null;
 }

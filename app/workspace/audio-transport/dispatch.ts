@@ -35,7 +35,10 @@ export function createDispatch(services: Needs<'bridge' | 'show'>, parts: Parts)
       const wanted = getWantedSound(cue, plan, atSeconds, voice.stream);
       if (wanted.range)
         holdings.own(() => void bridge.resetNativeAudioSequentialStream(voice.stream));
-      return { wanted, sound: await preparations.take(wanted, holdings, WHOLE_FILE_TIMEOUT_MS) };
+      return {
+        wanted,
+        sound: await preparations.take(wanted, holdings, { timeoutMs: WHOLE_FILE_TIMEOUT_MS }),
+      };
     };
     const [{ wanted, sound }] = await Promise.all([decoding(), opening]);
     await startWasapi(voice, wanted, sound, wanted.range?.startSeconds ?? atSeconds);

@@ -3,7 +3,7 @@ import type { Needs } from '../services';
 import { getDurationSeconds } from '../show-model';
 import { Holdings } from './holdings';
 import { MORVANE_NATIVE_HYBRID_CHUNK_SECONDS, toWholeFrames } from './preparation-plan';
-import type { Preparations, PreparedSound, WantedSound } from './preparations';
+import type { Patience, Preparations, PreparedSound, WantedSound } from './preparations';
 import {
   alignChunkSeamByOverlap,
   MORVANE_CHUNK_SEAM_OVERLAP_SECONDS,
@@ -42,6 +42,8 @@ interface Feed {
 
 /** The next piece is fetched when less than this is left. */
 const LEAST_AHEAD_SECONDS = MORVANE_NATIVE_HYBRID_CHUNK_SECONDS;
+/** With less than this left, no moment may be lost. */
+const URGENT_SECONDS = 5;
 const RETRY_MS = 750;
 const LOOP_READY_SECONDS = 5;
 
@@ -71,7 +73,7 @@ export function createLongAudio(
       if (ahead > LEAST_AHEAD_SECONDS) {
         return later(voice, feed, Math.max(RETRY_MS, (ahead - LEAST_AHEAD_SECONDS) * 1000));
       }
-      await addRange(voice, feed, isPast);
+      await addRange(voice, feed, isPast, { isForLater: ahead > URGENT_SECONDS });
       if (!isPast()) later(voice, feed, 0);
     } catch (error) {
       if (isPast()) return;
@@ -87,7 +89,12 @@ export function createLongAudio(
     }
   }
 
-  async function addRange(voice: CueVoice, feed: Feed, isPast: () => boolean): Promise<void> {
+  async function addRange(
+    voice: CueVoice,
+    feed: Feed,
+    isPast: () => boolean,
+    patience: Patience,
+  ): Promise<void> {
     const { wanted, untilSeconds, nextSeconds, tail } = feed;
     const overlap = tail ? Math.min(MORVANE_CHUNK_SEAM_OVERLAP_SECONDS, nextSeconds) : 0;
     const range = {
@@ -98,6 +105,7 @@ export function createLongAudio(
     const sound = await preparations.take(
       { ...wanted, range, stream: voice.stream },
       voice.holdings,
+      patience,
     );
     try {
       const first = tail ? await cutBehind(tail, sound, overlap) : 0;

@@ -158,10 +158,12 @@ export function createPreparationWindow(
       state: 'preparing',
       error: '',
       holdings,
-      settled: preparations.ready(candidate.sound, holdings, Number.POSITIVE_INFINITY).then(
-        () => tell(entry, 'ready'),
-        (error) => tell(entry, 'failed', errorText(error)),
-      ),
+      settled: preparations
+        .ready(candidate.sound, holdings, { timeoutMs: Number.POSITIVE_INFINITY })
+        .then(
+          () => tell(entry, 'ready'),
+          (error) => tell(entry, 'failed', errorText(error)),
+        ),
     };
     tell(entry, 'preparing');
     return entry;

@@ -21,20 +21,27 @@ export interface PreparedSound extends Pick<PreparedAudio, 'sampleRate' | 'chann
   release(): void;
 }
 
+export interface Patience {
+  timeoutMs?: number;
+  /** Nobody waits to hear it, so it is asked for seldom. */
+  isForLater?: boolean;
+}
+
 /**
  * The same sound is decoded and held once, whoever asks for it, so what the window has made ready
  * is there at once. It belongs to the file as it is now: written anew, it is decoded anew.
  */
 export interface Preparations {
   /** Holds the sound once it is ready, until the returned end. Rejects with what is wrong. */
-  ready(wanted: WantedSound, holdings: Holdings, timeoutMs?: number): Promise<() => void>;
+  ready(wanted: WantedSound, holdings: Holdings, patience?: Patience): Promise<() => void>;
   /** The same, to be played. */
-  take(wanted: WantedSound, holdings: Holdings, timeoutMs?: number): Promise<PreparedSound>;
+  take(wanted: WantedSound, holdings: Holdings, patience?: Patience): Promise<PreparedSound>;
 }
 
 const RANGE_TIMEOUT_MS = 12_000;
 const CHANNELS = 2;
 const LONGEST_POLL_MS = 25;
+const POLL_FOR_LATER_MS = 500;
 
 export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>): Preparations {
   function ask({ path, sampleRate, range, stream }: WantedSound) {
@@ -53,7 +60,8 @@ export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>)
   }
 
   /** Holds what is decoded; `wait` asks until it is there. */
-  async function hold(wanted: WantedSound, holdings: Holdings, timeoutMs = RANGE_TIMEOUT_MS) {
+  async function hold(wanted: WantedSound, holdings: Holdings, patience: Patience = {}) {
+    const { timeoutMs = RANGE_TIMEOUT_MS, isForLater } = patience;
     const { preparationHandle: handle } = unwrapNativePreparationResult(await ask(wanted));
     const release = holdings.own(() => void bridge.releaseNativePreparedAudio(handle));
     const latest = clock.now() + timeoutMs;
@@ -73,7 +81,9 @@ export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>)
           throw new Error(`PREPARED_AUDIO_NOT_READY: ${wanted.path} could not be decoded in time.`);
         }
         if (state === 'ready') continue;
-        await new Promise<void>((resolve) => clock.after(pause, resolve));
+        await new Promise<void>((resolve) =>
+          clock.after(isForLater ? POLL_FOR_LATER_MS : pause, resolve),
+        );
       }
     }
     const waitOrRelease: typeof wait = (get) =>
@@ -97,14 +107,14 @@ export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>)
   }
 
   return {
-    async ready(wanted, holdings, timeoutMs) {
-      const { handle, release, wait } = await hold(wanted, holdings, timeoutMs);
+    async ready(wanted, holdings, patience) {
+      const { handle, release, wait } = await hold(wanted, holdings, patience);
       await wait(async () => ((await stateOf(handle)).state === 'ready' ? true : null));
       return release;
     },
 
-    async take(wanted, holdings, timeoutMs) {
-      const { handle, release, wait } = await hold(wanted, holdings, timeoutMs);
+    async take(wanted, holdings, patience) {
+      const { handle, release, wait } = await hold(wanted, holdings, patience);
       const { leaseHandle, sampleRate, channels, frameCount, ...held } = await wait(() =>
         lease(handle, holdings, 0, 0),
       );

@@ -30,6 +30,8 @@ interface CueFades {
   gain: number;
   ramp: Ramp | null;
   fadeOut: { startSeconds: number } | null;
+  /** When the engine reaches the level that it was asked for last. */
+  dueInMs: number;
 }
 
 interface Ramp {
@@ -40,9 +42,9 @@ interface Ramp {
   resolve(reached: boolean): void;
 }
 
-interface FadeOutLine {
+interface Line {
   ms: number;
-  /** Until it is silent. */
+  /** Until its end. */
   leftMs: number;
 }
 
@@ -52,6 +54,10 @@ const STEP_MS = 50;
  * straight line. So nobody hears steps, nor that the page was busy for a moment.
  */
 const AHEAD_MS = 150;
+/** A slow fade looks ahead by this share of its time, and so needs far fewer requests. */
+const AHEAD_SHARE = 1 / 50;
+/** A level that differs by more from what its moment needs is asked for anew. */
+const TOLERANCE = 0.005;
 /** What is asked for is heard a little later, and the end of a fade-out has to be silent. */
 const HEARD_LATE_MS = 25;
 
@@ -64,7 +70,7 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
   function fadesOf(active: ActiveCue): CueFades {
     let own = fading.get(active);
     if (!own) {
-      own = { gain: runtimeGains(active.cue).transportFade, ramp: null, fadeOut: null };
+      own = { gain: runtimeGains(active.cue).transportFade, ramp: null, fadeOut: null, dueInMs: 0 };
       fading.set(active, own);
     }
     if (!stopSteps) {
@@ -90,25 +96,29 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
   function step(active: ActiveCue, own: CueFades, passedMs: number): void {
     const { ramp } = own;
     if (ramp) ramp.passedMs += passedMs;
+    own.dueInMs = Math.max(0, own.dueInMs - passedMs);
     const fadeOut = own.fadeOut && fadeOutLine(active, own.fadeOut.startSeconds);
-    // Beyond its end a line goes on differently.
-    const rampLeftMs = ramp ? ramp.ms - ramp.passedMs : AHEAD_MS;
-    const aheadMs = Math.max(STEP_MS, Math.min(AHEAD_MS, rampLeftMs, fadeOut?.leftMs ?? AHEAD_MS));
-
-    if (ramp) {
-      const progress = Math.min(1, (ramp.passedMs + aheadMs) / ramp.ms);
-      own.gain = ramp.from + (ramp.to - ramp.from) * progress;
-      if (rampLeftMs <= 0) endRamp(own, true);
-    }
+    const rampedIn = (ms: number) => (ramp ? rampGain(ramp, ms) : own.gain);
+    const gainIn = (ms: number) => rampedIn(ms) * (fadeOut ? fadeOutGain(fadeOut, ms) : 1);
     const gains = runtimeGains(active.cue);
-    const gain = own.gain * (fadeOut ? fadeOutGain(fadeOut, aheadMs) : 1);
+
+    // After a seek it isn't, and has to get there soon.
+    const isOnLine = Math.abs(gainIn(own.dueInMs) - gains.transportFade) <= TOLERANCE;
+    if (isOnLine && own.dueInMs > AHEAD_MS) return;
+    const rampLine = ramp && { ms: ramp.ms, leftMs: ramp.ms - ramp.passedMs };
+    const aheadMs = aheadOn([rampLine ?? [], fadeOut ?? []].flat(), isOnLine ? AHEAD_SHARE : 0);
+
+    const gain = gainIn(aheadMs);
+    own.gain = rampedIn(aheadMs);
+    if (rampLine && rampLine.leftMs <= 0) endRamp(own, true);
     if (gain === gains.transportFade) return;
     gains.transportFade = gain;
+    own.dueInMs = aheadMs;
     services.mixer.refresh(active, aheadMs);
   }
 
   /** It goes by the place in the media alone, so it is right after any seek and change of the cue. */
-  function fadeOutLine(active: ActiveCue, startSeconds: number): FadeOutLine | null {
+  function fadeOutLine(active: ActiveCue, startSeconds: number): Line | null {
     const { cue } = active;
     const end = getDurationSeconds(cue);
     const seconds = Math.min(getCueFadeSettings(cue, 0).fadeOut, end - startSeconds);
@@ -129,7 +139,9 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
     seconds: number,
   ): Promise<boolean> {
     const own = fadesOf(active);
+    if (own.ramp) own.gain = rampGain(own.ramp, 0);
     endRamp(own, false);
+    own.dueInMs = 0;
     return new Promise((resolve) => {
       own.ramp = { from: own.gain, to: gain, ms: seconds * 1000, passedMs: 0, resolve };
       // A voice that isn't heard yet would jump to the first level, so it waits for the next step.
@@ -162,6 +174,16 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
   };
 }
 
-function fadeOutGain({ ms, leftMs }: FadeOutLine, aheadMs: number): number {
+/** How far ahead to ask. Not beyond the end of a line, where it goes on differently. */
+function aheadOn(lines: readonly Line[], share: number): number {
+  const aheads = lines.map(({ ms, leftMs }) => Math.min(leftMs, Math.max(AHEAD_MS, ms * share)));
+  return aheads.length === 0 ? AHEAD_MS : Math.max(STEP_MS, Math.min(...aheads));
+}
+
+function rampGain({ from, to, ms, passedMs }: Ramp, aheadMs: number): number {
+  return passedMs + aheadMs >= ms ? to : from + ((to - from) * (passedMs + aheadMs)) / ms;
+}
+
+function fadeOutGain({ ms, leftMs }: Line, aheadMs: number): number {
   return Math.min(1, Math.max(0, (leftMs - aheadMs) / ms));
 }

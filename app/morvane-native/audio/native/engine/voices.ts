@@ -1,5 +1,5 @@
 import { LEVEL_RAMP_MS, type VoiceEq } from '../../../../bridge/requests/voices';
-import { freeSoonAfterUse, newSharedSamples } from '../../../shared-samples';
+import { freeSoonAfterUse, hold, isShared, newSharedSamples } from '../../../shared-samples';
 import type { VoiceId } from '../mixer/mixer';
 import type { Pcm } from '../mixer/pcm-queue';
 import { framesOf, MOST_OUTPUTS, SAMPLE_RATE } from '../mixer/rate';
@@ -145,9 +145,9 @@ export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
 
 const toGains = (side: ArrayLike<number>) => new Float32Array(side).subarray(0, MOST_OUTPUTS);
 
-/** Where the mixer's thread can read it without another copy. */
+/** Where the mixer's thread can read it without another copy. They are held for it. */
 function shared({ samples, channels }: Pcm): Pcm {
-  if (samples.buffer instanceof SharedArrayBuffer) return { samples, channels };
+  if (isShared(samples)) return { samples: hold(samples), channels };
   const copy = newSharedSamples(samples.length);
   copy.set(samples);
   return { samples: freeSoonAfterUse(copy), channels };

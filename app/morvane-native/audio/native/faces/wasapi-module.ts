@@ -10,8 +10,8 @@ import type { LtcOperations } from './ltc-operations';
  *
  * - Success is `ok` true without `lastError`; a refusal has `ok` false and a `lastError`.
  * - PCM is interleaved 32-bit float at 48000 Hz with one or two channels; anything else is refused.
- *   It is copied during the call, except when it lies in a `SharedArrayBuffer`: that is kept as it
- *   is, so it must not change any more. Decoded files that lie there cost nothing to load.
+ *   It is copied during the call, except what `shared-samples.ts` has made: that is held where it
+ *   lies. So decoded files cost nothing to load.
  */
 export interface WasapiModule extends ConnectToApplication, LtcOperations {
   getNativeBuildInfo(): { phase: string; signature: string };

@@ -1,4 +1,4 @@
-import { freeSoonAfterUse } from '../../../shared-samples';
+import { freeSoonAfterUse, letGo } from '../../../shared-samples';
 import type { Sides } from './side';
 
 /** Interleaved samples; `channels` is 1 or 2. */
@@ -36,7 +36,10 @@ export class PcmQueue {
 
   /** Frees the parts that end before the frame. */
   dropBefore(frame: number): void {
-    while (this.#parts[0] && this.#parts[0].to <= frame) this.#parts.shift();
+    for (let part = this.#parts[0]; part && part.to <= frame; part = this.#parts[0]) {
+      this.#parts.shift();
+      letGo(part.samples);
+    }
   }
 
   /** Where so many frames from this one on lie, when they are all there in one piece. */

@@ -34,6 +34,7 @@ export function createPageDevices(
   let starts = 0;
   let lead = FIRST_LEAD;
   let gaps = 0;
+  let block = Buffer.alloc(0);
   let answered: ((failure?: string) => void) | undefined;
   let endpoints: readonly Endpoint[] = [];
   let known = () => {};
@@ -82,8 +83,11 @@ export function createPageDevices(
   function deliver(start: number, frames: number): void {
     if (!open?.running || start !== starts) return;
     const { channels } = open.endpoint;
-    const block = new Float32Array(frames * channels);
-    open.source.render(block, channels);
+    // The last one serves again, unless the socket still needs it.
+    if (block.length !== 4 * frames * channels || page?.bufferedAmount) {
+      block = Buffer.alloc(4 * frames * channels);
+    }
+    open.source.render(new Float32Array(block.buffer), channels);
     page?.send(block);
   }
 

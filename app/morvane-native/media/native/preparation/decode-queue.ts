@@ -76,13 +76,13 @@ export class DecodeQueue {
     const { id, sound } = job;
     this.report(id, { state: 'preparing' });
     let held = 0;
-    const hold = (bytes: number) => {
+    const count = (bytes: number) => {
       this.memory.take(bytes);
       held += bytes;
     };
     try {
       job.reader = this.#readerFor(sound);
-      const pcm = await job.reader.read(sound.to - sound.from, hold);
+      const pcm = await job.reader.read(sound.to - sound.from, count);
       if (job.stopped) throw new Error('Nobody wants it any more.');
       if (pcm.length === 0 && sound.from === 0) throw new Error(`${sound.file} holds no sound.`);
       this.report(id, { state: 'ready', pcm });

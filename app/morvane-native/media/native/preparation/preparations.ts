@@ -5,7 +5,7 @@ import type {
   PreparedAudio,
 } from '../../../../bridge/requests/media';
 import { errorText } from '../../../../morvane-core/error-text';
-import { freeSoonAfterUse } from '../../../shared-samples';
+import { freeSoonAfterUse, letGo } from '../../../shared-samples';
 import type { Decoding, Order, WantedSound } from '../worker/messages';
 import { identify } from './file-identity';
 import { MEMORY_LIMIT, type PcmMemory } from './memory';
@@ -148,7 +148,7 @@ export class Preparations {
       if (now.state === 'failed') this.#forget(sound);
     } else if (now.state === 'ready') {
       // It was released while this was on its way.
-      this.memory.giveBack(now.pcm.byteLength);
+      this.#giveBack(now.pcm);
     }
   }
 
@@ -192,8 +192,13 @@ export class Preparations {
     sound.users -= 1;
     if (sound.users > 0) return;
     this.#forget(sound);
-    if (sound.now.state === 'ready') this.memory.giveBack(sound.now.pcm.byteLength);
+    if (sound.now.state === 'ready') this.#giveBack(sound.now.pcm);
     else if (sound.now.state !== 'failed') this.send({ stopDecoding: sound.id });
+  }
+
+  #giveBack(pcm: Float32Array): void {
+    this.memory.giveBack(pcm.byteLength);
+    letGo(pcm);
   }
 
   /** Whoever asks from now on gets another one. */

@@ -1,7 +1,6 @@
-import { newSharedSamples } from '../../../shared-samples';
+import { SampleMemory } from '../../../shared-samples';
 import { Decoder } from '../ffmpeg/decoder';
 import { MEMORY_LIMIT } from './memory';
-import { SampleBuffer } from './sample-buffer';
 
 export interface SoundFormat {
   file: string;
@@ -13,6 +12,8 @@ export interface SoundFormat {
 
 /** Long enough for every decoder to forget where it began. */
 const LEAD_SECONDS = 2;
+/** A voice holds the piece that it plays, the next and the last; one more may be on its way back. */
+const PIECES_IN_TURN = 4;
 
 /**
  * Reads a file's sound from a frame on: the very samples that stand there when it is read from its
@@ -22,7 +23,8 @@ const LEAD_SECONDS = 2;
 export class SoundReader {
   readonly #decoder: Decoder;
   #surplus: number;
-  #hasRested = false;
+  /** What it has read into, the latest last. */
+  #memories: SampleMemory[] = [];
 
   constructor(
     ffmpeg: string,
@@ -43,30 +45,46 @@ export class SoundReader {
   }
 
   /**
-   * Up to so many frames, fewer at the file's end. `hold` is told of their bytes as they come. Fails
-   * when the decoder has died since the last reading: another one may well get further.
+   * Up to so many frames, fewer at the file's end, held for the caller. `count` is told of their
+   * bytes as they come. Fails when the decoder has died since the last reading: another one may
+   * well get further.
    */
-  async read(frames: number, hold: (bytes: number) => void): Promise<Float32Array> {
+  async read(frames: number, count: (bytes: number) => void): Promise<Float32Array> {
     const { channels } = await this.#decoder.format();
     const each = channels * Float32Array.BYTES_PER_ELEMENT;
     for await (const piece of this.#pieces(this.#surplus * each)) {
       this.#surplus -= piece.length / each;
     }
 
-    const buffer = new SampleBuffer(Math.min(frames * each, MEMORY_LIMIT));
+    const hasRested = this.#memories.length > 0;
+    const spread = this.format.channels / channels;
+    const memory = this.#memoryFor(Math.min(frames * each * spread, MEMORY_LIMIT));
+    let bytes = 0;
     for await (const piece of this.#pieces(frames * each)) {
-      hold((piece.length / channels) * this.format.channels);
-      buffer.add(piece);
+      count(piece.length * spread);
+      memory.write(bytes, piece);
+      bytes += piece.length;
     }
-    const samples = buffer.samples();
-    if (this.#hasRested && samples.length < frames * channels) await this.#decoder.endedWell();
-    this.#hasRested = true;
-    this.position += samples.length / channels;
-    return channels < this.format.channels ? onBothSides(samples) : samples;
+    const got = Math.floor(bytes / each);
+    if (hasRested && got < frames) await this.#decoder.endedWell();
+    this.position += got;
+    const samples = memory.take(got * this.format.channels);
+    if (spread > 1) spreadToBothSides(samples);
+    return samples;
   }
 
   close(): void {
     this.#decoder.close();
+  }
+
+  /** Memory that was played and let go, if there is some: touching new one costs more than decoding. */
+  #memoryFor(bytes: number): SampleMemory {
+    const memory =
+      this.#memories.find(({ isHeld, most }) => !isHeld && most >= bytes) ??
+      new SampleMemory(bytes);
+    const others = this.#memories.filter((other) => other !== memory);
+    this.#memories = [...others, memory].slice(-PIECES_IN_TURN);
+    return memory;
   }
 
   async *#pieces(bytes: number): AsyncGenerator<Buffer> {
@@ -79,10 +97,9 @@ export class SoundReader {
   }
 }
 
-function onBothSides(mono: Float32Array): Float32Array {
-  const stereo = newSharedSamples(2 * mono.length);
-  for (let frame = 0; frame < mono.length; frame++) {
-    stereo[2 * frame] = stereo[2 * frame + 1] = mono[frame] as number;
+/** The single channel fills the first half. */
+function spreadToBothSides(samples: Float32Array): void {
+  for (let frame = samples.length / 2 - 1; frame >= 0; frame--) {
+    samples[2 * frame] = samples[2 * frame + 1] = samples[frame] as number;
   }
-  return stereo;
 }
