@@ -1,7 +1,7 @@
 /**
  * What the mixer's thread and the hidden page that plays its sound say to each other. Beside these
- * messages, which are JSON, the page asks for sound with two numbers, a `Uint32Array` with the
- * number of the start and that of frames, and gets these interleaved as a `Float32Array`.
+ * messages, which are JSON, the page asks for a block of sound with the number of the start in a
+ * `Uint32Array`, and gets one or two, interleaved, as a `Float32Array`.
  */
 export type ToSoundOutput =
   /** Answered with `opened` or `failed`. An output that was open before is closed. */

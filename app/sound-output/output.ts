@@ -2,8 +2,8 @@ import { FIRST_LEAD, type Lead } from '../morvane-core/sound-output';
 
 /** One device that plays what it is given. */
 export interface Output {
-  /** `ask` is called whenever the device needs more frames. */
-  start(ask: (frames: number) => void): Promise<void>;
+  /** `ask` is called whenever the device needs another block. */
+  start(ask: () => void): Promise<void>;
   stop(): Promise<void>;
   /** The frames that were asked for, interleaved. */
   play(samples: Float32Array<ArrayBuffer>): void;
@@ -40,8 +40,8 @@ export async function openOutput(deviceId: string, onLead: (lead: Lead) => void)
         channelInterpretation: 'discrete',
         processorOptions: { lead },
       });
-      node.port.onmessage = ({ data }: MessageEvent<number | Lead>) => {
-        if (typeof data === 'number') return ask(data);
+      node.port.onmessage = ({ data }: MessageEvent<'more' | Lead>) => {
+        if (data === 'more') return ask();
         lead = data.lead;
         onLead(data);
       };

@@ -47,9 +47,8 @@ class PullProcessor extends AudioWorkletProcessor {
       const isClose = this.#heldFrames < (this.#lead - BLOCK) / 2;
       if (this.#flowing && isClose) this.#askEarlier({ late: false });
       this.#blocks.push(data);
-      const frames = data.length / this.#channels;
-      this.#heldFrames += frames;
-      this.#askedFrames -= frames;
+      this.#heldFrames += data.length / this.#channels;
+      this.#askedFrames -= BLOCK;
     };
   }
 
@@ -63,7 +62,7 @@ class PullProcessor extends AudioWorkletProcessor {
     }
     while (this.#heldFrames + this.#askedFrames < this.#lead) {
       this.#askedFrames += BLOCK;
-      this.port.postMessage(BLOCK);
+      this.port.postMessage('more');
     }
     return !this.#ended;
   }

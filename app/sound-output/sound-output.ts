@@ -25,7 +25,7 @@ async function carryOut(order: ToSoundOutput): Promise<void> {
         output = await openOutput(order.deviceId, tell);
         return tell({ opened: true });
       case 'start':
-        await output?.start((frames) => socket.send(Uint32Array.of(order.number, frames)));
+        await output?.start(() => socket.send(Uint32Array.of(order.number)));
         return tell({ started: true });
       case 'stop':
         return output?.stop();

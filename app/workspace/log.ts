@@ -16,6 +16,10 @@ export function createLog(services: Needs<'clock' | 'settings'>): Log {
     if (panel) panel.scrollTop = panel.scrollHeight;
   });
 
+  // The newest line stays in sight when the panel shrinks.
+  const drawer = findPanel();
+  if (drawer) new ResizeObserver(scrollSoon).observe(drawer);
+
   return (message) => {
     const line = `[${services.clock.date().toLocaleTimeString()}] ${message}`;
     const panel = findPanel();

@@ -16,6 +16,8 @@ const ONE_FRAME_MS = 0.021;
 const LONG_SECONDS = 130;
 /** Pause, resume and seek fade for so long. */
 const FADE_MS = 5;
+/** So that their sum is the file. */
+const ONE_OF_THIRTY_DB = -20 * Math.log10(30);
 /** The browser decodes a little otherwise than `ffmpeg`. */
 const TOLERANCE = { 'wasapi-shared': 0, standard: 1e-3 };
 
@@ -43,6 +45,7 @@ const cues = [
   cue('First', short, { autoFollow: true }),
   cue('Second', short, { autoFollow: true }),
   cue('Third', short),
+  ...allGroup('Thirty', Array(30).fill(cue('One', short, { mixerSourceDb: ONE_OF_THIRTY_DB }))),
   ...files.flatMap(([name, file]) => [
     cue(name, file, atHalf),
     ...allGroup(`${name} in a group`, [cue(`Child ${name}`, file, atHalf)]),
@@ -56,7 +59,12 @@ for (const engine of ['wasapi-shared', 'standard'] as const) {
   const [app, page] = await startWithShow(show, { environment: device.environment });
 
   /** What is heard of the file from GO until the operator is done. */
-  async function play(name: string, file: string, operate: () => Promise<unknown>) {
+  async function play(
+    name: string,
+    file: string,
+    operate: () => Promise<unknown>,
+    tolerance = TOLERANCE[engine],
+  ) {
     const recording = await device.record();
     await selectCue(page, name);
     await wait(1000);
@@ -66,7 +74,7 @@ for (const engine of ['wasapi-shared', 'standard'] as const) {
     await recording.end();
     // Compressed noise goes beyond the full level here and there, where a device can't follow.
     const source = soundOf(file).map((sample) => Math.max(-1, Math.min(1, sample)));
-    return stretchesOf(recording.samples(), source, TOLERANCE[engine]);
+    return stretchesOf(recording.samples(), source, tolerance);
   }
   const figure = (name: string, atMost: number, measure: () => Promise<number>) =>
     showFigure({ name: `${name}, ${engine}`, unit: 'ms', atMost, runs: 1, warm: true, measure });
@@ -75,6 +83,13 @@ for (const engine of ['wasapi-shared', 'standard'] as const) {
     const heard = await play('First', short, () => wait(7000));
     return heard.length === 3 ? Math.max(...heard.map(({ frames }) => 2000 - msOf(frames))) : 6000;
   });
+  // The browser's players don't start on one frame.
+  if (engine !== 'standard') {
+    await figure('Lost of the sum of thirty cues', 0, async () => {
+      const [heard] = await play('Thirty', short, () => wait(2500), 1e-3);
+      return 2000 - msOf(heard?.frames);
+    });
+  }
   for (const [type, file] of files) {
     const length = 1000 * secondsOf(file);
     // Within a compressed file the browser's player finds a place only roughly.

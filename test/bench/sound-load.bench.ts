@@ -13,8 +13,10 @@ import { showFigure } from './figures';
 
 /** Each cue has one piece of its file decoded in this time. */
 const SECONDS = 30;
-/** By then each cue has all the memory that it needs, and goes on like this for as long as it lasts. */
-const STARTED_MS = 60_000;
+/** By then all have started. */
+const STARTED_MS = 15_000;
+/** After that time and this, each has all the memory that it needs, and goes on like that. */
+const SETTLED_MS = 15_000;
 const FILE_SECONDS = 600;
 const TICKS_A_SECOND = 100;
 
@@ -87,15 +89,22 @@ async function cpuBesideFfmpeg(name: string, count: number): Promise<number> {
   await page.locator('#goBtn').click();
   const ffmpeg = mixWithFfmpeg(count);
   const theirs = () => cpuOf([ffmpeg.pid ?? 0]);
-  await wait(STARTED_MS);
-  const before = { ...ours(), ffmpeg: theirs() };
-  await wait(1000 * SECONDS);
-  const after = { ...ours(), ffmpeg: theirs() };
+  async function measureAfter(ms: number): Promise<number> {
+    await wait(ms);
+    const before = { ...ours(), ffmpeg: theirs() };
+    await wait(1000 * SECONDS);
+    const after = { ...ours(), ffmpeg: theirs() };
+    pages[name] = after.pages - before.pages;
+    return (after.main - before.main) / (after.ffmpeg - before.ffmpeg);
+  }
+  // What new memory costs is up to the machine: a virtual one may take twenty times as long.
+  const atFirst = await measureAfter(STARTED_MS);
+  console.log(`In the first minute, while they take new memory: ${atFirst.toPrecision(3)} ×`);
+  const settled = await measureAfter(SETTLED_MS);
   ffmpeg.kill('SIGKILL');
   await page.evaluate(() => document.getElementById('previewStopBtn')?.click());
   await wait(1000);
-  pages[name] = after.pages - before.pages;
-  return (after.main - before.main) / (after.ffmpeg - before.ffmpeg);
+  return settled;
 }
 
 for (const [what, name, count] of [

@@ -8,6 +8,7 @@ import { allProcesses } from '../../../test/support/processes';
 import { temporaryFolder } from '../../../test/support/temporary-folder';
 import { until } from '../../../test/support/until';
 import type { Handle, PreparationReply, PreparedAudio } from '../../bridge/requests/media';
+import { hold, letGo } from '../shared-samples';
 import { loadNativeMedia, type NativeMedia, unwrapNativeMediaResult } from '.';
 
 const media = loadNativeMedia(path.resolve('build/app/morvane-native/media'), 'ffmpeg');
@@ -61,6 +62,21 @@ test('ranges hold the very samples that the whole file has there', async () => {
       assert.equal(at, whole.pcm.length, type);
     }
   }
+});
+
+test('a stream writes over the pieces that were let go, and no others', async () => {
+  const file = await makeMedia({ type: 'wav', seconds: 8, sound: ['noise'] });
+  const whole = await prepared(media.prepareAudio(file, RATE, 2));
+  const isSecond = (second: number, pcm: Float32Array) =>
+    bytes(pcm).equals(bytes(whole.pcm.subarray(2 * RATE * second, 2 * RATE * (second + 1))));
+  const piece = async (second: number) =>
+    (await prepared(media.prepareAudioSequentialRange(file, RATE, 2, 'cue 9', second, 1))).pcm;
+
+  const first = hold(await piece(0));
+  assert.ok(isSecond(1, await piece(1)) && isSecond(0, first));
+  letGo(first);
+  assert.ok(isSecond(2, await piece(2)) && isSecond(2, first));
+  media.resetAudioSequentialStream('cue 9');
 });
 
 test('a stream outlives a decoder that dies, and none outlives its stream', async () => {

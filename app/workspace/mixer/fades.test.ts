@@ -11,15 +11,20 @@ let fades: Fades;
 let active: { pausedAt: number | null; cue: Cue };
 /** Where the media stands in seconds. */
 let media: () => number;
+/** What the engine was asked for, and when it gets there. */
+let asked: { gain: number; dueMs: number }[];
 
 beforeEach(() => {
   clock = createHandClock();
   const begin = clock.now();
   media = () => (clock.now() - begin) / 1000;
+  asked = [];
+  const refresh = ({ cue }: ActiveCue, rampMs: number) =>
+    asked.push({ gain: runtimeGains(cue).transportFade, dueMs: clock.now() - begin + rampMs });
   fades = createFades({
     clock,
     playback: { getMediaSeconds: () => media() },
-    mixer: { refresh() {} },
+    mixer: { refresh },
   } as unknown as Services);
 });
 
@@ -64,6 +69,28 @@ test('a fade-out is silent at the end of the media, wherever the operator has so
   isAbout(1, 'sought back', 0);
   await clock.move(7000);
   isAbout(0, 'at the end', 0);
+});
+
+test('a slow fade is a line of few requests, and a seek takes it off that at once', async () => {
+  const cue = run({ durationSeconds: 100, fadeOutEnabled: true, fadeOutTime: '100' });
+  fades.armNaturalCueFadeOut(cue, 0);
+  await clock.move(50_000);
+  assert.ok(asked.length > 10 && asked.length < 40, `${asked.length} requests`);
+  for (const { gain, dueMs } of asked) assert.ok(Math.abs(gain - (1 - dueMs / 100_000)) < 0.001);
+
+  media = () => 10;
+  await clock.move(50);
+  isAbout(0.9, 'sought back', 0.01);
+  assert.ok((asked.at(-1)?.dueMs ?? Infinity) <= 50_200);
+});
+
+test('a stop at the beginning of a slow fade-in makes nothing louder', async () => {
+  const cue = run({ fadeInEnabled: true, fadeInTime: '100' });
+  runtimeGains(cue.cue).transportFade = 0;
+  fades.beginCueFadeIn(cue);
+  await clock.move(200);
+  fades.rampActiveCueTransportGain(cue, 0, 2);
+  isAbout(0.002, 'as the stop begins', 0.001);
 });
 
 test('a fade-out longer than what is played takes all of it; a loop has none', async () => {

@@ -28,6 +28,8 @@ export interface Sink {
 export interface SoundSource {
   /** Fills the buffer with the next frames, interleaved. */
   render(target: Float32Array, channels: number): void;
+  /** How many voices were heard in the last frames. */
+  voices(): number;
   /** The device has gone. `error` is a text for the operator. */
   lost(error: string): void;
 }

@@ -1,6 +1,7 @@
 import type { WebSocket } from 'ws';
 import type { PageDoor, Ticket } from '../../../../bridge/page-door';
 import {
+  BLOCK,
   FIRST_LEAD,
   type FromSoundOutput,
   type SoundDevice,
@@ -19,6 +20,12 @@ interface OpenDevice {
   source: SoundSource;
   running: boolean;
 }
+
+/**
+ * From so many on, two blocks are made at once. Waking up for a block costs as much as mixing a
+ * hundred voices; the price is that the next change is heard 5 ms later on average.
+ */
+const MANY_VOICES = 16;
 
 /**
  * The machine's devices, played by a hidden page of the browser. When the page has died, the next
@@ -79,9 +86,10 @@ export function createPageDevices(
     }
   }
 
-  /** The page wants so many frames for the device. */
-  function deliver(start: number, frames: number): void {
+  /** The page wants more for the device. */
+  function deliver(start: number): void {
     if (!open?.running || start !== starts) return;
+    const frames = open.source.voices() < MANY_VOICES ? BLOCK : 2 * BLOCK;
     const { channels } = open.endpoint;
     // The last one serves again, unless the socket still needs it.
     if (block.length !== 4 * frames * channels || page?.bufferedAmount) {
@@ -94,7 +102,7 @@ export function createPageDevices(
   async function enter(connected: WebSocket): Promise<void> {
     page = connected;
     connected.on('message', (data: Buffer, isBinary) => {
-      if (isBinary) deliver(data.readUInt32LE(0), data.readUInt32LE(4));
+      if (isBinary) deliver(data.readUInt32LE(0));
       else hear(JSON.parse(data.toString()));
     });
     // A broken socket closes by itself.

@@ -65,6 +65,7 @@ export function createOutput({ devices, mixer, state, lost }: OutputNeeds): Outp
     closeDevice();
     const sink: Sink = await devices.open(endpoint, {
       render,
+      voices: () => mixer.sounding,
       lost(error) {
         if (open?.sink !== sink) return;
         mixer.holdVoices();

@@ -1,0 +1,31 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { letGo, SampleMemory } from '../../../shared-samples';
+import { Mixer } from '../mixer/mixer';
+import { SAMPLE_RATE } from '../mixer/rate';
+import { createVoices } from './voices';
+
+test('shared sound is held until every voice that has it is 30 s past it', () => {
+  const mixer = new Mixer();
+  const voices = createVoices({
+    call: ([name, ...args]) => (mixer[name] as (...args: unknown[]) => void)(...args),
+    unavailable: () => null,
+  });
+  const play = (seconds: number) => mixer.render(new Float32Array(seconds * SAMPLE_RATE), 1);
+  const memory = new SampleMemory(4 * SAMPLE_RATE);
+  const second = memory.take(SAMPLE_RATE);
+  for (const id of ['early', 'late']) {
+    voices.load(id, { samples: second, channels: 1 }, { gain: 1, armed: true, last: false });
+    voices.append(id, { samples: new Float32Array(40 * SAMPLE_RATE), channels: 1 }, false);
+    voices.setLevels(id, [1], []);
+  }
+  letGo(second);
+
+  voices.start(['early']);
+  play(5);
+  voices.start(['late']);
+  play(30);
+  assert.equal(memory.isHeld, true);
+  play(2);
+  assert.equal(memory.isHeld, false);
+});
