@@ -14,14 +14,7 @@ const LISTEN_MS = 200;
 
 async function cue(name: string, type: string, seconds: number) {
   const file = await makeMedia({ type, seconds, sound: ['noise', 'noise'] });
-  return {
-    number: name,
-    name,
-    type: 'Audio',
-    file,
-    durationSeconds: seconds,
-    stopFadeEnabled: false,
-  };
+  return { number: name, name, type: 'Audio', file, durationSeconds: seconds };
 }
 const STARTS = ['WAV', 'MP3', 'Short', 'Thirty'];
 const cues = [
@@ -29,7 +22,7 @@ const cues = [
   await cue('MP3', 'mp3', 130),
   await cue('Short', 'wav', 2),
   ...allGroup('Thirty', Array(30).fill(await cue('Child', 'flac', 130))),
-];
+].map((row) => ({ ...row, stopFadeEnabled: false }));
 
 const device = await startSoundDevice();
 const userData = withoutStopQuestion();
