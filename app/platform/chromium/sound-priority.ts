@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
 import type { DebuggingPipe, Session } from './debugging-pipe';
 
-/** The browser's processes that sound passes through: from the socket, and to the device. */
+/** The processes that sound passes through beside the page's own: from the socket, and to the device. */
 const ON_THE_ROAD = ['network.mojom.NetworkService', 'audio.mojom.AudioService'];
 /** That of the sound server's own thread, and below those in which the browser computes sound. */
 const PRIORITY = '5';
@@ -17,11 +17,26 @@ export async function raiseSoundPriority(browser: DebuggingPipe, page: Session):
     expression: 'navigator.mediaDevices.enumerateDevices()',
     awaitPromise: true,
   });
+  const pageProcess = await processOf(page);
   const { processInfo } = await browser.send('SystemInfo.getProcessInfo');
   for (const { id, type } of processInfo) {
-    if (!ON_THE_ROAD.includes(type)) continue;
+    const isThePage = type === 'renderer' && id === pageProcess;
+    if (!isThePage && !ON_THE_ROAD.includes(type)) continue;
     execFile('chrt', ['--all-tasks', '--rr', '--pid', PRIORITY, String(id)], (refusal) => {
       if (refusal) console.log(`[audio] ${type} gets no real-time priority from this system.`);
     });
   }
+}
+
+/** The browser tells it only in passing: the ids of a page's requests begin with it. */
+async function processOf(page: Session): Promise<number> {
+  let request = '';
+  const stopListening = page.on('Network.requestWillBeSent', ({ requestId }) => {
+    request = requestId;
+  });
+  await page.send('Network.enable');
+  await page.send('Runtime.evaluate', { expression: 'fetch(location.href)', awaitPromise: true });
+  await page.send('Network.disable');
+  stopListening();
+  return Number.parseInt(request, 10);
 }
