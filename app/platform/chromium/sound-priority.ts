@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
 import type { DebuggingPipe, Session } from './debugging-pipe';
 
-/** The processes that sound passes through beside the page's own: from the socket, and to the device. */
+/** Where sound passes beside the page's own process: from the socket, and to the device. */
 const ON_THE_ROAD = ['network.mojom.NetworkService', 'audio.mojom.AudioService'];
 /** That of the sound server's own thread, and below those in which the browser computes sound. */
 const PRIORITY = '5';

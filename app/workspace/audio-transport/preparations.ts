@@ -23,7 +23,7 @@ export interface PreparedSound extends Pick<PreparedAudio, 'sampleRate' | 'chann
 
 export interface Patience {
   timeoutMs?: number;
-  /** Nobody waits to hear it, so it is asked for seldom. */
+  /** Nobody waits to hear it, so it is asked for less often. */
   isForLater?: boolean;
 }
 
@@ -41,7 +41,8 @@ export interface Preparations {
 const RANGE_TIMEOUT_MS = 12_000;
 const CHANNELS = 2;
 const LONGEST_POLL_MS = 25;
-const POLL_FOR_LATER_MS = 500;
+/** No longer: what is ready and not fetched takes the room that a GO may need. */
+const POLL_FOR_LATER_MS = 60;
 
 export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>): Preparations {
   function ask({ path, sampleRate, range, stream }: WantedSound) {

@@ -145,7 +145,7 @@ export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
 
 const toGains = (side: ArrayLike<number>) => new Float32Array(side).subarray(0, MOST_OUTPUTS);
 
-/** Where the mixer's thread can read it without another copy. They are held for it. */
+/** Where the mixer's thread can read it without another copy. It is held for the mixer. */
 function shared({ samples, channels }: Pcm): Pcm {
   if (isShared(samples)) return { samples: hold(samples), channels };
   const copy = newSharedSamples(samples.length);

@@ -77,7 +77,7 @@ export class SoundReader {
     this.#decoder.close();
   }
 
-  /** Memory that was played and let go, if there is some: touching new one costs more than decoding. */
+  /** Memory that was played and let go, if any: touching new memory can cost more than decoding. */
   #memoryFor(bytes: number): SampleMemory {
     const memory =
       this.#memories.find(({ isHeld, most }) => !isHeld && most >= bytes) ??
