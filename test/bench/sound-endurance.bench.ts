@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { startChild } from '../support/child';
-import { makeMedia, soundOf } from '../support/media';
+import { makeNoise, soundOf } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
 import { allGroup, selectCue, startWithShow } from '../support/steps';
 import { stretchesOf } from '../support/stretches';
@@ -14,9 +14,7 @@ const RATE = 48_000;
 const LEVEL_DB = -12;
 
 const files = await Promise.all(
-  ['wav', 'flac', 'mp3', 'ogg'].map((type) =>
-    makeMedia({ type, seconds: SECONDS, sound: ['noise', 'noise'] }),
-  ),
+  ['wav', 'flac', 'mp3', 'ogg'].map((type) => makeNoise(type, SECONDS)),
 );
 const cues = allGroup(
   'Together',

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
-import { makeMedia, secondsOf, soundOf } from '../support/media';
+import { makeNoise, secondsOf, soundOf } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
 import { allGroup, selectCue, startWithShow } from '../support/steps';
 import { type Stretch, stretchesOf } from '../support/stretches';
@@ -21,12 +21,10 @@ const ONE_OF_THIRTY_DB = -20 * Math.log10(30);
 /** The browser decodes a little otherwise than `ffmpeg`. */
 const TOLERANCE = { 'wasapi-shared': 0, standard: 1e-3 };
 
-const noise = (type: string, seconds: number) =>
-  makeMedia({ type, seconds, sound: ['noise', 'noise'] });
-const short = await noise('wav', 2);
+const short = await makeNoise('wav', 2);
 const long = await Promise.all(
   ['wav', 'flac', 'mp3', 'ogg'].map(
-    async (type) => [type, await noise(type, LONG_SECONDS)] as const,
+    async (type) => [type, await makeNoise(type, LONG_SECONDS)] as const,
   ),
 );
 

@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { linkSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { makeMedia } from '../support/media';
+import { makeNoise } from '../support/media';
 import { processesOf } from '../support/processes';
 import { startSoundDevice } from '../support/sound-device';
 import { allGroup, selectCue, startWithShow, withoutStopQuestion } from '../support/steps';
@@ -27,7 +27,7 @@ while (files.length < 64) {
   for (const type of TYPES) {
     // Under the same name it would be decoded once for all.
     const file = path.join(folder, `${files.length}.${type}`);
-    linkSync(await makeMedia({ type, seconds: FILE_SECONDS, sound: ['noise', 'noise'] }), file);
+    linkSync(await makeNoise(type, FILE_SECONDS), file);
     files.push(file);
   }
 }

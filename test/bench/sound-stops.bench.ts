@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { makeMedia } from '../support/media';
-import { processesOf } from '../support/processes';
+import { makeNoise } from '../support/media';
+import { decodersOf } from '../support/processes';
 import { startSoundDevice } from '../support/sound-device';
 import { allGroup, selectCue, startWithShow, withoutStopQuestion } from '../support/steps';
 import { showFigure } from './figures';
@@ -13,7 +13,7 @@ const SILENT_AFTER_MS = 300;
 const LISTEN_MS = 200;
 
 async function cue(name: string, type: string, seconds: number) {
-  const file = await makeMedia({ type, seconds, sound: ['noise', 'noise'] });
+  const file = await makeNoise(type, seconds);
   return { number: name, name, type: 'Audio', file, durationSeconds: seconds };
 }
 const STARTS = ['WAV', 'MP3', 'Short', 'Thirty'];
@@ -70,9 +70,7 @@ const { entryCount = Number.NaN, preparedBytes = Number.NaN } = stats.ok ? stats
 // The two cues that GO would play next hold ten seconds each.
 await count('Preparations left', 2, () => entryCount);
 await count('Seconds of sound left held', 20, () => preparedBytes / 8 / 48_000);
-await count('Decoders left', 0, () => {
-  return processesOf(userData).filter(({ command }) => command.includes('pipe:1')).length;
-});
+await count('Decoders left', 0, () => decodersOf(userData).length);
 
 await app.close();
 await recording.end();

@@ -5,8 +5,8 @@ import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import type { RunningTavolen } from '../support/app';
 import { captureSound, SAMPLE_RATE as RATE } from '../support/capture';
-import { makeMedia, secondsOf, soundOf } from '../support/media';
-import { processesOf } from '../support/processes';
+import { makeMedia, makeNoise, secondsOf, soundOf } from '../support/media';
+import { decodersOf } from '../support/processes';
 import { allGroup, selectCue, startWithShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
@@ -28,18 +28,14 @@ let app: RunningTavolen;
 let page: Page;
 let files: Record<'wav' | 'flac' | 'mp3' | 'ogg' | 'short' | 'other', string>;
 
-/** Noise shows every gap, repeat and shift. */
-const noise = (type: string, seconds: number, encoding?: string[]) =>
-  makeMedia({ type, seconds, sound: ['noise', 'noise'], encoding });
-
 before(async () => {
   const [wav, flac, mp3, ogg, short, other] = await Promise.all([
-    noise('wav', 122, EXACT),
-    noise('flac', 122),
-    noise('mp3', 122),
-    noise('ogg', 122),
-    noise('wav', 2.3, EXACT),
-    noise('wav', 1.1, EXACT),
+    makeNoise('wav', 122, EXACT),
+    makeNoise('flac', 122),
+    makeNoise('mp3', 122),
+    makeNoise('ogg', 122),
+    makeNoise('wav', 2.3, EXACT),
+    makeNoise('wav', 1.1, EXACT),
   ]);
   files = { wav, flac, mp3, ogg, short, other };
   const together = await Promise.all(
@@ -166,7 +162,5 @@ test('GO and Stop at every moment of a start leave nothing behind', async () => 
   });
   // The two cues that GO would play next.
   assert.ok(left.entryCount <= 2, `${left.entryCount} preparations`);
-  await until('the end of the decoders', () =>
-    processesOf(userData).every(({ command }) => !command.includes('pipe:1')),
-  );
+  await until('the end of the decoders', () => decodersOf(userData).length === 0);
 });

@@ -3,7 +3,7 @@ import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { type RunningTavolen, startTavolen } from '../support/app';
 import { captureSound } from '../support/capture';
-import { makeMedia, soundOf } from '../support/media';
+import { makeNoise, soundOf } from '../support/media';
 import { until } from '../support/until';
 
 const capture = captureSound(2);
@@ -19,7 +19,7 @@ after(() => app.close());
 
 test('a prepared file is heard sample for sample, from its first frame to its last', async () => {
   const encoding = ['-c:a', 'pcm_f32le'];
-  const file = await makeMedia({ type: 'wav', seconds: 3, sound: ['noise', 'noise'], encoding });
+  const file = await makeNoise('wav', 3, encoding);
   const refused = await page.evaluate(async (file) => {
     const prepared = await PageBridge.prepareNativeAudio(file);
     if (!prepared.ok) return prepared.error.message;

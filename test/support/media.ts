@@ -43,6 +43,11 @@ export async function makeMedia(media: Media): Promise<string> {
   return file;
 }
 
+/** Stereo noise, which shows every gap, repeat and shift. */
+export function makeNoise(type: string, seconds: number, encoding?: string[]): Promise<string> {
+  return makeMedia({ type, seconds, sound: ['noise', 'noise'], encoding });
+}
+
 /** The whole file, decoded in one go: stereo at 48000 Hz. */
 export function soundOf(file: string): Float32Array {
   const args = ['-v', 'error', '-i', file, '-f', 'f32le', '-ar', '48000', '-ac', '2', '-'];

@@ -28,6 +28,11 @@ export function processesOf(userData: string) {
   );
 }
 
+/** Those of them that decode sound. */
+export function decodersOf(userData: string) {
+  return processesOf(userData).filter(({ command }) => command.includes('pipe:1'));
+}
+
 export function killProcessesOf(userData: string): void {
   for (const { id } of processesOf(userData)) {
     try {

@@ -102,12 +102,13 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
     const gainIn = (ms: number) => rampedIn(ms) * (fadeOut ? fadeOutGain(fadeOut, ms) : 1);
     const gains = runtimeGains(active.cue);
 
-    // At a fade's beginning and after a seek the engine isn't, and has to get there soon.
+    // At a fade's beginning and after a seek the engine is off the line, and has to get there soon.
     const isOnLine =
       own.dueInMs > 0 && Math.abs(gainIn(own.dueInMs) - gains.transportFade) <= TOLERANCE;
     if (isOnLine && own.dueInMs > AHEAD_MS) return;
     const rampLine = ramp && { ms: ramp.ms, leftMs: ramp.ms - ramp.passedMs };
-    const aheadMs = aheadOn([rampLine ?? [], fadeOut ?? []].flat(), isOnLine ? AHEAD_SHARE : 0);
+    const lines = [rampLine, fadeOut].filter((line) => line !== null);
+    const aheadMs = aheadOn(lines, isOnLine ? AHEAD_SHARE : 0);
 
     const gain = gainIn(aheadMs);
     own.gain = rampedIn(aheadMs);
