@@ -1,4 +1,4 @@
-import { html, nothing, render } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 
 /** A box over the whole page, which can't be used until a button of the box answers. */
 export interface Overlay<Answer> {
@@ -8,11 +8,19 @@ export interface Overlay<Answer> {
   message: string;
   /** A smaller text that may be somebody's name, so it is never translated. */
   detail?: string;
-  /** In reading order. The last has the focus at first; Enter presses it unless another has it. */
-  buttons: readonly { text: string; answer: Answer }[];
+  /** Stands below the message. An element with `autofocus` has the focus at first. */
+  content?: TemplateResult;
+  /** In reading order. The last is the one that Enter presses, unless another has the focus. */
+  buttons: readonly OverlayButton<Answer>[];
+  /** The button that has the focus at first, if it isn't the last. */
+  focus?: 'first';
   /** What Escape and a press beside the box answer. Without it only the buttons do. */
   dismissed?: Answer;
 }
+
+/** Either answers and closes the box, or does something and leaves it open. */
+export type OverlayButton<Answer> =
+  { text: string; answer: Answer } | { text: string; act: (button: HTMLButtonElement) => void };
 
 const SIGNS = { danger: '!', warning: '⚠', info: 'i' };
 
@@ -30,7 +38,7 @@ export function isOverlayOpen(): boolean {
  * what the operator did before.
  */
 export function openOverlay<Answer>(overlay: Overlay<Answer>): Promise<Answer> {
-  const { variant, title, message, detail, buttons, dismissed } = overlay;
+  const { variant, title, message, detail, content, buttons, focus, dismissed } = overlay;
   const dialog = document.createElement('dialog');
   dialog.className = `morvane-modal-overlay morvane-modal-${variant}`;
   dialog.dataset.morvaneModal = '1';
@@ -47,17 +55,23 @@ export function openOverlay<Answer>(overlay: Overlay<Answer>): Promise<Answer> {
       resolve(value);
     };
     const dismiss = () => dismissed !== undefined && answer(dismissed);
-    const button = (text: string, value: Answer) => html`<button
+    const press = (button: OverlayButton<Answer>, click: MouseEvent) => {
+      if (click.detail > 1) return;
+      if ('answer' in button) answer(button.answer);
+      else button.act(click.currentTarget as HTMLButtonElement);
+    };
+    const drawButton = (button: OverlayButton<Answer>) => html`<button
       type="button"
-      @click=${(click: MouseEvent) => click.detail < 2 && answer(value)}
-    >${text}</button>`;
+      @click=${(click: MouseEvent) => press(button, click)}
+    >${button.text}</button>`;
 
     render(
       html`<div class="overlay-box">
         <h2><span aria-hidden="true">${SIGNS[variant]}</span> <span>${title}</span></h2>
         <p>${message}</p>
         ${detail ? html`<p class="overlay-detail" data-i18n-ignore>${detail}</p>` : nothing}
-        <div class="overlay-buttons">${buttons.map(({ text, answer }) => button(text, answer))}</div>
+        ${content ?? nothing}
+        <div class="overlay-buttons">${buttons.map(drawButton)}</div>
       </div>`,
       dialog,
     );
@@ -65,8 +79,10 @@ export function openOverlay<Answer>(overlay: Overlay<Answer>): Promise<Answer> {
     dialog.showModal();
     open.push(dialog);
     const openedAt = performance.now();
-    const primary = [...dialog.querySelectorAll('button')].at(-1);
-    primary?.focus();
+    const drawn = [...dialog.querySelectorAll<HTMLElement>('.overlay-buttons button')];
+    const primary = drawn.at(-1);
+    const focused = dialog.querySelector<HTMLElement>('[autofocus]');
+    (focused ?? (focus === 'first' ? drawn[0] : primary))?.focus();
 
     dialog.addEventListener('mousedown', (press) => {
       if (press.target !== dialog) return;
