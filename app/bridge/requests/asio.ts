@@ -1,4 +1,4 @@
-import { finite, numbers, text } from '../arguments';
+import { finite, number, numbers, text } from '../arguments';
 import { type AnyRecord, type Result, request, type Skipped } from '../request';
 import {
   type AsioDriver,
@@ -8,7 +8,13 @@ import {
   type EngineMissing,
   engineMissing,
 } from './audio-devices';
-import { LEVEL_RAMP_MS, type Pcm, type VoiceEq, type VoiceTelemetry } from './voices';
+import {
+  LEVEL_RAMP_MS,
+  type Pcm,
+  type VoiceEq,
+  type VoicePosition,
+  type VoiceTelemetry,
+} from './voices';
 
 /** Names a driver and says how to open it; the driver gets the whole record. */
 export interface AsioDriverRequest extends AnyRecord {
@@ -149,6 +155,15 @@ export const asioRequests = {
   removeAsioCueAudio: status('morvane-audio:remove-asio-cue-audio', voice),
   pauseAsioCueAudio: status('morvane-audio:pause-asio-cue-audio', voice),
   resumeAsioCueAudio: status('morvane-audio:resume-asio-cue-audio', voice),
+  /** These two answer as `nativePlaybackSeekVoice` and `nativePlaybackGetVoicePosition` do. */
+  seekAsioCueAudio: status(
+    'morvane-audio:seek-asio-cue-audio',
+    (voiceId?: string, seconds?: number) => [...voice(voiceId), number(seconds, 0)],
+  ),
+  getAsioCueAudioPosition: request<VoicePosition>((error) => ({
+    ...missing(error),
+    found: false,
+  }))('morvane-audio:get-asio-cue-audio-position', voice),
   startAsioPersistentCallback: stream('morvane-audio:start-asio-persistent-callback', driver),
   validateAsioPersistentCallback: proof('morvane-audio:validate-asio-persistent-callback', driver),
   stopAsioStream: stream('morvane-audio:stop-asio-stream', () => []),

@@ -1,4 +1,5 @@
 /** What both native engines know of their voices. */
+import type { NativeStreamStatus } from './audio-devices';
 import type { Handle } from './media';
 
 /**
@@ -16,6 +17,15 @@ export interface VoiceEq {
   frequency: number;
   gainDb: number;
   q: number;
+}
+
+export interface VoicePosition extends NativeStreamStatus {
+  /** False when the engine holds no such voice. */
+  found: boolean;
+  voiceId?: number | string;
+  /** Seconds since the samples last loaded into the voice began. */
+  currentTime?: number;
+  duration?: number;
 }
 
 /** The spectrum and the levels of one voice. */

@@ -9,16 +9,13 @@ import {
   type WasapiDevices,
   type WasapiStatus,
 } from './audio-devices';
-import { LEVEL_RAMP_MS, type Pcm, type VoiceEq, type VoiceTelemetry } from './voices';
-
-export interface VoicePosition extends NativeStreamStatus {
-  /** False when the engine holds no such voice. */
-  found: boolean;
-  voiceId?: number;
-  /** Seconds since the samples last loaded into the voice began. */
-  currentTime?: number;
-  duration?: number;
-}
+import {
+  LEVEL_RAMP_MS,
+  type Pcm,
+  type VoiceEq,
+  type VoicePosition,
+  type VoiceTelemetry,
+} from './voices';
 
 /** A profile, or why standard playback stays active. */
 type FormatReply =

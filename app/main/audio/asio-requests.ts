@@ -24,6 +24,12 @@ export function createAsioRequests(asio: AsioDeviceManager, watchdogLog: Log) {
     return result;
   }
 
+  /** The same for what a cue waits for: it is answered at once. */
+  function noted<Result extends object>(type: string, result: Result, about: object): Result {
+    logged(type, result, about);
+    return result;
+  }
+
   return {
     pageGone(page: PageLoad): void {
       held.end(page);
@@ -71,26 +77,30 @@ export function createAsioRequests(asio: AsioDeviceManager, watchdogLog: Log) {
       'morvane-audio:enqueue-asio-cue-audio'(from, ...sound) {
         const [, , voiceId] = sound;
         held.take(from, voiceId);
-        return logged('asio-cue-audio-enqueue', voices.enqueueCueAudio(...sound), { voiceId });
+        return noted('asio-cue-audio-enqueue', voices.enqueueCueAudio(...sound), { voiceId });
       },
       'morvane-audio:append-asio-cue-audio'(_from, ...sound) {
         const [, , voiceId, finalize] = sound;
-        return logged('asio-cue-audio-append', voices.appendCueAudio(...sound), {
+        return noted('asio-cue-audio-append', voices.appendCueAudio(...sound), {
           voiceId,
           finalize,
         });
       },
       'morvane-audio:set-asio-voice-output-matrix': (_from, voiceId, ...levels) =>
-        logged('asio-voice-output-matrix', voices.setVoiceOutputMatrix(voiceId, ...levels), {
+        noted('asio-voice-output-matrix', voices.setVoiceOutputMatrix(voiceId, ...levels), {
           voiceId,
         }),
       'morvane-audio:pause-asio-cue-audio': (_from, voiceId) =>
-        logged('asio-cue-audio-pause', voices.pauseCueAudio(voiceId), { voiceId }),
+        noted('asio-cue-audio-pause', voices.pauseCueAudio(voiceId), { voiceId }),
       'morvane-audio:resume-asio-cue-audio': (_from, voiceId) =>
-        logged('asio-cue-audio-resume', voices.resumeCueAudio(voiceId), { voiceId }),
+        noted('asio-cue-audio-resume', voices.resumeCueAudio(voiceId), { voiceId }),
+      'morvane-audio:seek-asio-cue-audio': (_from, voiceId, seconds) =>
+        noted('asio-cue-audio-seek', voices.seekCueAudio(voiceId, seconds), { voiceId, seconds }),
+      'morvane-audio:get-asio-cue-audio-position': (_from, voiceId) =>
+        voices.getCueAudioPosition(voiceId),
       'morvane-audio:remove-asio-cue-audio'(_from, voiceId) {
         held.forget(voiceId);
-        return logged('asio-cue-audio-remove', voices.removeCueAudio(voiceId), { voiceId });
+        return noted('asio-cue-audio-remove', voices.removeCueAudio(voiceId), { voiceId });
       },
       'morvane-audio:release-asio-voice-group': (_from, voiceIds) =>
         voices.releaseVoiceGroup(voiceIds),

@@ -1,6 +1,10 @@
 import { finite, number, text } from '../../bridge/arguments';
 import type { AsioStatus } from '../../bridge/requests/audio-devices';
-import { LEVEL_RAMP_MS, type VoiceTelemetry } from '../../bridge/requests/voices';
+import {
+  LEVEL_RAMP_MS,
+  type VoicePosition,
+  type VoiceTelemetry,
+} from '../../bridge/requests/voices';
 import { type AnyAsioModule, type AsioCall, type FailureWords, failureWords } from './asio-call';
 import { type LeasedPcm, withLeasedPcm } from './leased-pcm';
 
@@ -16,6 +20,8 @@ export interface AsioVoices {
   getVoiceProcessorTelemetry: Operation<VoiceTelemetry>;
   pauseCueAudio: Operation;
   resumeCueAudio: Operation;
+  seekCueAudio: Operation;
+  getCueAudioPosition: Operation<VoicePosition>;
   removeCueAudio: Operation;
 }
 
@@ -104,6 +110,15 @@ const operations: Record<keyof AsioVoices, Row> = {
   resumeCueAudio: row('resumeAsioCueAudio', voice, {
     ...failureWords('resume_asio_voice', 'voice resume'),
     threw: 'resume_asio_voice_failed',
+  }),
+  seekCueAudio: row(
+    'seekAsioCueAudio',
+    (voiceId, seconds) => [text(voiceId), number(seconds, 0)],
+    failureWords('seek_asio_voice', 'voice seek'),
+  ),
+  getCueAudioPosition: row('getAsioCueAudioPosition', voice, {
+    ...failureWords('asio_voice_position', 'voice position'),
+    more: { found: false },
   }),
   removeCueAudio: row(
     'removeAsioCueAudio',

@@ -3,7 +3,7 @@ import type { Cue } from '../show-model';
 import { ensureNativeHybridDurationForPreparation } from './media-length';
 import { getNativeAudioHybridPreparationPlan, getWantedSound } from './preparation-plan';
 import type { Preparations } from './preparations';
-import type { StartWasapi } from './start-wasapi';
+import type { StartVoice } from './start-voice';
 import type { OutputStream } from './stream';
 import type { CueVoice } from './voices';
 
@@ -13,7 +13,7 @@ const WHOLE_FILE_TIMEOUT_MS = 12_000;
 interface Parts {
   stream: OutputStream;
   preparations: Preparations;
-  startWasapi: StartWasapi;
+  startVoice: StartVoice;
   /** The cue starts with too many others to be held whole. */
   isForcedBounded(cue: Cue): boolean;
 }
@@ -21,7 +21,7 @@ interface Parts {
 /** Has the cue's sound decoded as it is now, and brings it into the voice. */
 export function createDispatch(services: Needs<'bridge' | 'show'>, parts: Parts) {
   const { bridge } = services;
-  const { stream, preparations, startWasapi, isForcedBounded } = parts;
+  const { stream, preparations, startVoice, isForcedBounded } = parts;
 
   return async (voice: CueVoice, atSeconds: number): Promise<void> => {
     const { cue, lockedAudioOutputDeviceId } = voice.active;
@@ -41,7 +41,7 @@ export function createDispatch(services: Needs<'bridge' | 'show'>, parts: Parts)
       };
     };
     const [{ wanted, sound }] = await Promise.all([decoding(), opening]);
-    await startWasapi(voice, wanted, sound, wanted.range?.startSeconds ?? atSeconds);
+    await startVoice(voice, wanted, sound, wanted.range?.startSeconds ?? atSeconds);
   };
 }
 

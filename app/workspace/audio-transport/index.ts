@@ -11,7 +11,7 @@ import { createPlaybackAuthority } from './playback-authority';
 import { formatPreparationReport } from './preparation-report';
 import { createPreparationWindow } from './preparation-window';
 import { createPreparations } from './preparations';
-import { createStartWasapi } from './start-wasapi';
+import { createStartVoice } from './start-voice';
 import { createOutputStream } from './stream';
 import { createVoiceRequests } from './voice-requests';
 import { Voices } from './voices';
@@ -102,13 +102,13 @@ export function createTransport(
   const dispatch = createDispatch(services, {
     stream,
     preparations,
-    startWasapi: createStartWasapi(services, requests, longAudio),
+    startVoice: createStartVoice(services, requests, longAudio),
     isForcedBounded: window.isForcedBounded,
   });
 
   return {
     getCuePlaybackAuthority: createEngineChoice(services),
-    ...createPlaybackAuthority(services, { voices, requests, longAudio, cycle, dispatch }),
+    ...createPlaybackAuthority(services, { stream, voices, requests, longAudio, cycle, dispatch }),
     getVoice: (active) => voices.get(active),
 
     scheduleNativeAudioPreparationCandidates: window.scheduleNativeAudioPreparationCandidates,

@@ -5,6 +5,7 @@ import type { Cycle } from './cycle';
 import type { Dispatch } from './dispatch';
 import type { Transport } from './index';
 import type { LongAudio } from './long-audio';
+import type { OutputStream } from './stream';
 import type { VoiceRequests } from './voice-requests';
 import type { CueVoice, Voices } from './voices';
 
@@ -14,6 +15,7 @@ type PlaybackAuthority = Pick<
 >;
 
 interface Parts {
+  stream: OutputStream;
   voices: Voices;
   requests: VoiceRequests;
   longAudio: LongAudio;
@@ -27,7 +29,7 @@ const PREPARED_START_MS = 12;
 /** What playback does with the sound of a running cue. */
 export function createPlaybackAuthority(
   services: Needs<'bridge' | 'clock' | 'playback' | 'transport' | 'watchdogLog'>,
-  { voices, requests, longAudio, cycle, dispatch }: Parts,
+  { stream, voices, requests, longAudio, cycle, dispatch }: Parts,
 ): PlaybackAuthority {
   const { bridge, clock } = services;
 
@@ -42,10 +44,10 @@ export function createPlaybackAuthority(
     return voice.gone;
   }
 
-  function reportStartupLatency({ active: { cue }, startedAt }: CueVoice): void {
+  function reportStartupLatency({ active: { cue }, engine, startedAt }: CueVoice): void {
     bridge.reportPlaybackStartupLatency({
       latencyMs: clock.now() - startedAt,
-      engine: 'wasapi-shared',
+      engine: engine === 'asio' ? 'asio' : 'wasapi-shared',
       cueId: cue.id,
       cueName: cue.name,
     });
@@ -54,7 +56,7 @@ export function createPlaybackAuthority(
   return {
     async startNative(active, atSeconds) {
       holdDrawing(clock, PREPARED_START_MS);
-      const voice = voices.create(active, clock.now());
+      const voice = voices.create(active, stream.engine, clock.now());
       try {
         await dispatch(voice, atSeconds);
       } catch (error) {

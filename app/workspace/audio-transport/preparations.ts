@@ -1,4 +1,5 @@
 import type { Handle, PreparationReply, PreparedAudio } from '../../bridge/requests/media';
+import type { Pcm } from '../../bridge/requests/voices';
 import type { Needs } from '../services';
 import type { Holdings } from './holdings';
 
@@ -12,10 +13,11 @@ export interface WantedSound {
   stream?: string;
 }
 
-/** Decoded sound, held in the main process. */
+/** Decoded sound, held in the main process, or in the page when that has decoded it. */
 export interface PreparedSound extends Pick<PreparedAudio, 'sampleRate' | 'channels'> {
-  leaseHandle: Handle;
   frameCount: number;
+  /** For an engine: all of it from this frame on. */
+  pcmFrom(first: number): Pcm;
   /** Some frames of it, for the page itself. */
   read(first: number, count: number): Promise<Float32Array>;
   release(): void;
@@ -120,10 +122,10 @@ export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>)
         lease(handle, holdings, 0, 0),
       );
       return {
-        leaseHandle,
         sampleRate,
         channels,
         frameCount,
+        pcmFrom: (first) => ({ leaseHandle, first }),
         async read(first, count) {
           const part = await lease(handle, holdings, first, count);
           part?.release();

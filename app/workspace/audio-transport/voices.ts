@@ -4,7 +4,6 @@ import type { Voice } from './index';
 
 /** The sound of a running cue, from the first step of its start until it is finalised. */
 export class CueVoice implements Voice {
-  readonly engine = 'wasapi';
   readonly holdings = new Holdings();
   /** Playback has let it sound; a paused one waits for its resume all the same. */
   released = false;
@@ -24,6 +23,7 @@ export class CueVoice implements Voice {
 
   constructor(
     readonly active: ActiveCue,
+    readonly engine: Voice['engine'],
     readonly id: number,
     /** When the start was asked for, by the page's clock. */
     readonly startedAt: number,
@@ -46,9 +46,9 @@ export class Voices {
   readonly #voices = new Map<ActiveCue, CueVoice>();
   #lastId = 0;
 
-  create(active: ActiveCue, now: number): CueVoice {
+  create(active: ActiveCue, engine: Voice['engine'], now: number): CueVoice {
     this.#lastId += 1;
-    const voice = new CueVoice(active, this.#lastId, now);
+    const voice = new CueVoice(active, engine, this.#lastId, now);
     this.#voices.set(active, voice);
     return voice;
   }

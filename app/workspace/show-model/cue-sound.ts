@@ -26,21 +26,6 @@ export interface RoutingMatrix {
   assignments: { [channel in SourceChannel['id']]?: number[] };
 }
 
-/** A curve of gain over the media, by position. */
-export interface GainEnvelope {
-  keyframes: GainKeyframe[];
-}
-
-export interface GainKeyframe {
-  id: string;
-  /** Of the media's length. */
-  percent: number;
-  /** -60 is silence. */
-  gainDb: number;
-  /** How the gain moves on to the next keyframe. */
-  interpolation: 'linear' | 'curve';
-}
-
 /** The effects that the sound passes, in order. */
 export interface ProcessorEffects {
   version: number;

@@ -1,14 +1,9 @@
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
+import type { GainEnvelope } from '../../morvane-core/gain-envelope';
 import type { FadeFields, StartRules } from '../../morvane-core/start-rules';
 import type { TimecodeFrameRate } from '../../morvane-core/timecode';
 import type { MediaRecord } from './cue-media';
-import type {
-  GainEnvelope,
-  MixerOutputRoute,
-  ProcessorEffects,
-  RoutingMatrix,
-  SourceChannel,
-} from './cue-sound';
+import type { MixerOutputRoute, ProcessorEffects, RoutingMatrix, SourceChannel } from './cue-sound';
 
 /**
  * One row of a cue list. Only `ShowModel.edit` changes it: read-only here down to its inner

@@ -2,7 +2,7 @@ import type { AsioDriverRequest } from '../../../bridge/requests/asio';
 import type { AsioStatus } from '../../../bridge/requests/audio-devices';
 import { audioEngine } from './engine/audio-engine';
 import { readPcm } from './engine/read-pcm';
-import { createAnswers } from './faces/answers';
+import { createAnswers, positionAnswer } from './faces/answers';
 import type { AsioModule } from './faces/asio-module';
 import { driversOf, findDriver, probeOf } from './faces/drivers';
 import { streamStatus } from './faces/stream-status';
@@ -98,6 +98,9 @@ const asio: AsioModule = {
   releaseAsioVoiceGroup: (voiceIds) => answer(voices.start(voiceIds.map(keyOf))),
   pauseAsioCueAudio: (voiceId) => answer(voices.pause(keyOf(voiceId))),
   resumeAsioCueAudio: (voiceId) => answer(voices.start([keyOf(voiceId)])),
+  seekAsioCueAudio: (voiceId, seconds) => answer(voices.seek(keyOf(voiceId), seconds)),
+  getAsioCueAudioPosition: (voiceId) =>
+    positionAnswer(answer, voiceId, voices.place(keyOf(voiceId))),
   removeAsioCueAudio(voiceId) {
     voices.remove(keyOf(voiceId));
     return answer(null);
@@ -122,6 +125,8 @@ export const {
   releaseAsioVoiceGroup,
   pauseAsioCueAudio,
   resumeAsioCueAudio,
+  seekAsioCueAudio,
+  getAsioCueAudioPosition,
   removeAsioCueAudio,
   setAsioVoiceOutputMatrix,
   setAsioVoiceEq,

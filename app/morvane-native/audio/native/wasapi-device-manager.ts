@@ -1,7 +1,7 @@
 import { audioEngine } from './engine/audio-engine';
 import { readPcm } from './engine/read-pcm';
 import type { Refusal } from './engine/voices';
-import { createAnswers } from './faces/answers';
+import { createAnswers, positionAnswer } from './faces/answers';
 import { EXPECTED_NATIVE_PHASE, EXPECTED_NATIVE_SIGNATURE } from './faces/build-info';
 import { endpointRecord } from './faces/endpoint-record';
 import { streamStatus } from './faces/stream-status';
@@ -106,12 +106,8 @@ const wasapi: WasapiModule = {
   nativePlaybackPauseVoice: (voiceId) => answer(voices.pause(keyOf(voiceId))),
   nativePlaybackResumeVoice: (voiceId) => answer(voices.start([keyOf(voiceId)])),
   nativePlaybackSeekVoice: (voiceId, seconds) => answer(voices.seek(keyOf(voiceId), seconds)),
-  nativePlaybackGetVoicePosition(voiceId) {
-    const place = voices.place(keyOf(voiceId));
-    if (!place) return { ...answer('This voice is not loaded.'), found: false, voiceId };
-    const { seconds, duration } = place;
-    return { ...answer(null), found: true, voiceId, currentTime: seconds, duration };
-  },
+  nativePlaybackGetVoicePosition: (voiceId) =>
+    positionAnswer(answer, voiceId, voices.place(keyOf(voiceId))),
   nativePlaybackDestroyVoice(voiceId) {
     voices.remove(keyOf(voiceId));
     return answer(null);

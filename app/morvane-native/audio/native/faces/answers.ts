@@ -1,7 +1,8 @@
 import type { NativeStreamStatus } from '../../../../bridge/requests/audio-devices';
+import type { VoicePosition } from '../../../../bridge/requests/voices';
 import type { AudioEngine } from '../engine/audio-engine';
 import type { EngineName } from '../engine/stream';
-import type { Refusal } from '../engine/voices';
+import type { Refusal, VoicePlace } from '../engine/voices';
 import { streamStatus } from './stream-status';
 
 /** What an operation answers: the stream's state, and whether the operation itself was done. */
@@ -22,4 +23,14 @@ export function createAnswers(engine: AudioEngine, name: EngineName): Answer {
           message: refusal,
         };
   };
+}
+
+export function positionAnswer(
+  answer: Answer,
+  voiceId: number | string,
+  place: VoicePlace | null,
+): VoicePosition {
+  if (!place) return { ...answer('This voice is not loaded.'), found: false, voiceId };
+  const { seconds, duration } = place;
+  return { ...answer(null), found: true, voiceId, currentTime: seconds, duration };
 }

@@ -1,6 +1,6 @@
 import type { AsioDriverRequest, AsioProbe, AsioStream } from '../../../../bridge/requests/asio';
 import type { AsioDriver, AsioStatus } from '../../../../bridge/requests/audio-devices';
-import type { VoiceEq, VoiceTelemetry } from '../../../../bridge/requests/voices';
+import type { VoiceEq, VoicePosition, VoiceTelemetry } from '../../../../bridge/requests/voices';
 import type { ConnectToApplication } from './host';
 import type { LtcOperations } from './ltc-operations';
 
@@ -36,6 +36,8 @@ export interface AsioModule extends ConnectToApplication, LtcOperations {
   releaseAsioVoiceGroup(voiceIds: readonly string[]): AsioStatus;
   pauseAsioCueAudio(voiceId: string): AsioStatus;
   resumeAsioCueAudio(voiceId: string): AsioStatus;
+  seekAsioCueAudio(voiceId: string, seconds: number): AsioStatus;
+  getAsioCueAudioPosition(voiceId: string): VoicePosition;
   removeAsioCueAudio(voiceId: string): AsioStatus;
   /** The levels are reached after `rampMs`, 20 when missing. */
   setAsioVoiceOutputMatrix(

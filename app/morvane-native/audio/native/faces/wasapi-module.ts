@@ -1,6 +1,5 @@
 import type { AudioDevice, NativeStreamStatus } from '../../../../bridge/requests/audio-devices';
-import type { VoiceEq, VoiceTelemetry } from '../../../../bridge/requests/voices';
-import type { VoicePosition } from '../../../../bridge/requests/wasapi';
+import type { VoiceEq, VoicePosition, VoiceTelemetry } from '../../../../bridge/requests/voices';
 import type { ConnectToApplication } from './host';
 import type { LtcOperations } from './ltc-operations';
 

@@ -8,18 +8,18 @@ import type { CueVoice } from './voices';
  * Brings prepared sound into a voice, where it waits at this second of its media, at its levels,
  * for its release.
  */
-export type StartWasapi = (
+export type StartVoice = (
   voice: CueVoice,
   wanted: WantedSound,
   sound: PreparedSound,
   atSeconds: number,
 ) => Promise<void>;
 
-export function createStartWasapi(
+export function createStartVoice(
   services: Needs<'mixer'>,
   requests: VoiceRequests,
   longAudio: LongAudio,
-): StartWasapi {
+): StartVoice {
   return async (voice, wanted, sound, atSeconds) => {
     const { holdings } = voice;
     voice.startSeconds = atSeconds;
