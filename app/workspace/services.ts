@@ -3,6 +3,7 @@ import type { Clock } from '../morvane-core/clock';
 import { createTransport, type Transport } from './audio-transport';
 import { type Control, createControl } from './control';
 import { type CueListView, createCueListView } from './cue-list';
+import { createEditInProgress, type EditInProgress } from './edit-in-progress';
 import { createLog, type Log } from './log';
 import { createMedia, type Media } from './media';
 import { createMixer, type Mixer } from './mixer';
@@ -26,6 +27,7 @@ export interface Services extends World {
   media: Media;
   control: Control;
   cueList: CueListView;
+  editInProgress: EditInProgress;
   startup: Startup;
 }
 
@@ -56,6 +58,7 @@ export function createServices(world: World): Services {
     media: createMedia(services),
     control: createControl(services),
     cueList: createCueListView(services),
+    editInProgress: createEditInProgress(services),
     startup: createStartup(services),
   } satisfies Omit<Services, keyof World>);
 }

@@ -1,7 +1,6 @@
-import type { MidiMessage, MidiPort } from '../../bridge/requests/midi';
+import type { MidiMessage } from '../../bridge/requests/midi';
 import { errorText } from '../../morvane-core/error-text';
 import { createQueue } from '../../morvane-core/queue';
-import type { MidiDevice } from '../../morvane-core/shortcuts';
 import type { Needs } from '../services';
 
 /** The MIDI inputs that several parts of the page listen to. Each is opened once for all of them. */
@@ -85,18 +84,4 @@ export function createRuntimeNativeMidiAuthority(
         }
       }),
   };
-}
-
-/** The input that was stored by its id and name; after it was plugged in anew, the name finds it. */
-export function resolveNativeMidiDeviceByIdOrName<Device extends Pick<MidiPort, keyof MidiDevice>>(
-  inputs: readonly Device[],
-  id: string,
-  name: string,
-): Device | undefined {
-  const plain = (text: string) => text.trim().toLowerCase();
-  return (
-    inputs.find((input) => id && input.id === id) ??
-    inputs.find((input) => name && input.name === name) ??
-    inputs.find((input) => name && plain(input.name) === plain(name))
-  );
 }

@@ -1,5 +1,6 @@
 import type { MidiMessage, MidiPort } from '../../bridge/requests/midi';
 import { errorText } from '../../morvane-core/error-text';
+import { resolveNativeMidiDeviceByIdOrName } from '../../morvane-core/midi-device';
 import { createQueue } from '../../morvane-core/queue';
 import {
   actions,
@@ -9,7 +10,7 @@ import {
   normalizeMidiMessage,
 } from '../../morvane-core/shortcuts';
 import type { Needs } from '../services';
-import { type RuntimeNativeMidiAuthority, resolveNativeMidiDeviceByIdOrName } from './midi-inputs';
+import type { RuntimeNativeMidiAuthority } from './midi-inputs';
 import { dispatchShortcutAction } from './shortcut-actions';
 
 /** A pad that bounces is pressed once. */

@@ -7,6 +7,7 @@ import { initMorvaneElasticEdgeFeedback } from './focus/edge-feedback';
 import { bindPickedFields } from './focus/picked-fields';
 import { setupEmptyImportCard } from './import/empty-card';
 import { setupMediaDragDrop } from './import/media-drag';
+import { createTabStrip, type TabStrip } from './inspector/tab-strip';
 import { applyLayout, getSavedLayout } from './layout/panels';
 import { setupSplitters } from './layout/splitters';
 import { createWorkspaceModes, setupModeButtons } from './layout/workspace-mode';
@@ -27,11 +28,13 @@ import type { CueTable } from './table/cue-table';
 import type { CueWarning } from './table/row-view';
 
 export type { Question } from './dialogs/questions';
+export type { PropertiesTab } from './inspector/tabs';
 
 /** The window around the show: what is selected, asked and shown. */
 export interface CueListView
   extends CueListBindings,
-    Omit<CueSelecting, 'clickCueRow'>,
+    Omit<CueSelecting, 'clickCueRow' | 'preservedTab'>,
+    Omit<TabStrip, 'bindTabs'>,
     Omit<SaveState, 'startSaveState'>,
     Pick<CueTable, 'showDelayIn'> {
   /** Whether GO would play something. */
@@ -63,9 +66,9 @@ export interface CueListView
 /** Each binds its part of the page once, when the page starts. */
 export interface CueListBindings {
   initCueListTabs(): void;
+  bindInspector(): void;
   bindPickedFields(): void;
   initMorvaneElasticEdgeFeedback(): void;
-  bindPropertiesWheelBoundaryGuard(): void;
   setupAutoHideScrollbars(): void;
   setupCueListEmptySelectionClear(): void;
   setupEmptyImportCard(): void;
@@ -90,17 +93,20 @@ export function createCueListView(
     | 'control'
     | 'cueList'
     | 'startup'
+    | 'editInProgress'
     | 'log'
   >,
 ): CueListView {
   const nothing = () => {};
   const selecting = createSelecting(services);
   const saveState = createSaveState(services);
+  const tabs = createTabStrip(services, selecting);
   const modes = createWorkspaceModes(services.clock);
   let table: CueTable | null = null;
   return {
     ...selecting,
     ...saveState,
+    ...tabs,
     showDelayIn: (cue, remaining) => table?.showDelayIn(cue, remaining),
     isGoButtonAvailable: () => isGoButtonAvailable(services),
     confirm: createConfirmations(services),
@@ -116,6 +122,7 @@ export function createCueListView(
     initCueListTabs() {
       table = initCueListArea(services, selecting);
     },
+    bindInspector: () => tabs.bindTabs(),
     bindPickedFields,
     initMorvaneElasticEdgeFeedback: () => initMorvaneElasticEdgeFeedback(services.clock),
     setupAutoHideScrollbars: () => setupAutoHideScrollbars(services.clock),
@@ -147,6 +154,5 @@ export function createCueListView(
     stopGeneralPreview: nothing,
     refreshNetworkStatusProfiles: async () => {},
     refreshAudioRoutingControls: nothing,
-    bindPropertiesWheelBoundaryGuard: nothing,
   };
 }

@@ -32,7 +32,7 @@ export function bindPage(services: BindingNeeds): void {
     ['the language', () => translatePage(bridge)],
     ['OSC commands', () => control.bindNetworkOscBridge()],
     ['scrolling', () => cueList.initMorvaneElasticEdgeFeedback()],
-    ['the inspector', () => cueList.bindPropertiesWheelBoundaryGuard()],
+    ['the inspector', () => cueList.bindInspector()],
     ['the clock', () => cueList.startStatusClock()],
     ['the CPU meter', () => cueList.startStatusSystemMeter()],
     ['the status bar', () => cueList.setupStatusBarControls()],

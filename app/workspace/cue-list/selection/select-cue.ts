@@ -6,22 +6,31 @@ import {
   isGroupCue,
   selectOnly,
 } from '../../show-model';
+import type { PropertiesTab } from '../inspector/tabs';
 import { clickRow, rowByOffset, selectAll } from './selection';
 
 /** Changes what is selected in the visible list. */
 export interface CueSelecting {
-  /** Selects this cue of the visible list alone, or none, and brings it into view. */
-  selectCue(cue: Cue | null): void;
+  /**
+   * Selects this cue of the visible list alone, or none, and brings it into view. `preserveTab` is
+   * the tab that it was chosen in: it stays, also when the cue has no such tab itself.
+   */
+  selectCue(cue: Cue | null, options?: { preserveTab?: PropertiesTab }): void;
   /** Selects the next row that can be seen, upwards with -1. */
   selectVisibleCueByOffset(offset: number): void;
   selectAllVisibleCues(): void;
   /** A click on a row, with the keys that were held. */
   clickCueRow(cue: Cue, event: MouseEvent): void;
+  /** The tab in which the cue was chosen, as long as it is selected. */
+  preservedTab(cue: Cue): PropertiesTab | undefined;
 }
 
-export function createSelecting(services: Needs<'show' | 'log'>): CueSelecting {
-  const select = (next: CueSelection) => {
+export function createSelecting(services: Needs<'show' | 'cueList' | 'log'>): CueSelecting {
+  let preserved: { cue: Cue | null; tab?: PropertiesTab } = { cue: null };
+
+  const select = (next: CueSelection, tab?: PropertiesTab) => {
     const { show } = services;
+    preserved = { cue: next.current, tab };
     show.edit({ unsaved: false }, (write) => write.selection(show.active, next));
   };
   const visibleRows = () => {
@@ -32,7 +41,10 @@ export function createSelecting(services: Needs<'show' | 'log'>): CueSelecting {
   const selection = () => services.show.active.selection;
 
   return {
-    selectCue: (cue) => select(selectOnly(cue)),
+    selectCue(cue, { preserveTab } = {}) {
+      select(selectOnly(cue), preserveTab);
+      if (preserveTab) services.cueList.showPropertiesTab(preserveTab);
+    },
     selectVisibleCueByOffset(offset) {
       const cue = rowByOffset(selection().current, visibleRows(), offset);
       if (cue) select(selectOnly(cue));
@@ -42,6 +54,7 @@ export function createSelecting(services: Needs<'show' | 'log'>): CueSelecting {
       services.log('Selected visible cues');
     },
     clickCueRow: (cue, event) => select(clickRow(selection(), cue, visibleRows(), event)),
+    preservedTab: (cue) => (cue === preserved.cue ? preserved.tab : undefined),
   };
 }
 
