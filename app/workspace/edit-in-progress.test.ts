@@ -9,7 +9,10 @@ import { selectOnly } from './show-model';
 
 test('an edit stays with its cues while the selection moves on', () => {
   const clock = createHandClock();
-  const services = createQuietAreas(clock, createPlayers(clock, {}, () => {}));
+  const services = createQuietAreas(
+    clock,
+    createPlayers(clock, {}, () => {}),
+  );
   const { show } = services;
   const [a, b] = cuesOf('a b');
   assert.ok(a && b);
