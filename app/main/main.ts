@@ -17,7 +17,7 @@ import { createLocaleRequests } from './locale';
 import { createMedia } from './media/requests';
 import { createMidi } from './midi/requests';
 import { createNetworkControl } from './network-control/network-control';
-import { networkHandlers } from './network-control/requests';
+import { createNetworkRequests } from './network-control/requests';
 import { createPackages } from './packages/requests';
 import { permissionsOf } from './page-permissions';
 import { createSettingsRequests } from './settings/requests';
@@ -101,6 +101,10 @@ audio.connectToApplication({
 });
 
 const midi = createMidi({ appFolder, push: (...event) => bridge.push(...event) });
+const networkControl = createNetworkControl({
+  clock,
+  sendToWorkspace: (command) => windows.workspace?.push('network-osc-command', command),
+});
 
 // The windows, and what their pages can ask for.
 const desktop = await startingDesktop;
@@ -139,7 +143,7 @@ const bridge: BridgeServer = await startBridgeServer(
     createSettingsRequests({
       clock,
       settings,
-      networkControl: createNetworkControl(),
+      networkControl,
       sleepProtection,
       sendToWorkspace: (update) => windows.workspace?.push('settings-updated', update),
     }),
@@ -149,7 +153,7 @@ const bridge: BridgeServer = await startBridgeServer(
     audio.handlers,
     media.handlers,
     midi.handlers,
-    networkHandlers,
+    createNetworkRequests(networkControl),
     videoHandlers,
   ),
   await readFile(path.join(appFolder, 'bridge/before-page.js'), 'utf8'),

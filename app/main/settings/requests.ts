@@ -13,7 +13,7 @@ const LONGEST_WAIT_MS = 2000;
 interface SettingsRequestsNeeds {
   clock: Clock;
   settings: SettingsManager;
-  networkControl: NetworkControl;
+  networkControl: Pick<NetworkControl, 'apply'>;
   sleepProtection: SleepProtection;
   sendToWorkspace(update: SettingsUpdate): void;
 }
