@@ -1,5 +1,6 @@
-import type { VideoPlay } from '../bridge/requests/video';
+import type { VideoLayout, VideoPlay } from '../bridge/requests/video';
 import type { DeepReadonly } from './deep-readonly';
+import { defaultVideoZone } from './settings/defaults';
 import type { VideoOutputProfile } from './settings/profiles';
 
 /** Which output a cue's picture goes to, and how it stands there. */
@@ -71,15 +72,17 @@ export function parseVideoProfileResolution(text: string): { width: number; heig
   return { width: Number(width) || 1920, height: Number(height) || 1080 };
 }
 
-/** The output's picture as the page that shows it needs it. */
-export function videoLayoutPayloadForProfile(output: Output | undefined) {
+/** Where pictures stand on the output. One without zones is a single zone, as large as itself. */
+export function videoLayoutPayloadForProfile(output: Output): VideoLayout {
+  const { zones, masks, layers } = output;
+  const { width, height } = parseVideoProfileResolution(output.resolution);
+  const isWhole = zones.length === 0;
   return {
-    ...parseVideoProfileResolution(output?.resolution ?? ''),
-    outputId: output?.id ?? null,
-    outputName: output?.name || 'Output',
-    zones: output?.zones ?? [],
-    masks: output?.masks ?? [],
-    layers: output?.layers ?? [],
+    width,
+    height,
+    zones: isWhole ? [defaultVideoZone(0, width, height)] : zones,
+    masks,
+    layers: isWhole ? [] : layers,
   };
 }
 

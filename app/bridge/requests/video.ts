@@ -1,7 +1,7 @@
-import { type AnyRecord, type Result, request } from '../request';
+import { type Result, request } from '../request';
 
 export interface VideoDisplay {
-  id: number;
+  id: string;
   /** Counted from 1. */
   index: number;
   label: string;
@@ -9,97 +9,161 @@ export interface VideoDisplay {
   bounds: { x: number; y: number; width: number; height: number };
 }
 
-/** Where on an output pictures stand, and what covers them. */
-export interface VideoGeometry {
-  width: number;
-  height: number;
-  zones: AnyRecord[];
-  masks: AnyRecord[];
-  layers: AnyRecord[];
+export interface Point {
+  x: number;
+  y: number;
 }
 
-export interface VideoPlay extends VideoGeometry {
-  /** The output id, by which commands and reports name this source. */
-  id: string;
-  src: string;
-  file: string;
-  startAtSeconds: number;
-  volume: number;
-  output: string;
-  route: string;
-  outputProfileId: string;
-  layout: VideoGeometry & { outputId: string | null; outputName: string };
-  playbackMode: 'video-wall' | 'duplicate-zones' | 'selected-zones';
-  selectedZoneIds: string[];
-  audioSinkId: string;
-  audioOutputDeviceId: string;
-  /** The picture plays without its sound: there is none, or the native engine plays it. */
-  browserAudioMuted: boolean;
-  /** Load, go to the start and wait for `resume`. */
-  deferPlay: boolean;
-  loopEnabled: boolean;
-  loopIn: number;
-  loopOut: number;
-  groupLaunchId: string;
-  groupLaunchExpectedCount: number;
-  groupLaunchMember: boolean;
-  allowSilentVideoOnAudioRouteFailure?: true;
-}
-
-/** `id` is an output id, or "all". */
-export type VideoCommand =
-  | { command: 'pause' | 'resume' | 'stop' | 'close'; id: string }
-  | { command: 'volume'; id: string; volume: number }
-  | { command: 'seek'; id: string; seconds: number; play?: boolean }
-  | { command: 'set-loop-state'; id: string; enabled: boolean; loopIn: number; loopOut: number }
-  | {
-      command: 'release-group-launch';
-      id: 'all';
-      groupLaunchId: string;
-      reason: 'all-ready' | 'timeout';
-    }
-  | ({ command: 'layout'; id: string; layout?: VideoGeometry } & Partial<VideoGeometry>)
-  | { command: 'test-pattern-stop' };
-
-export interface TestPattern extends VideoGeometry {
+/** A part of an output that shows the video. Positions are output pixels. */
+export interface VideoZone {
   id: string;
   name: string;
-  output: string;
-  resolution: string;
-  pattern: string;
-  renderingDevice: string;
-  selectedMaskId: string | null;
-  editorOverlay: AnyRecord | null;
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  visible: boolean;
+  fitMode: 'fit' | 'fill' | 'stretch';
+  /** A rectangle, or a picture that is bent by 2, 3 or 4 points a side. */
+  geometryMode: 'transform' | 'vertex' | 'mesh3' | 'mesh4';
+  meshRows: number;
+  meshCols: number;
+  /** Row by row, as fractions of the output. */
+  meshPoints: readonly Point[];
+  /** Follows from the place in the list; not stored. */
+  zIndex?: number;
+  /** Placed relative to the zone. */
+  masks: readonly VideoMask[];
 }
 
-type TestPatterns = TestPattern | TestPattern[] | { outputs: TestPattern[] };
+/** A shape that cuts a hole into the zones above it. Positions are output pixels. */
+export interface VideoMask {
+  id: string;
+  name: string;
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  /** Percent. */
+  opacity: number;
+  visible: boolean;
+  shape: 'rectangle' | 'ellipse' | 'diamond' | 'star' | 'polygon';
+  /** Of a polygon, as fractions of the mask's box. */
+  points: readonly Point[];
+  closed: boolean;
+}
+
+export interface VideoLayer {
+  type: 'zone' | 'mask';
+  id: string;
+}
+
+/** Where on an output pictures stand, and what cuts holes into them. */
+export interface VideoLayout {
+  /** Output pixels. */
+  width: number;
+  height: number;
+  zones: readonly VideoZone[];
+  masks: readonly VideoMask[];
+  /** From the lowest to the topmost. */
+  layers: readonly VideoLayer[];
+}
+
+/** Has an output load a picture, go to its start and wait there for `resume`. */
+export interface VideoPlay {
+  /** The output id, by which commands and reports name this picture. */
+  id: string;
+  src: string;
+  startAtSeconds: number;
+  /** The display, as the settings name it. */
+  route: string;
+  layout: VideoLayout;
+  playbackMode: 'video-wall' | 'duplicate-zones' | 'selected-zones';
+  selectedZoneIds: readonly string[];
+  /** Null when there is no sound, or a native engine plays it. */
+  sound: OutputSound | null;
+  loop: VideoLoop | null;
+}
+
+export interface OutputSound {
+  /** The device by the browser's name; empty for the default one. */
+  audioSinkId: string;
+  volume: number;
+  /** The picture plays on where its sound can't. */
+  allowSilentVideoOnAudioRouteFailure: boolean;
+}
+
+/** Seconds of the media. */
+export interface VideoLoop {
+  loopIn: number;
+  loopOut: number;
+}
+
+/** To the pictures that `ids` name. */
+export type VideoCommand = { ids: readonly string[] } & (
+  | { command: 'resume' | 'pause' | 'stop' }
+  | { command: 'volume'; volume: number; rampMs: number }
+  | { command: 'seek'; seconds: number }
+  | { command: 'set-loop-state'; loop: VideoLoop | null }
+  /** Its sound, which plays elsewhere, stands at this second now. */
+  | { command: 'follow'; seconds: number }
+);
+
+/** One output as the settings window shows it on its display. */
+export interface TestPattern extends VideoLayout {
+  /** The output's. */
+  id: string;
+  /** The display, as the settings name it. */
+  output: string;
+  editorOverlay: PencilOverlay | null;
+}
+
+/** A mask that is being drawn by hand. */
+export interface PencilOverlay {
+  /** The mask's box, in output pixels. */
+  mask: { x: number; y: number; width: number; height: number };
+  /** Fractions of the box. */
+  points: readonly Point[];
+  /** In output pixels. */
+  pointer: Point | null;
+}
 
 /** What became of one output's pattern. */
 export type TestPatternResult =
-  | { ok: true; id: string | null; output?: string }
-  | { ok: false; skipped: true; id: string | null; output: string; reason: 'display-not-found' };
-
-/** What the main process adds for the page that shows the picture. */
-interface Rendering {
-  renderingDevice: 'automatic' | 'high' | 'power';
-  renderingDeviceLabel: string;
-}
+  | { ok: true; id: string; output: string }
+  | { ok: false; skipped: true; id: string; output: string; reason: 'display-not-found' };
 
 /** What only the pages of video outputs hear. */
 export interface VideoOutputEvents {
-  'video-output-play': VideoPlay & Rendering & { displayId: string };
+  'video-output-play': VideoPlay;
   'video-output-command': VideoCommand;
-  'video-output-test-pattern': TestPattern & Rendering & { mode: 'test-pattern' };
-  'video-output-test-pattern-update': TestPattern & { mode: 'test-pattern' };
+  'video-output-test-pattern': TestPattern;
 }
 
-export interface VideoStatus {
+/** How a picture plays. Seconds are those of its media. */
+export type VideoStatus = {
   id: string;
-  type: string;
-  /** Seconds of the source's media. */
-  duration?: number;
-  currentTime?: number;
-  [detail: string]: unknown;
+  /** 0 while it isn't known. */
+  duration: number;
+  currentTime: number;
+} & (
+  | { type: 'ready' | 'playing' | 'paused' | 'seeked' | 'loop' }
+  /** Every moment, so that it also tells that the output is alive. */
+  | { type: 'vu'; l: number; r: number }
+  /** Its device can't be used, so it plays on in silence. */
+  | { type: 'audio-route-muted'; error: string }
+  | ({ type: 'composition-performance' } & CompositionPerformance)
+);
+
+/** How the drawing of the last seconds went. */
+export interface CompositionPerformance {
+  composedFps: number;
+  averageRenderMs: number;
+  maximumRenderMs: number;
+  /** Frames of the video that were never drawn. */
+  lateFrames: number;
+  rectangularZones: number;
+  warpedZones: number;
 }
 
 /** All that the page of a video output can say; the workspace hears it under the same names. */
@@ -115,23 +179,32 @@ export const videoReports = [
   'video-output-ended',
 ] as const satisfies (keyof VideoReports)[];
 
+export const videoOutputEvents = [
+  'video-output-play',
+  'video-output-command',
+  'video-output-test-pattern',
+] as const satisfies (keyof VideoOutputEvents)[];
+
 export const videoRequests = {
   getVideoDisplays: request<
     { ok: true; displays: VideoDisplay[] } | { ok: false; error: string; displays: [] }
   >((error) => ({ ok: false, error, displays: [] }))('get-video-displays', () => []),
+  /** Answers once the picture is on its way to its output; that it can be shown comes as `ready`. */
   playVideoOutput: request<Result>()('video-output-play', (payload: VideoPlay) => [payload]),
-  /** `routed` false: no open output plays that cue. */
-  commandVideoOutput: request<Result<{ routed?: boolean }>>()(
+  /** `close` ends every output. */
+  commandVideoOutput: request<Result>()(
     'video-output-command',
-    (command: VideoCommand) => [command],
+    (command: VideoCommand | { command: 'close' }) => [command],
   ),
-  showVideoTestPattern: request<Result<{ results: TestPatternResult[]; windowCount: number }>>()(
+  /** These patterns take the place of all that are shown. */
+  showVideoTestPattern: request<Result<{ results: TestPatternResult[] }>>()(
     'video-output-test-pattern',
-    (patterns: TestPatterns) => [patterns],
+    (patterns: readonly TestPattern[]) => [patterns],
   ),
-  updateVideoTestPattern: request<Result<{ results: TestPatternResult[] }>>()(
+  /** Draws those anew whose windows are open, and answers once each has been handed over. */
+  updateVideoTestPattern: request<Result>()(
     'video-output-test-pattern-update',
-    (patterns: TestPatterns) => [patterns],
+    (patterns: readonly TestPattern[]) => [patterns],
   ),
   stopVideoTestPattern: request<Result>()('video-output-test-pattern-stop', () => []),
 };

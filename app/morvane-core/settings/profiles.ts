@@ -1,4 +1,8 @@
+import type { VideoLayer, VideoMask, VideoZone } from '../../bridge/requests/video';
+
 /** The devices, outputs and networks that settings and shows name by an `id`. */
+
+export type { Point, VideoMask, VideoZone } from '../../bridge/requests/video';
 
 export type AudioEngine = 'standard' | 'wasapi-shared' | 'asio';
 
@@ -86,50 +90,7 @@ export interface VideoOutputProfile {
   zones: VideoZone[];
   masks: VideoMask[];
   /** From the lowest to the topmost. */
-  layers: { type: 'zone' | 'mask'; id: string }[];
-}
-
-/** A part of the output that shows the whole video. Positions are output pixels. */
-export interface VideoZone {
-  id: string;
-  name: string;
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-  visible: boolean;
-  fitMode: 'fit' | 'fill' | 'stretch';
-  geometryMode: 'transform' | 'vertex' | 'mesh3' | 'mesh4';
-  meshRows: number;
-  meshCols: number;
-  /** Row by row, as fractions of the output. */
-  meshPoints: Point[];
-  /** Follows from the place in the list; not stored. */
-  zIndex?: number;
-  /** Placed relative to the zone. */
-  masks: VideoMask[];
-}
-
-/** A shape that hides what lies below it. Positions are output pixels. */
-export interface VideoMask {
-  id: string;
-  name: string;
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-  /** Percent. */
-  opacity: number;
-  visible: boolean;
-  shape: 'rectangle' | 'ellipse' | 'diamond' | 'star' | 'polygon';
-  /** Of a polygon, as fractions of the mask's box. */
-  points: Point[];
-  closed: boolean;
-}
-
-export interface Point {
-  x: number;
-  y: number;
+  layers: VideoLayer[];
 }
 
 /** Where OSC commands, discovery and the status page are served. */

@@ -1,3 +1,4 @@
+import { gridSize } from '../video/warp';
 import { defaultVideoOutput } from './defaults';
 import { withOneDefault } from './profile-list';
 import type { Point, VideoMask, VideoOutputProfile, VideoZone } from './profiles';
@@ -37,9 +38,6 @@ function cleanLayer(value: unknown): VideoOutputProfile['layers'] {
   return (type === 'zone' || type === 'mask') && id ? [{ type, id: textOf(id) }] : [];
 }
 
-/** Rows and columns of the points by which a zone can be bent. */
-const MESH_SIZES = { transform: 0, vertex: 2, mesh3: 3, mesh4: 4 };
-
 function cleanVideoZone(value: unknown, at: number): VideoZone {
   const zone = recordOf(value);
   const geometryMode = choiceOf(
@@ -47,7 +45,7 @@ function cleanVideoZone(value: unknown, at: number): VideoZone {
     ['transform', 'vertex', 'mesh3', 'mesh4'],
     'transform',
   );
-  const meshSize = MESH_SIZES[geometryMode];
+  const meshSize = gridSize(geometryMode);
   const meshPoints = listOf(zone.meshPoints, 16).map(cleanNormalizedPoint);
   return {
     id: textOf(zone.id, `zone-${at}`),

@@ -5,7 +5,7 @@ export function bindVideoEvents({ bridge, video, log }: Needs<'bridge' | 'video'
   bridge.onVideoOutputStatus((report) => {
     video.handleStatus(report);
     if (report.type === 'vu') return;
-    log(`Video output: ${report.type}${report.error ? ` - ${report.error}` : ''}`);
+    log(`Video output: ${report.type}${'error' in report ? ` - ${report.error}` : ''}`);
   });
   bridge.onVideoOutputEnded((report) => video.handleEnded(report));
   bridge.onVideoOutputError((report) => video.handleError(report));

@@ -1,0 +1,24 @@
+import {
+  affineTransform,
+  expandWarpTriangle,
+  type WarpTriangle,
+} from '../../morvane-core/video/warp';
+import type { Context2D } from './mask-shapes';
+
+/** Draws the part of the picture that lies in one triangle where the other one lies. */
+export function warpTriangle(
+  context: Context2D,
+  picture: CanvasImageSource,
+  triangle: WarpTriangle,
+): void {
+  const map = affineTransform(triangle);
+  if (!map) return;
+  context.save();
+  context.beginPath();
+  for (const { x, y } of expandWarpTriangle(triangle.dst)) context.lineTo(x, y);
+  context.closePath();
+  context.clip();
+  context.transform(...map);
+  context.drawImage(picture, 0, 0);
+  context.restore();
+}
