@@ -38,9 +38,10 @@ export function getNativeWasapiDeviceResolution(
     devices.find(({ id }) => id !== '' && ids.includes(id)) ??
     devices.find(({ name }) => name !== '' && names.includes(normalizeAudioHealthText(name)));
   return {
+    // A stored id that no device has can be that of another machine, or of an earlier version.
     resolvedNativeDeviceId:
-      profile?.nativeDeviceId ||
       device?.id ||
+      profile?.nativeDeviceId ||
       (looksLikeNativeWasapiEndpointId(requested) ? requested : ''),
     profileName: profile?.name || profile?.systemDevice || requested,
     matchedCatalogLabel: device?.name ?? '',
@@ -61,11 +62,6 @@ export function looksLikeNativeWasapiEndpointId(text: string): boolean {
 
 function isExplicit(output: string): boolean {
   return !['', 'default', 'Default Audio Device'].includes(output);
-}
-
-/** What the browser calls the device of an endpoint: it stands in the last braces of the id. */
-export function getBrowserDeviceId(endpointId: string): string {
-  return endpointId.match(/\.\{([^{}]+)\}$/)?.[1] ?? endpointId;
 }
 
 /** Device and format in one text: when it changes, the stream has to be opened anew. */

@@ -37,8 +37,10 @@ test('each cue sounds on its own output, at its level, from its In point to its 
   assert.ok(Math.abs(full - 2) < 0.2, `${full} s at full level`);
 
   const before = recording.samples().length;
+  const foldback = await device.record('foldback');
   await page.locator('#goBtn').click();
   await log('Cue 2 finished');
+  assert.ok(foldback.samples().filter((sample) => Math.abs(sample - 0.5) < 0.001).length > 48_000);
   await page.locator('#goBtn').click();
   await log(/Reselect the sold output/);
   assert.ok(

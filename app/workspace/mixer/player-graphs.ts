@@ -1,10 +1,9 @@
 import { errorText } from '../../morvane-core/error-text';
 import {
   assertNativeRouteLocked,
-  type DeviceResolution,
-  getBrowserDeviceId,
   getNativeWasapiDeviceResolution,
 } from '../../morvane-core/output-endpoint';
+import { findBrowserOutput } from '../../page/browser-output';
 import type { ActiveCue } from '../playback';
 import type { Needs } from '../services';
 
@@ -66,7 +65,8 @@ export function createPlayerGraphs(
       const output = active.lockedAudioOutputDeviceId;
       const resolution = getNativeWasapiDeviceResolution(output, outputProfiles, playbackDevices);
       assertNativeRouteLocked(output, resolution);
-      await bind(graph.context, resolution);
+      const { profileName, resolvedNativeDeviceId: id } = resolution;
+      await bind(graph.context, profileName, () => findBrowserOutput(id, playbackDevices));
       if (graphs.get(active) !== graph) return;
       setGains(graph, gainsOf(active), 0);
       // Once a graph has taken a player, nothing gives it back: so this comes last.
@@ -131,10 +131,11 @@ function setGains({ context, left, right }: Graph, gains: StereoGains, rampMs: n
 /** Lets the context sound on the cue's output. */
 async function bind(
   context: AudioContext & { setSinkId?(deviceId: string): Promise<void> },
-  { profileName, resolvedNativeDeviceId }: DeviceResolution,
+  profileName: string,
+  findOutput: () => Promise<string>,
 ): Promise<void> {
   try {
-    await context.setSinkId?.(getBrowserDeviceId(resolvedNativeDeviceId));
+    await context.setSinkId?.(await findOutput());
     await context.resume();
   } catch (error) {
     if (context.state === 'closed') return;

@@ -1,0 +1,24 @@
+import type { AudioDevice } from '../bridge/requests/audio-devices';
+
+/**
+ * What the browser calls one of the application's outputs, for pages that play through the browser
+ * itself. The two number the same devices in their own ways, so the name tells which it is. The
+ * empty text is the system's default output, for both.
+ */
+export async function findBrowserOutput(
+  endpointId: string,
+  playbackDevices: readonly AudioDevice[],
+): Promise<string> {
+  if (endpointId === '') return '';
+  const device = playbackDevices.find(({ id }) => id === endpointId);
+  if (!device) throw new Error('The device is not connected.');
+  const known = await navigator.mediaDevices.enumerateDevices();
+  // Devices of one make can share their name; both lists keep the system's order.
+  const place = playbackDevices.filter(({ name }) => name === device.name).indexOf(device);
+  const found = known.filter(
+    ({ kind, label, deviceId }) =>
+      kind === 'audiooutput' && label === device.name && deviceId !== 'default',
+  )[place];
+  if (!found) throw new Error(`The browser doesn't know the device "${device.name}".`);
+  return found.deviceId;
+}
