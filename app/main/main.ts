@@ -145,7 +145,7 @@ const bridge: BridgeServer = await startBridgeServer(
       settings,
       networkControl,
       sleepProtection,
-      sendToWorkspace: (update) => windows.workspace?.push('settings-updated', update),
+      sendToPages: (update) => windows.broadcast('settings-updated', update),
     }),
     shows.handlers,
     createPackages({ ...shows, dialogs, date: clock.date }),

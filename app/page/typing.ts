@@ -1,7 +1,17 @@
 const FIELDS = 'input, textarea, select, [data-shortcut-capture], [data-shortcut-capture] *';
+const TEXTS = 'input:not([type="checkbox"], [type="radio"], [type="range"]), textarea, select';
 
 /** Whether keys go into a field: then they are text, and nobody's commands. */
 export function isTypingInEditable(): boolean {
+  return isFocusIn(FIELDS);
+}
+
+/** Whether Ctrl+Z and Ctrl+D are the field's own. A check box leaves them to the page. */
+export function isTypingText(): boolean {
+  return isFocusIn(TEXTS);
+}
+
+function isFocusIn(selector: string): boolean {
   const focused = document.activeElement;
-  return focused instanceof HTMLElement && (focused.isContentEditable || focused.matches(FIELDS));
+  return focused instanceof HTMLElement && (focused.isContentEditable || focused.matches(selector));
 }

@@ -1,3 +1,67 @@
 import { translatePage } from '../locales/translate-page';
+import { APP_VERSION } from '../morvane-core/app-version';
+import { createSystemClock } from '../morvane-core/clock';
+import { Scope } from '../morvane-core/scope';
+import { findElement } from '../page/find-element';
+import { initMorvaneFocusModality } from '../page/focus-mode';
+import { oncePerFrame } from '../page/once-per-frame';
+import { createFrame } from './frame';
+import { showError } from './messages';
+import { createPerformancePage } from './pages/performance';
+import { createPlaybackPage } from './pages/playback';
+import { createVideoPage } from './pages/video';
+import { createSave } from './save';
+import { createSetting } from './setting';
+import type { PageNeeds } from './settings-page';
+import { createWorkingCopy } from './working-copy';
 
 translatePage(PageBridge);
+initMorvaneFocusModality();
+
+// What all pages stand on.
+const clock = createSystemClock();
+const windowScope = new Scope();
+window.addEventListener('pagehide', () => windowScope.end());
+let isLoaded = false;
+const redraw = oncePerFrame(clock, () => {
+  if (isLoaded) frame.draw();
+});
+const copy = createWorkingCopy(redraw);
+const save = createSave(PageBridge, copy);
+const needs: PageNeeds = {
+  bridge: PageBridge,
+  clock,
+  copy,
+  setting: createSetting(copy),
+  save,
+  redraw,
+  window: windowScope,
+};
+
+// The pages, as they stand in the tree.
+const pages = {
+  playback: createPlaybackPage(needs),
+  video: createVideoPage(),
+  performance: createPerformancePage(needs),
+};
+const frame = createFrame(pages, needs);
+
+// What the buttons do, and the main process asks for.
+const press = (id: string, act: () => void) => findElement(id).addEventListener('click', act);
+press('okButton', async () => {
+  if (await save()) window.close();
+});
+press('applyButton', save);
+press('cancelButton', () => window.close());
+PageBridge.onSettingsOpenTab(({ tabId }) => frame.open(tabId));
+PageBridge.onMenuAction(frame.open);
+PageBridge.onSettingsUpdated(copy.follow);
+
+for (const element of document.querySelectorAll('[data-version]')) {
+  element.textContent = `Tavolen v${APP_VERSION}`;
+}
+PageBridge.loadSettings().then((loaded) => {
+  isLoaded = true;
+  copy.load(loaded);
+  if (!loaded.ok) showError('Settings could not be read', loaded.error ?? '');
+});

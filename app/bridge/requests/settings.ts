@@ -1,3 +1,4 @@
+import type { PageKind } from '../operations';
 import { type AnyRecord, type Failure, type Result, request } from '../request';
 
 /** The settings document; `app/morvane-core/settings` knows its sections. */
@@ -6,9 +7,11 @@ export type StoredSettings = Result<{ settings: AnyRecord; path: string }>;
 /** What can't be read is answered with its reason and the defaults. */
 export type LoadedSettings = StoredSettings | (Failure & { settings: AnyRecord; path: string });
 
+/** Every window hears of what was stored, also the one that sent it, and in the order of storing. */
 export interface SettingsUpdate {
   settings: AnyRecord;
   source: 'settings-save' | 'advanced-restore-defaults';
+  savedBy: PageKind;
 }
 
 const loaded = request<LoadedSettings>();

@@ -17,12 +17,12 @@ function createRequests(t: TestContext, apply: () => Promise<{ ok: true; profile
     settings: createSettingsManager(temporaryFolder()),
     networkControl: { apply },
     sleepProtection: { applySystemSleepProtection: (enabled) => followed.push(enabled) },
-    sendToWorkspace: ({ source }) => followed.push(source),
+    sendToPages: ({ source }) => followed.push(source),
   });
   return { clock, followed, handlers, warnings: warnings.mock };
 }
 
-test('a save reaches the workspace and the answer comes when the network fails or hangs', async (t) => {
+test('a save reaches the pages and the answer comes when the network fails or hangs', async (t) => {
   const failing = createRequests(t, () => Promise.reject(new Error('Port 8000 is taken')));
   const save = { systemProtection: { preventSystemSleep: false } };
   assert.ok((await failing.handlers['settings-save'](page, save)).ok);

@@ -15,7 +15,7 @@ interface SettingsRequestsNeeds {
   settings: SettingsManager;
   networkControl: Pick<NetworkControl, 'apply'>;
   sleepProtection: SleepProtection;
-  sendToWorkspace(update: SettingsUpdate): void;
+  sendToPages(update: SettingsUpdate): void;
 }
 
 type SettingsChannel = 'settings-load' | 'settings-save' | 'advanced-restore-defaults';
@@ -26,7 +26,7 @@ export function createSettingsRequests({
   settings,
   networkControl,
   sleepProtection,
-  sendToWorkspace,
+  sendToPages,
 }: SettingsRequestsNeeds): Pick<Handlers, SettingsChannel> {
   /** Waits only so long: a single connection that stays open can hold the network up. */
   async function applyNetwork(settings: DeepReadonly<SettingsDocument>): Promise<void> {
@@ -45,10 +45,11 @@ export function createSettingsRequests({
     stopWaiting();
   }
 
-  /** The workspace hears of it before the network is waited for, so that no older news overtakes. */
+  /** The pages hear of it before the network is waited for, so that no older news overtakes. */
   async function follow(
     saved: Awaited<ReturnType<SettingsManager['save']>>,
     source: SettingsUpdate['source'],
+    savedBy: SettingsUpdate['savedBy'],
   ) {
     if (!saved.ok) return saved;
     const reply = { ...saved, settings: { ...saved.settings } };
@@ -57,7 +58,7 @@ export function createSettingsRequests({
         saved.settings.systemProtection.preventSystemSleep,
       );
     }
-    sendToWorkspace({ settings: reply.settings, source });
+    sendToPages({ settings: reply.settings, source, savedBy });
     await applyNetwork(saved.settings);
     return reply;
   }
@@ -68,9 +69,9 @@ export function createSettingsRequests({
       if (loaded.ok) await applyNetwork(loaded.settings);
       return { ...loaded, settings: { ...loaded.settings } };
     },
-    'settings-save': async (_from, document) =>
-      follow(await settings.save(document), 'settings-save'),
-    'advanced-restore-defaults': async () =>
-      follow(await settings.restoreDefaults(), 'advanced-restore-defaults'),
+    'settings-save': async ({ kind }, document) =>
+      follow(await settings.save(document), 'settings-save', kind),
+    'advanced-restore-defaults': async ({ kind }) =>
+      follow(await settings.restoreDefaults(), 'advanced-restore-defaults', kind),
   };
 }

@@ -24,9 +24,3 @@ export function takeDocument(
   applied.document = document;
   applied.flags = runtimeFlags(document);
 }
-
-/** The record with another value at the end of the path. The given one stays as it is. */
-export function withValue<T>(record: T, [key, ...rest]: string[], value: unknown): T {
-  if (key === undefined) return value as T;
-  return { ...record, [key]: withValue(record[key as keyof T], rest, value) };
-}

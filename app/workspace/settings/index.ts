@@ -1,9 +1,10 @@
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import { createQueue } from '../../morvane-core/queue';
 import type { SettingAt, SettingsDocument } from '../../morvane-core/settings/document';
+import { withValue } from '../../morvane-core/settings/path';
 import type { RuntimeFlags } from '../../morvane-core/settings/runtime-flags';
 import type { Needs } from '../services';
-import { createAppliedSettings, takeDocument, withValue } from './applied-settings';
+import { createAppliedSettings, takeDocument } from './applied-settings';
 import { type ApplyNeeds, createApplySettings } from './apply-settings';
 import { loadSettings } from './load-settings';
 import { takeUpdate } from './settings-updates';

@@ -12,7 +12,7 @@ const MARKED_UNSAVED = 'Project marked unsaved due to Settings change';
 
 let services: Services;
 let log: string[];
-let push: (update: SettingsUpdate) => void;
+let push: (update: Omit<SettingsUpdate, 'savedBy'>) => void;
 let stored: LoadedSettings;
 
 beforeEach(() => {

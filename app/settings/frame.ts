@@ -1,0 +1,84 @@
+import { html, render } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
+import { Scope } from '../morvane-core/scope';
+import { findElement } from '../page/find-element';
+import { isOverlayOpen } from '../page/overlays';
+import { isTypingText } from '../page/typing';
+import type { SettingsPage } from './settings-page';
+
+/** What stands around the pages: the tree, the shown page's heading, and the way to each page. */
+export interface Frame {
+  draw(): void;
+  /** Shows the page of this name, however it is written; another name changes nothing. */
+  open(name: string): void;
+}
+
+/** Shows the first page until another is opened. */
+export function createFrame(
+  pages: Readonly<Record<string, SettingsPage>>,
+  needs: { redraw(): void; window: Scope },
+): Frame {
+  const { redraw, window: windowScope } = needs;
+  const [tree, content] = [findElement('pageTree'), findElement('page')];
+  const byKey = new Map(Object.entries(pages));
+  let [shownKey = ''] = byKey.keys();
+  /** Nothing until the page is first drawn: a page is only shown when its settings are there. */
+  let shown: Scope | undefined;
+
+  windowScope.own(() => shown?.end());
+
+  function open(name: string): void {
+    const key = name.trim().toLowerCase();
+    if (!byKey.has(key)) return;
+    if (key !== shownKey) {
+      shown?.end();
+      shown = undefined;
+      shownKey = key;
+      content.scrollTop = 0;
+    }
+    redraw();
+  }
+
+  function draw(): void {
+    const page = byKey.get(shownKey);
+    if (!page) return;
+    if (!shown) {
+      shown = new Scope();
+      page.show?.(shown);
+    }
+    const { title, topic, about } = page;
+    render(
+      [...byKey].map(
+        ([key, { title }]) => html`<button
+          type="button"
+          data-page=${key}
+          aria-current=${key === shownKey ? 'page' : 'false'}
+          @click=${() => open(key)}
+        ><span class="tree-mark" aria-hidden="true">${key === shownKey ? '▼' : '▶'}</span
+        ><span>${title}</span></button>`,
+      ),
+      tree,
+    );
+    render(
+      html`<header>
+          <p class="trail"><span>${title}</span><span>${topic}</span></p>
+          <h1>${title}</h1>
+          <p>${about}</p>
+        </header>
+        ${keyed(shownKey, page.draw())}`,
+      content,
+    );
+  }
+
+  window.addEventListener('keydown', (event) => {
+    const isDuplicate = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'd';
+    const { duplicate } = byKey.get(shownKey) ?? {};
+    if (!isDuplicate || !duplicate || isTypingText() || isOverlayOpen()) return;
+    event.preventDefault();
+    duplicate();
+  });
+  // A field that was being written in shows what became of its text.
+  content.addEventListener('focusout', redraw);
+
+  return { draw, open };
+}

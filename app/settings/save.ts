@@ -1,0 +1,21 @@
+import { createQueue } from '../morvane-core/queue';
+import { showError } from './messages';
+import type { OwnWorkingCopy } from './working-copy';
+
+/** Stores what the operator changed. False when that failed; then the operator has been told. */
+export type Save = () => Promise<boolean>;
+
+export function createSave(
+  bridge: Pick<PageBridge, 'saveSettings'>,
+  copy: Pick<OwnWorkingCopy, 'send'>,
+): Save {
+  const inTurn = createQueue();
+  return () =>
+    inTurn(async () => {
+      const changes = copy.send();
+      const reply = changes && (await bridge.saveSettings(changes));
+      if (!reply || reply.ok) return true;
+      await showError('Settings were not saved', reply.error ?? '');
+      return false;
+    });
+}
