@@ -33,15 +33,16 @@ export function createCycle(
     if (!voice.sounds || voice.holdings.ended) return;
     const { active } = voice;
     const loop = getCueLoopRange(active.cue, active);
+    voice.hasLooped ||= loop !== null;
+    // A loop that was let go ends with this pass, also after a pause.
+    const whole = { cue: active.cue, loopReleased: false };
+    const isInLoop =
+      voice.hasLooped && fromSeconds < (getCueLoopRange(whole.cue, whole)?.loopOut ?? 0);
+    const pass = isInLoop ? whole : active;
     const soundEnd = voice.endSeconds ?? getDurationSeconds(active.cue);
-    const left = Math.max(0, cycleEnd(active, soundEnd) - fromSeconds);
+    const left = Math.max(0, cycleEnd(pass, soundEnd) - fromSeconds);
     let isArmed = true;
-    const handleEnd = () =>
-      endCycle(voice, {
-        isArmed: () => isArmed,
-        // A loop that is let go meanwhile ends with this pass.
-        pass: loop ? { cue: active.cue, loopReleased: false } : active,
-      });
+    const handleEnd = () => endCycle(voice, { isArmed: () => isArmed, pass });
     const timers = [clock.after(left * 1000 - LOOK_AHEAD_MS, handleEnd)];
     if (loop) timers.push(longAudio.prepareLoop(voice, loop.loopIn, left));
     voice.endTimer = () => {

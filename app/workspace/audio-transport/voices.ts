@@ -14,6 +14,8 @@ export class CueVoice implements Voice {
   offsetSeconds = 0;
   /** The second of the media at which the sound ends; null until all of it was decoded. */
   endSeconds: number | null = null;
+  /** It has repeated its loop, or was to. */
+  hasLooped = false;
   /** Goes up with every move of the sound, so that what waits for an older one gives up. */
   moves = 0;
   /** Waits for the end of its cycle no more. */

@@ -14,6 +14,14 @@ test('what a Fade cue makes of a level is heard and never stored', () => {
   level.clearRuntimeCueOverrides();
   assert.equal(level.getEffectiveCueSourceMixerDb(bell), -3);
 
+  // A deleted cue that was faded to silence must not come back for its stop fade.
+  level.setCueSourceMixerDb(bell, -100, 'runtime');
+  services.playback.playCue(bell);
+  level.clearRuntimeCueOverrides(bell);
+  assert.equal(level.getEffectiveCueSourceMixerDb(bell), -100);
+  for (const run of services.playback.activeCues()) services.playback.stopActiveCue(run);
+  assert.equal(level.getEffectiveCueSourceMixerDb(bell), -3);
+
   level.setCueSourceMixerDb(bell, -20, 'runtime');
   level.setCueSourceMixerDb(bell, -6, 'project');
   assert.equal(level.getEffectiveCueSourceMixerDb(bell), -6);

@@ -6,6 +6,7 @@ import { type Cue, isGroupCue, isMediaCue } from '../show-model';
 export interface SourceLevel {
   getEffectiveCueSourceMixerDb(cue: Cue): number;
   setCueSourceMixerDb(cue: Cue, db: number, mode: 'project' | 'runtime'): void;
+  /** Forgets what Fade cues made of this cue, once it doesn't run any more; or of all, at once. */
   clearRuntimeCueOverrides(cue?: Cue): void;
 }
 
@@ -35,8 +36,17 @@ export function createSourceLevel(services: Needs<'show' | 'playback' | 'mixer'>
     },
 
     clearRuntimeCueOverrides(cue) {
-      if (cue) overrides.delete(cue);
-      else overrides = new WeakMap();
+      if (!cue) {
+        overrides = new WeakMap();
+        return;
+      }
+      const forget = () => {
+        if (services.playback.getActiveCue(cue)) return;
+        stopListening();
+        overrides.delete(cue);
+      };
+      const stopListening = services.playback.onChange(forget);
+      forget();
     },
   };
 }

@@ -1,10 +1,17 @@
 import { getCueDelayOutSeconds, getNextFollowCue } from '../show-model';
 import type { Engine } from './engine';
+import { moveToPhase } from './phase';
 import { endPhaseAfter, type Run } from './run';
+import { stopDecks } from './stop-decks';
 
 export interface Completion {
   /** The cue's media has ended: its Delay Out begins, and what follows comes after it. */
   finishCueWithPostWait(run: Run, message?: string): void;
+  /**
+   * A seek leads into the Delay Out, to this second of it, or moves inside it. Whatever still plays
+   * is over.
+   */
+  skipToDelayOut(run: Run, atSeconds: number): void;
   /** The cue is done, without a Delay Out: tells its group, or starts what follows. */
   completeActiveCue(run: Run, message?: string): void;
 }
@@ -15,7 +22,7 @@ const SHORTEST_ROUND_MS = 50;
 export function createCompletion(engine: Engine): Completion {
   const { services } = engine;
 
-  function finishCueWithPostWait(run: Run, message = `Cue ${run.cue.number} finished`): void {
+  function finishCueWithPostWait(run: Run, message?: string): void {
     if (run.phase === 'stopping') {
       engine.stopActiveCue(run, { reason: 'ended-in-stop-fade' });
     } else if (run.phase !== 'starting' && run.phase !== 'playing') {
@@ -27,17 +34,34 @@ export function createCompletion(engine: Engine): Completion {
     }
   }
 
-  function waitDelayOut(run: Run, atSeconds: number, message: string): void {
-    const delayOut = getCueDelayOutSeconds(run.cue);
-    if (delayOut === 0) {
+  function waitDelayOut(
+    run: Run,
+    atSeconds: number,
+    message = `${run.isGroup ? 'Group' : 'Cue'} ${run.cue.number} finished`,
+  ): void {
+    const left = getCueDelayOutSeconds(run.cue) - atSeconds;
+    if (moveToPhase(run, 'delay-out') && left > 0) {
+      services.log(`Cue ${run.cue.number} delay out ${left}s`);
+    }
+    run.postWaitStartTime = engine.timeOf(run) - atSeconds * 1000;
+    if (left === 0 && run.pausedAt === null) {
       completeActiveCue(run, message);
       return;
     }
-    if (run.phase !== 'delay-out') services.log(`Cue ${run.cue.number} delay out ${delayOut}s`);
-    run.phase = 'delay-out';
-    run.postWaitStartTime = engine.timeOf(run) - atSeconds * 1000;
-    endPhaseAfter(run, (delayOut - atSeconds) * 1000, () => completeActiveCue(run, message));
+    endPhaseAfter(run, left * 1000, () => completeActiveCue(run, message));
     engine.changed();
+  }
+
+  function skipToDelayOut(run: Run, atSeconds: number): void {
+    if (run.phase !== 'delay-out') {
+      for (const child of engine.activeCues().filter(({ parent }) => parent === run)) {
+        engine.stopActiveCue(child, { reason: 'group-sought-to-its-end' });
+      }
+      stopDecks(run, services);
+      // Its group must not take it for one that couldn't play.
+      if (run.phase !== 'playing') run.parent?.group?.childBegan(run);
+    }
+    waitDelayOut(run, atSeconds);
   }
 
   function completeActiveCue(run: Run, message?: string): void {
@@ -80,5 +104,5 @@ export function createCompletion(engine: Engine): Completion {
     });
   }
 
-  return { finishCueWithPostWait, completeActiveCue };
+  return { finishCueWithPostWait, skipToDelayOut, completeActiveCue };
 }

@@ -63,7 +63,8 @@ export function getPreRollTimes(run: ClockedCue, moment: Moment): DisplayTimes {
   };
 }
 
-function getMediaLength(cue: Cue): number {
+/** How long it plays, without delays; 0 when nobody knows. */
+export function getMediaLength(cue: Cue): number {
   const type = getCueTypeName(cue);
   if (type === 'hold') return Math.max(0, parseDurationToSeconds(cue.duration));
   const seconds = getDurationSeconds(cue);

@@ -1,21 +1,24 @@
 import type { PausableTimers } from '../../morvane-core/pausable-timers';
 import type { Cue } from '../show-model';
-import type { ActiveCue } from './active-cue';
+import type { ActiveCue, Phase } from './active-cue';
+import { isMediaOver } from './phase';
 
 type Changeable<Record> = { -readonly [Field in keyof Record]: Record[Field] };
 
 /** A running cue as playback itself sees it: every `ActiveCue` is one. */
-export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent'> {
+export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent' | 'phase'> {
   readonly id: number;
   readonly cue: Cue;
+  /** Moved on by `moveToPhase` alone. */
+  readonly phase: Phase;
   readonly parent: Run | null;
   /**
    * All that is to happen later goes through these: they stand still while the run is paused, and
    * are dropped when it ends.
    */
   readonly timers: PausableTimers;
-  /** What ends the present phase by time alone, and how to take that back. */
-  phaseEnd: { next: () => void; cancel: () => void } | null;
+  /** What ends the present phase by time alone. */
+  phaseEnd: { cancel: () => void } | null;
   /** What it is heard and seen through. Whoever starts one adds it before it begins to exist. */
   readonly decks: Deck[];
   /** Where its media will begin, in seconds. */
@@ -34,7 +37,9 @@ export interface GroupPlay {
   /** Something that it holds, at any depth, is heard or seen now, or acts. */
   childBegan(child: Run): void;
   childEnded(child: Run, how: ChildEnd): void;
-  /** Moves what plays to this second of the group's card. */
+  /** No other pass comes after the present one. */
+  isLastPass(): boolean;
+  /** Moves what plays to this second of the present pass. */
   seek(seconds: number): Promise<void>;
   /** Goes to the pass that this second of its whole run lies in, and tells where in the pass. */
   skipPasses(seconds: number): number;
@@ -79,7 +84,7 @@ export class CueError extends Error {}
 
 /**
  * Waits for `work`, then goes on only if the run does. Every wait of every start goes through it:
- * what it throws for a run that has ended is heard by nobody.
+ * what it throws for a run that was stopped, or sought past its media, is heard by nobody.
  */
 export async function during<Result>(run: Run, work: Result | Promise<Result>): Promise<Result> {
   const result = await work;
@@ -87,9 +92,9 @@ export async function during<Result>(run: Run, work: Result | Promise<Result>): 
   return result;
 }
 
-/** Right before something begins to play: the run may have ended since the last wait told. */
+/** Right before something begins to play: it may have been stopped since the last wait told. */
 export function insistOnRunning(run: Run): void {
-  if (run.phase === 'ended') throw new CueError('It was stopped.');
+  if (isMediaOver(run)) throw new CueError('It was stopped.');
 }
 
 /** Waits until the run isn't paused: whatever is ready to be heard or seen asks this first. */
@@ -99,10 +104,10 @@ export async function untilResumed(run: Run): Promise<void> {
   }
 }
 
-/** Ends the present phase after so long, in the same way as was said before if `next` is missing. */
-export function endPhaseAfter(run: Run, ms: number, next = run.phaseEnd?.next): void {
+/** Ends the present phase after so long, whatever was said before. */
+export function endPhaseAfter(run: Run, ms: number, next: () => void): void {
   run.phaseEnd?.cancel();
-  if (next) run.phaseEnd = { next, cancel: run.timers.after(ms, next) };
+  run.phaseEnd = { cancel: run.timers.after(ms, next) };
 }
 
 /** The run, and all that it started, directly or not, in the order in which they started. */

@@ -13,6 +13,8 @@ import {
 } from '../show-model';
 import type { StartOptions } from './active-cues';
 import type { Engine } from './engine';
+import { isMediaOver, moveToPhase } from './phase';
+import { placeInRun } from './place-in-run';
 import { CueError, during, endPhaseAfter, type Run, untilResumed } from './run';
 
 export interface Schedule {
@@ -22,7 +24,7 @@ export interface Schedule {
   whyNotStart(cue: Cue): string | null;
   /** Lets the rest of the Delay In pass, from this second of it on. */
   waitDelayIn(run: Run, atSeconds: number): void;
-  /** The Delay In is over: readies and begins the media at this second, else at its In point. */
+  /** The Delay In is over: readies and begins the media at this second, for 0 at its In point. */
   startCueNow(run: Run, atSeconds?: number): void;
   /** For starts: from now on the cue is heard or seen from this second of its media, or acts. */
   beginCue(run: Run, atSeconds?: number, more?: Record<string, unknown>): void;
@@ -56,39 +58,32 @@ export function createSchedule(engine: Engine): Schedule {
       return null;
     }
     const run = engine.createActiveCue(cue, how);
-    const delayIn = getCueDelayInSeconds(cue);
-    const at = how.atSeconds ?? 0;
-    if (at < delayIn) {
-      services.log(`${kindOf(cue)} ${cue.number} waiting ${delayIn - at}s delay in`);
-      waitDelayIn(run, at);
-    } else {
-      startCueNow(run, how.atSeconds === undefined ? undefined : at - delayIn);
-    }
+    engine.goToPlace(run, placeInRun(run, how.atSeconds ?? 0));
     return run;
   }
 
   function waitDelayIn(run: Run, atSeconds: number): void {
     run.lifecycleStartTime = engine.timeOf(run) - atSeconds * 1000;
     const left = getCueDelayInSeconds(run.cue) - atSeconds;
+    services.log(`${kindOf(run.cue)} ${run.cue.number} waiting ${left}s delay in`);
     endPhaseAfter(run, left * 1000, () => startCueNow(run));
     engine.changed();
   }
 
-  function startCueNow(run: Run, atSeconds?: number): void {
+  function startCueNow(run: Run, atSeconds = 0): void {
     const { cue } = run;
     if (!services.show.homeOf(cue)) {
       engine.stopActiveCue(run, { ended: true, reason: 'deleted-before-start' });
       return;
     }
-    run.phaseEnd?.cancel();
-    run.phase = 'starting';
-    run.startAtSeconds = atSeconds ?? inPointOf(cue);
+    moveToPhase(run, 'starting');
+    run.startAtSeconds = atSeconds || inPointOf(cue);
     services.cueList.stopGeneralPreview();
     setCueRuntimeState(cue, 'PLAYING');
     const { fadeIn } = getCueFadeSettings(cue, 0);
     runtimeGains(cue).transportFade = fadeIn > 0 ? 0 : 1;
     services.mixer.activeCueStarted(run);
-    start(run, atSeconds === undefined && isInPointRough(cue));
+    start(run, !atSeconds && isInPointRough(cue));
     engine.changed();
   }
 
@@ -99,7 +94,7 @@ export function createSchedule(engine: Engine): Schedule {
       if (run.pausedAt !== null && !READIED_SILENTLY.includes(type)) await untilResumed(run);
       await (engine.starts[type] ?? engine.starts.timed)(run);
     } catch (error) {
-      if (!engine.isActiveCueStillRunning(run)) return;
+      if (isMediaOver(run)) return;
       const text = errorText(error);
       services.log(error instanceof CueError ? text : `Cue start error: ${text}`);
       engine.stopActiveCue(run, { error: text, reason: 'start-failed' });
@@ -108,7 +103,7 @@ export function createSchedule(engine: Engine): Schedule {
 
   function beginCue(run: Run, at = run.startAtSeconds, more?: Record<string, unknown>): void {
     const { cue, isGroup } = run;
-    run.phase = 'playing';
+    if (!moveToPhase(run, 'playing')) return;
     // Who plays it may have told the very moment.
     if (run.mediaStartTime === null) engine.setMediaSeconds(run, at);
     setCueRuntimeState(cue, 'PLAYING');

@@ -1,11 +1,13 @@
 import { errorText } from '../../morvane-core/error-text';
-import { getCueDelayInSeconds, getCueDelayOutSeconds, getDurationSeconds } from '../show-model';
 import type { Engine } from './engine';
-import { endPhaseAfter, type Run } from './run';
+import { type PlaceInRun, placeInRun } from './place-in-run';
+import type { Run } from './run';
 
 export interface Seek {
   /** Moves the cue, and all that runs in a group, to this second of its card. */
   seekActiveBranch(run: Run, seconds: number): Promise<void>;
+  /** Takes a run there, from wherever it stands; never back into a part that is over. */
+  goToPlace(run: Run, place: PlaceInRun): Promise<void>;
   /** Moves what is heard and seen to this second of the media. */
   seekMedia(run: Run, seconds: number): Promise<void>;
   /** Where the cue's media stands, in seconds; where it will begin until it is heard or seen. */
@@ -32,16 +34,24 @@ export function createSeek(engine: Engine): Seek {
     }
   }
 
-  /** It stays in its Delay Out: the media is over. */
-  function seekDelayOut(run: Run, seconds: number): void {
-    const delayOut = getCueDelayOutSeconds(run.cue);
-    const at = Math.min(Math.max(0, seconds), delayOut);
-    run.postWaitStartTime = engine.timeOf(run) - at * 1000;
-    endPhaseAfter(run, (delayOut - at) * 1000);
+  async function movePlaying(run: Run, seconds: number): Promise<void> {
+    if (run.phase === 'starting') run.startAtSeconds = seconds;
+    else if (run.group) await run.group.seek(seconds);
+    else await seekMedia(run, seconds);
+  }
+
+  async function goToPlace(run: Run, { phase, seconds }: PlaceInRun): Promise<void> {
+    const inMedia = phase === 'playing' ? seconds : 0;
+    if (phase === 'delay-out') engine.skipToDelayOut(run, seconds);
+    else if (run.phase === 'delay-out') engine.skipToDelayOut(run, 0);
+    else if (run.phase !== 'delay-in') await movePlaying(run, inMedia);
+    else if (phase === 'delay-in') engine.waitDelayIn(run, seconds);
+    else engine.startCueNow(run, inMedia);
   }
 
   return {
     setMediaSeconds,
+    goToPlace,
     seekMedia,
 
     getMediaSeconds(run) {
@@ -50,21 +60,11 @@ export function createSeek(engine: Engine): Seek {
       return ((run.postWaitStartTime ?? engine.timeOf(run)) - run.mediaStartTime) / 1000;
     },
 
-    async seekActiveBranch(run, seconds) {
-      const { cue, phase } = run;
-      const at = Math.max(0, seconds);
-      const delayIn = getCueDelayInSeconds(cue);
-      const length = getDurationSeconds(cue);
-      const media = Math.max(0, at - delayIn);
-      const inMedia = length > 0 ? Math.min(media, length) : media;
-      if (phase === 'ended' || phase === 'stopping') return;
-      run.lifecycleStartTime = engine.timeOf(run) - at * 1000;
-      if (phase === 'delay-in' && at < delayIn) engine.waitDelayIn(run, at);
-      else if (phase === 'delay-in') engine.startCueNow(run, inMedia);
-      else if (phase === 'delay-out') seekDelayOut(run, media - length);
-      else if (phase === 'starting') run.startAtSeconds = inMedia;
-      else if (run.group) await run.group.seek(at);
-      else await seekMedia(run, inMedia);
+    async seekActiveBranch(sought, seconds) {
+      const run = engine.getShownRun(sought);
+      if (run.phase === 'ended' || run.phase === 'stopping') return;
+      run.lifecycleStartTime = engine.timeOf(run) - Math.max(0, seconds) * 1000;
+      await goToPlace(run, placeInRun(run, seconds));
       engine.changed();
     },
   };

@@ -57,8 +57,17 @@ test('from the press on, nothing comes of a cue that fades out', async () => {
         [3, 'stop', '1'],
         [4, 'stopAll'],
       ],
-      ['1 0–5'],
-      5,
+      ['1 0–4'],
+      4,
+    ],
+    [
+      'all is stopped twice',
+      [
+        [3, 'stopAll'],
+        [4, 'stopAll'],
+      ],
+      ['1 0–4'],
+      4,
     ],
     ['it is in its Delay Out', [[12, 'stop', '1']], ['1 0–10'], 12],
   ];

@@ -1,6 +1,7 @@
 import { errorText } from '../../morvane-core/error-text';
 import { type Cue, getCueFadeSettings, runtimeGains, setCueRuntimeState } from '../show-model';
 import type { Engine } from './engine';
+import { moveToPhase } from './phase';
 import { getActiveBranch, type Run } from './run';
 import { restoreSingleGroupInspectorSelection } from './selected-group';
 import { stopDecks } from './stop-decks';
@@ -10,7 +11,8 @@ export interface Stop {
   stopActiveCue(run: Run, how?: StopOptions): void;
   /**
    * From now on nothing in the branch starts, ends by itself or follows. Resolves when it has faded
-   * out, as long as the cue's stop fade takes; it has to be ended then.
+   * out, as long as the cue's stop fade takes; it has to be ended then. What fades already ends at
+   * once.
    */
   fadeOutBranch(root: Run): Promise<void>;
   /** Ends this run alone, and resolves when nothing of it is heard or seen any more. */
@@ -59,17 +61,17 @@ export function createStop(engine: Engine): Stop {
 
   async function fadeOutBranch(root: Run): Promise<void> {
     const seconds = stopFadeOf(root);
-    const branch = getActiveBranch(root, engine.activeCues());
+    const all = getActiveBranch(root, engine.activeCues());
+    for (const run of all.filter(isStopping).reverse()) endActiveCue(run);
+    const branch = all.filter(engine.isActiveCueStillRunning);
     for (const run of branch) {
-      // One that fades already goes on with that.
-      if (run.phase === 'stopping') continue;
       const sounds = isSounding(run);
       if (!sounds && !run.isGroup) {
         endActiveCue(run);
         continue;
       }
       run.timers.end();
-      run.phase = 'stopping';
+      moveToPhase(run, 'stopping');
       const message = seconds > 0 ? `Stop fade ${seconds}s` : 'Stopping cue';
       setCueRuntimeState(run.cue, 'STOPPING', message);
       if (sounds && seconds > 0) {
@@ -92,7 +94,7 @@ export function createStop(engine: Engine): Stop {
   }
 
   function silence(run: Run): Promise<void> {
-    run.phase = 'ended';
+    moveToPhase(run, 'ended');
     run.timers.end();
     try {
       services.mixer.activeCueStopping(run);
@@ -124,6 +126,10 @@ export function createStop(engine: Engine): Stop {
   }
 
   return { stopActiveCue, fadeOutBranch, silence, leave, endedInError: (cue) => failed.has(cue) };
+}
+
+function isStopping({ phase }: Run): boolean {
+  return phase === 'stopping';
 }
 
 /** What waits, is being readied or stands still has nothing to fade. */

@@ -1,17 +1,17 @@
 import {
   type Cue,
-  getCueDelayInSeconds,
   getCueTypeName,
   getDurationSeconds,
   getGroupLoopCount,
   getPlayableGroupChildren,
 } from '../../show-model';
 import type { Engine } from '../engine';
+import { isOverAfter } from '../place-in-run';
 import { endPhaseAfter, type GroupPlay, type Run } from '../run';
 import { launchAudio } from './audio-launch';
 import { endsByItself, getSecondsLeft } from './child-end';
 import { createPasses } from './passes';
-import { getPlaylistTimeline, seekChild, setGroupClock } from './seek';
+import { seekChild, setGroupClock } from './seek';
 import { launchVideo } from './video-launch';
 
 /** How long the end of a pass waits for a child that should have ended by its own clock. */
@@ -27,7 +27,12 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
   let started: readonly Run[] = [];
   let state: 'beginning' | 'playing' | 'due' | 'over' = 'beginning';
   let endReservation = () => {};
-  run.decks.push({ stop: () => endReservation() });
+  run.decks.push({
+    stop() {
+      state = 'over';
+      endReservation();
+    },
+  });
   /** Null when the pass lasts until the last child has ended. */
   let passSeconds: number | null = null;
 
@@ -44,17 +49,11 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
   }
 
   function startChildren(atSeconds: number): Run[] {
-    const how = { parent: run, playedBy: run.playedBy };
+    const how = { parent: run, playedBy: run.playedBy, atSeconds };
     const cues = show.homeOf(run.cue)?.cues ?? [];
-    if (atSeconds === 0) {
-      return getPlayableGroupChildren(run.cue, cues).flatMap(
-        (child) => engine.scheduleCue(child, how) ?? [],
-      );
-    }
-    return getPlaylistTimeline(run.cue, cues).flatMap(({ child, length }) => {
-      if (length > atSeconds) return engine.scheduleCue(child, { ...how, atSeconds }) ?? [];
-      return endsByItself(child) ? [] : (engine.scheduleCue(child, how) ?? []);
-    });
+    return getPlayableGroupChildren(run.cue, cues)
+      .filter((child) => !isOverAfter(child, atSeconds))
+      .flatMap((child) => engine.scheduleCue(child, how) ?? []);
   }
 
   /** The next pass begins with the same sounds. */
@@ -70,7 +69,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
   function beginClock(): void {
     if (state !== 'beginning' || started.some(({ phase }) => phase === 'starting')) return;
     state = 'playing';
-    if (passes.isLast()) endReservation();
+    if (passes.isLastPass()) endReservation();
     // By now the length of each file is known.
     const isEndless = getGroupLoopCount(run.cue) === 0;
     passSeconds = (!isEndless && getDurationSeconds(run.cue)) || null;
@@ -105,6 +104,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
   }
 
   function endPass(): void {
+    if (state === 'over') return;
     state = 'over';
     run.phaseEnd?.cancel();
     passes.end();
@@ -123,6 +123,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
   return {
     begin: passes.begin,
     skipPasses: passes.skipPasses,
+    isLastPass: passes.isLastPass,
 
     childBegan(child) {
       passes.childBegan(child);
@@ -136,8 +137,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
 
     async seek(seconds) {
       if (state === 'over') return;
-      const length = getDurationSeconds(run.cue) || Number.POSITIVE_INFINITY;
-      const inPass = Math.min(length, Math.max(0, seconds - getCueDelayInSeconds(run.cue)));
+      const inPass = Math.min(getDurationSeconds(run.cue) || Number.POSITIVE_INFINITY, seconds);
       if (state === 'beginning') {
         run.startAtSeconds = inPass;
       } else {

@@ -183,6 +183,45 @@ const alls: Case[] = [
   ],
 ];
 
+const holds = (number: string, seconds: number, postWait = '') => ({
+  number,
+  type: 'Hold',
+  duration: `${seconds}`,
+  postWait,
+});
+
+test('a seek into a Delay Out leaves the rest of it', async () => {
+  const long = { children: [holds('A', 30), holds('B', 10, '20')] };
+  const unknown = { number: 'A', type: 'Lights', duration: '00:05', postWait: '00:05' };
+  const cases: [what: string, group: ShowCue, to: number, done: number][] = [
+    ["a child's, of an All group", group('All', 1, long), 29, 2],
+    ["the group's own", group('All', 1, { ...long, postWait: '10' }), 34, 7],
+    ['and not before its last pass', group('All', 2, { ...long, postWait: '10' }), 34, 41],
+    [
+      "a child's, of a Playlist",
+      group('Playlist', 1, { children: [unknown, holds('B', 5)] }),
+      7,
+      9,
+    ],
+    [
+      'its last, of a Playlist with two passes',
+      group('Playlist', 2, { children: [unknown] }),
+      7,
+      14,
+    ],
+  ];
+  for (const [what, cue, to, done] of cases) {
+    const steps: Step[] = [
+      [0, 'go', 'G'],
+      [1, 'seek', 'G', to],
+    ];
+    const show = await runShow({ cues: [cue], steps });
+    const finished = show.journal.find((line) => line.endsWith('finished G')) ?? '';
+    assert.equal(Number.parseFloat(finished), done, what);
+    assertNothingLeft(show, what);
+  }
+});
+
 /** With the draw that the test makes, the last child comes first. */
 const randoms: Case[] = [
   ['let go: the child is its last', group('Random', 0), [release(2)], 'C 0–1, B 1–4', 4],

@@ -1,4 +1,4 @@
-import { type Cue, getCueDelayInSeconds, getDirectChildren, isPlayableCue } from '../../show-model';
+import { type Cue, getDirectChildren, isPlayableCue } from '../../show-model';
 import type { Engine } from '../engine';
 import { endPhaseAfter, type GroupPlay, type Run } from '../run';
 import { createPasses } from './passes';
@@ -55,20 +55,15 @@ export function playOneByOne(engine: Engine, run: Run, order: Order): GroupPlay 
   return {
     begin: passes.begin,
     skipPasses: passes.skipPasses,
+    isLastPass: passes.isLastPass,
     childBegan: passes.childBegan,
 
     childEnded(child, how) {
       if (child === current && how === 'played') advance();
     },
 
-    async seek(seconds) {
-      if (!order.find) {
-        // Its card shows the child.
-        if (current) await engine.seekActiveBranch(current, seconds);
-        return;
-      }
-      const inPass = Math.max(0, seconds - getCueDelayInSeconds(run.cue));
-      const place = order.find(inPass);
+    async seek(inPass) {
+      const place = order.find?.(inPass);
       if (!place) return;
       setGroupClock(engine, run, inPass);
       if (current?.cue === place.child && canMove(current)) {
@@ -81,7 +76,7 @@ export function playOneByOne(engine: Engine, run: Run, order: Order): GroupPlay 
 
     getWindow() {
       const children = getChildren();
-      const beginsAnew = order.find && !passes.isLast();
+      const beginsAnew = order.find && !passes.isLastPass();
       const next = order.next(children) ?? (beginsAnew ? children.find(isPlayableCue) : null);
       return { current: current?.cue ?? null, next: next ?? null };
     },

@@ -10,7 +10,7 @@ export interface Passes {
   /** Something that the group holds, at any depth, is heard or seen now, or acts. */
   childBegan(child: Run): void;
   /** No other pass comes after the present one. */
-  isLast(): boolean;
+  isLastPass(): boolean;
   /** The present pass is over: begins the next one, or ends the run. */
   end(): void;
   skipPasses(seconds: number): number;
@@ -28,7 +28,7 @@ export function createPasses(engine: Engine, run: Run, play: (atSeconds: number)
 
   /** A count that an endless group is given counts; that of any other stays. */
   const getCount = () => countAtStart || getGroupLoopCount(cue);
-  const isLast = () => run.loopReleased || (getCount() > 0 && done + 1 >= getCount());
+  const isLastPass = () => run.loopReleased || (getCount() > 0 && done + 1 >= getCount());
 
   function beginPass(atSeconds: number): void {
     beganAt = engine.timeOf(run);
@@ -53,7 +53,7 @@ export function createPasses(engine: Engine, run: Run, play: (atSeconds: number)
 
   return {
     skipPasses,
-    isLast,
+    isLastPass,
     begin: (atSeconds) => beginPass(skipPasses(atSeconds)),
 
     childBegan(child) {
@@ -63,7 +63,7 @@ export function createPasses(engine: Engine, run: Run, play: (atSeconds: number)
 
     end() {
       // A pass in which nothing could play would be followed by others like it.
-      if (isLast() || !hasPlayed) {
+      if (isLastPass() || !hasPlayed) {
         endRun();
         return;
       }

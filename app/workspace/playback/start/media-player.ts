@@ -71,7 +71,8 @@ export function createMediaPlayer(engine: Engine): MediaPlayer {
   /** Goes back to Loop In when its end is near. Whether it did. */
   function turn(run: Run, player: HTMLAudioElement, { atEnd = false } = {}): boolean {
     const loop = getCueLoopRange(run.cue, run);
-    if (!loop || run.phase !== 'playing' || run.pausedAt !== null) return false;
+    const sounds = run.phase === 'playing' || run.phase === 'stopping';
+    if (!loop || !sounds || run.pausedAt !== null) return false;
     if (!atEnd && player.currentTime < loop.loopOut - TURN_BEFORE_SECONDS) return false;
     player.currentTime = loop.loopIn;
     // The watchdog sees when it stands still.
