@@ -15,7 +15,7 @@ export interface BridgeServer {
 export interface Admission {
   readonly page: PageLoad;
   /**
-   * A function expression for `WindowOptions.beforePage`: gives the page its `PageBridge`.
+   * A function expression for `WindowOptions.beforePage`: gives the page its `PageBridge`, or a video output what it has instead.
    * Holds a secret that is good for one connection.
    */
   readonly script: string;
@@ -42,7 +42,7 @@ export async function startBridgeServer(
       const { admission, revoke } = door.admit(connection.open);
       return {
         page,
-        script: `(desktop) => { 'use strict'; const admission = ${JSON.stringify(admission)};\n${pageEnd}\n}`,
+        script: `(desktop) => { 'use strict'; const admission = ${JSON.stringify({ ...admission, kind })};\n${pageEnd}\n}`,
         revoke() {
           revoke();
           connections.delete(page);

@@ -30,7 +30,7 @@ import { createStartWindowRequests } from './start-window';
 import { readTestSupport } from './test-support';
 import { takeUnexpectedErrors } from './unexpected-errors';
 import { configureTavolenUserData, userDataFolder } from './user-data';
-import { videoHandlers } from './video/requests';
+import { createVideo } from './video/requests';
 import { createWatchdogLog } from './watchdog-log';
 import { createProjectOpener } from './windows/open-project';
 import { createWindowRequests } from './windows/requests';
@@ -123,6 +123,13 @@ const openMorvaneProjectFromShell = createProjectOpener({
   windows,
   readProjectFile: shows.files.readProjectFile,
 });
+const video = createVideo({
+  appFolder,
+  desktop,
+  bridge: () => bridge,
+  tellWorkspace: (event, report) => windows.workspace?.push(event, report),
+  getRenderingDevice: async () => (await settings.load()).settings.video.renderingDevice,
+});
 const bridge: BridgeServer = await startBridgeServer(
   joinHandlers(
     watchdogLog.handlers,
@@ -154,18 +161,20 @@ const bridge: BridgeServer = await startBridgeServer(
     media.handlers,
     midi.handlers,
     createNetworkRequests(networkControl),
-    videoHandlers,
+    video.handlers,
   ),
   await readFile(path.join(appFolder, 'bridge/before-page.js'), 'utf8'),
 );
 windows.onPageGone(audio.pageGone);
 windows.onPageGone(media.pageGone);
 windows.onPageGone(midi.pageGone);
+windows.onPageGone(video.pageGone);
 
 // The end, whoever asks for it.
 const releaseResources = createResourceRelease({
   ...audio.held,
   ...midi.held,
+  ...video.held,
   disableSleepProtection: () => sleepProtection.applySystemSleepProtection(false),
 });
 let quitting = false;

@@ -6,6 +6,8 @@ export interface Desktop {
   displays(): Promise<readonly Display[]>;
   /** Opens a window and shows it at once; its page is loaded when `onLoaded` tells so. */
   createWindow(options: WindowOptions): Promise<DesktopWindow>;
+  /** Opens a page that will fill a display; nobody sees it before `show`. */
+  createOutputWindow(options: OutputWindowOptions): Promise<OutputWindow>;
   /** Opens a page that works without being seen, as soon as there is a window. */
   openHiddenPage(options: HiddenPageOptions): Promise<HiddenPage>;
   /** The desktop is gone though nobody asked it to end: the application can only end, too. */
@@ -52,6 +54,28 @@ export interface WindowOptions {
    * Asked for anew with each load.
    */
   beforePage(): string;
+}
+
+export interface OutputWindowOptions
+  extends Pick<WindowOptions, 'title' | 'background' | 'page' | 'beforePage'> {
+  display: Display;
+  /** Stands in the page's address, as `?route=`. */
+  route: string;
+  /** Where both are on one display, the window in which the operator works stays above it. */
+  staysBehind: boolean;
+}
+
+/**
+ * A window for an audience. The operator keeps the keyboard, whatever is shown or clicked. While its
+ * display is unplugged nobody sees it; it comes back with a display in the same place.
+ */
+export interface OutputWindow {
+  readonly loaded: Promise<void>;
+  readonly closed: Promise<void>;
+  /** Fills its display, one pixel of the page a pixel of the display. */
+  show(): Promise<void>;
+  close(): Promise<void>;
+  onPageGone(listener: (how: 'closed' | 'crashed') => void): () => void;
 }
 
 export interface HiddenPageOptions {

@@ -1,10 +1,153 @@
-import type { Handlers } from '../../bridge/operations';
-import { videoRequests } from '../../bridge/requests/video';
-import { notAvailableYet } from '../not-available-yet';
+import type { Events, Handlers, PageLoad } from '../../bridge/operations';
+import type { TestPattern, VideoReports, videoRequests } from '../../bridge/requests/video';
+import type { SettingsDocument } from '../../morvane-core/settings/document';
+import type { Display } from '../../platform/platform';
+import type { PageWindowNeeds } from '../windows/page-window';
+import { createOutputWindows, type Output } from './output-windows';
+import {
+  getPreferredVideoDisplayStrict,
+  getVideoDisplaySummaries,
+  normalizeVideoOutputSrc,
+} from './routes';
 
-export const videoHandlers = {
-  ...notAvailableYet(videoRequests),
-  'video-output-status': () => {},
-  'video-output-error': () => {},
-  'video-output-ended': () => {},
-} satisfies Partial<Handlers>;
+type VideoChannel = (typeof videoRequests)[keyof typeof videoRequests]['channel'];
+
+export interface Video {
+  handlers: Pick<Handlers, VideoChannel | keyof VideoReports>;
+  /** Outputs go with the page that asked for them. */
+  pageGone(page: PageLoad): void;
+  held: { closeVideoTestPatternWindows(): unknown; closeVideoOutputWindows(): unknown };
+}
+
+interface VideoNeeds extends Omit<PageWindowNeeds, 'onPageGone'> {
+  tellWorkspace<R extends keyof VideoReports>(event: R, report: Events[R]): void;
+  getRenderingDevice(): Promise<SettingsDocument['video']['renderingDevice']>;
+}
+
+/** Brings pictures and test patterns to the displays. */
+export function createVideo(needs: VideoNeeds): Video {
+  const { desktop, tellWorkspace } = needs;
+  const cueOutputs = createOutputWindows(needs, {
+    title: (route) => `Tavolen Video Output - ${route}`,
+    staysBehind: false,
+    onLost({ pictures }) {
+      const error = 'The window of its video output was closed, or its page has crashed.';
+      for (const id of pictures) tellWorkspace('video-output-error', { id, error });
+    },
+  });
+  const patterns = createOutputWindows(needs, {
+    title: () => 'Tavolen Test Pattern Output',
+    // A pattern can be ended in the settings window alone.
+    staysBehind: true,
+  });
+
+  async function findDisplay(route: string): Promise<Display> {
+    const display = getPreferredVideoDisplayStrict(route, await desktop.displays());
+    if (!display) throw new Error(`Video output route not found: ${route || 'no display'}`);
+    return display;
+  }
+
+  async function logRenderingDevice(what: string, route: string): Promise<void> {
+    console.log('[VIDEO][RENDERING_DEVICE]', what, route, await needs.getRenderingDevice());
+  }
+
+  function openCueOutput(route: string): Output {
+    logRenderingDevice('video-cue', route);
+    return cueOutputs.open(route, findDisplay(route));
+  }
+
+  /** What an output says of a picture that was stopped meanwhile is heard by nobody. */
+  function relay<R extends keyof VideoReports>(from: PageLoad, channel: R, report: Events[R]) {
+    const output = cueOutputs.all().find((one) => one.shows(from) && one.pictures.has(report.id));
+    if (output) tellWorkspace(channel, report);
+    return output;
+  }
+
+  async function showPattern(pattern: TestPattern) {
+    const { id, output: route } = pattern;
+    const display = findDisplay(route);
+    const output = patterns.open(id, display);
+    output.send('video-output-test-pattern', pattern);
+    const isThere = await display.then(
+      () => true,
+      () => false,
+    );
+    const which = { id, output: route };
+    if (!isThere) {
+      return { ok: false, skipped: true, ...which, reason: 'display-not-found' } as const;
+    }
+    logRenderingDevice('test-pattern', route);
+    await output.show();
+    return { ok: true, ...which } as const;
+  }
+
+  return {
+    handlers: {
+      'get-video-displays': async () => ({
+        ok: true,
+        displays: getVideoDisplaySummaries(await desktop.displays()),
+      }),
+
+      async 'video-output-play'(_from, message) {
+        const src = normalizeVideoOutputSrc(message.src);
+        if (!src) throw new Error('Its file lies where video outputs can’t reach it.');
+        const { id, route } = message;
+        const output = cueOutputs.all().find(({ name }) => name === route) ?? openCueOutput(route);
+        output.pictures.add(id);
+        output.send('video-output-play', { ...message, src });
+        await output.opened;
+        // Its display may have been unplugged since.
+        await findDisplay(route);
+        return { ok: true };
+      },
+
+      async 'video-output-command'(_from, command) {
+        if (command.command === 'close') {
+          await cueOutputs.close();
+          return { ok: true };
+        }
+        for (const output of cueOutputs.all()) {
+          const ids = command.ids.filter((id) => output.pictures.has(id));
+          if (ids.length > 0) output.send('video-output-command', { ...command, ids });
+          if (command.command === 'stop') for (const id of ids) output.pictures.delete(id);
+        }
+        return { ok: true };
+      },
+
+      async 'video-output-test-pattern'(_from, shown) {
+        const closed = patterns.close();
+        const results = await Promise.all(shown.map(showPattern));
+        await closed;
+        return { ok: true, results };
+      },
+      async 'video-output-test-pattern-update'(_from, shown) {
+        for (const pattern of shown) {
+          const output = patterns.all().find(({ name }) => name === pattern.id);
+          output?.send('video-output-test-pattern', pattern);
+        }
+        return { ok: true };
+      },
+      async 'video-output-test-pattern-stop'() {
+        await patterns.close();
+        return { ok: true };
+      },
+
+      'video-output-status'(from, report) {
+        const output = relay(from, 'video-output-status', report);
+        if (report.type === 'ready') output?.show();
+      },
+      'video-output-error': (from, report) => void relay(from, 'video-output-error', report),
+      'video-output-ended': (from, report) => void relay(from, 'video-output-ended', report),
+    },
+
+    pageGone({ kind }) {
+      if (kind === 'workspace') cueOutputs.close();
+      if (kind === 'settings') patterns.close();
+    },
+
+    held: {
+      closeVideoTestPatternWindows: () => patterns.close(),
+      closeVideoOutputWindows: () => cueOutputs.close(),
+    },
+  };
+}

@@ -8,14 +8,17 @@ export interface EmptyWindow {
   page: Session;
 }
 
+export type OpenEmptyWindow = (
+  look: Pick<WindowOptions, 'title' | 'background'>,
+  open: (address: string) => Promise<unknown>,
+) => Promise<EmptyWindow>;
+
 /**
  * Opens the application's windows and refuses every other one, whether a page, a key or a dropped
- * file asked for it. `open` makes the browser show an address in a window of its own.
+ * file asked for it. What is returned opens one: `open` makes the browser show an address in a window
+ * of its own.
  */
-export async function openEmptyWindows(
-  browser: DebuggingPipe,
-  open: (address: string) => Promise<unknown>,
-) {
+export async function openEmptyWindows(browser: DebuggingPipe): Promise<OpenEmptyWindow> {
   const awaited: { address: string; resolve(window: EmptyWindow): void }[] = [];
 
   browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type, url } }) => {
@@ -36,9 +39,9 @@ export async function openEmptyWindows(
     filter: [{ type: 'page' }],
   });
 
-  return (options: Pick<WindowOptions, 'title' | 'background'>): Promise<EmptyWindow> =>
+  return (look, open) =>
     new Promise((resolve, reject) => {
-      const address = emptyPage(options);
+      const address = emptyPage(look);
       awaited.push({ address, resolve });
       open(address).catch(reject);
     });

@@ -1,4 +1,5 @@
 import type { MenuKey } from '../platform';
+import type { PassedKey } from './output-page';
 import type { judgeKey } from './page-keys';
 
 /** What a page tells the desktop. */
@@ -7,7 +8,9 @@ export type PageMessage =
   | { what: 'resized' }
   | { what: 'files' }
   | { what: 'reload' }
-  | { what: 'menu-key'; key: MenuKey };
+  | { what: 'menu-key'; key: MenuKey }
+  | { what: 'key'; press: PassedKey }
+  | { what: 'displays-changed' };
 
 /**
  * Keeps a page from acting like one in a browser: it stays at its address, opens no other, and

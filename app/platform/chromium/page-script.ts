@@ -5,8 +5,11 @@ import { judgeKey } from './page-keys';
 /** The function through which the browser takes a page's messages. Page scripts never see it. */
 export const MESSAGE_BINDING = 'tellDesktop';
 
-/** What runs in a page before its own scripts. `beforePage` is that of `WindowOptions`. */
-export function pageScript(title: string, beforePage: string): string {
+/**
+ * What runs in a page before its own scripts. `beforePage` is that of `WindowOptions`; `more` is a
+ * function expression that is given the way to tell the desktop something.
+ */
+export function pageScript(title: string, beforePage: string, more = '() => {}'): string {
   const texts = { title: JSON.stringify(title), heldFiles: JSON.stringify(HELD_FILES) };
   return `(() => {
     if (window !== top) return;
@@ -17,6 +20,7 @@ export function pageScript(title: string, beforePage: string): string {
     const __name = (named) => named;
     (${guardPage})(tell, ${judgeKey}, ${texts.title});
     const pathOf = (${holdFiles})(tell, ${texts.heldFiles});
+    (${more})(tell);
     (${beforePage})({ pathOf });
   })()`;
 }

@@ -1,0 +1,106 @@
+import type { Events, PageLoad } from '../../bridge/operations';
+import type { VideoOutputEvents } from '../../bridge/requests/video';
+import type { Display, OutputWindow } from '../../platform/platform';
+import { openOutputPage, type PageWindow, type PageWindowNeeds } from '../windows/page-window';
+
+/** The windows of one kind of output. */
+export interface OutputWindows {
+  all(): readonly Output[];
+  /** It is there at once, and takes what it is sent while its window still opens. */
+  open(name: string, display: Promise<Display>): Output;
+  /** Resolves when they have gone. */
+  close(outputs?: readonly Output[]): Promise<void>;
+}
+
+export interface Output {
+  readonly name: string;
+  /** The pictures that it has been given and that nobody has stopped, by their output ids. */
+  readonly pictures: Set<string>;
+  /** Resolves when there is a window; rejects when there can't be one. */
+  readonly opened: Promise<unknown>;
+  /** Whether this is its page. */
+  shows(page: PageLoad): boolean;
+  /** In order, also before the page has loaded. */
+  send<E extends keyof VideoOutputEvents>(event: E, payload: Events[E]): void;
+  /** Lets the audience see it, once its page has loaded. */
+  show(): Promise<void>;
+}
+
+interface Kind {
+  title(name: string): string;
+  /** The operator's window stays above it. */
+  staysBehind: boolean;
+  /** Its window has gone, or its page has crashed, though nobody here closed it. */
+  onLost?(output: Output): void;
+}
+
+export function createOutputWindows(
+  needs: Omit<PageWindowNeeds, 'onPageGone'>,
+  { title, staysBehind, onLost }: Kind,
+): OutputWindows {
+  const opened = new Map<Output, Promise<PageWindow<OutputWindow>>>();
+
+  async function open(output: Output, display: Display): Promise<PageWindow<OutputWindow>> {
+    const { name } = output;
+    const page = await openOutputPage(
+      { ...needs, onPageGone: () => {} },
+      { title: title(name), background: '#000000', route: name, display, staysBehind },
+    );
+    page.window.onPageGone((how) => {
+      if (opened.delete(output)) onLost?.(output);
+      // There is nobody at a projector who could answer a question.
+      if (how === 'crashed') page.window.close();
+    });
+    return page;
+  }
+
+  async function closeOne(output: Output): Promise<void> {
+    const opening = opened.get(output);
+    opened.delete(output);
+    await opening?.then(
+      ({ window }) => window.close(),
+      () => {},
+    );
+  }
+
+  return {
+    all: () => [...opened.keys()],
+
+    open(name, display) {
+      let page: PageWindow<OutputWindow> | undefined;
+      const output: Output = {
+        name,
+        pictures: new Set(),
+        get opened() {
+          return opening;
+        },
+        shows: (load) => page?.shows(load) ?? false,
+        send(event, payload) {
+          loaded.then(
+            ({ push }) => push(event, payload),
+            () => {},
+          );
+        },
+        async show() {
+          const { window } = await loaded;
+          if (opened.has(output)) await window.show();
+        },
+      };
+      const opening = display.then((found) => open(output, found));
+      // Before that, the page's script hears nothing.
+      const loaded = opening.then((ready) => ready.window.loaded.then(() => ready));
+      opened.set(output, opening);
+      opening.then(
+        (ready) => {
+          page = ready;
+        },
+        () => opened.delete(output),
+      );
+      return output;
+    },
+
+    async close(outputs = [...opened.keys()]) {
+      await Promise.all(outputs.map(closeOne));
+    },
+  };
+}

@@ -1,0 +1,65 @@
+import type { OutputWindowOptions } from '../platform';
+import { type DebuggingPipe, unlessGone } from './debugging-pipe';
+import type { PassedKey } from './output-page';
+import type { LastUsed } from './window';
+
+/** The keyboard, which stays with the window that the operator used last. */
+export interface OperatorFocus {
+  /** To be called before an output may take the focus: the operator's page doesn't notice. */
+  keepKeys(): Promise<void>;
+  /** Gives the focus back, unless that would cover the output. Then its keys have to be passed. */
+  giveBack(): Promise<void>;
+  pass(key: PassedKey): Promise<void>;
+  /** The output has gone. */
+  end(): Promise<void>;
+}
+
+export function createOperatorFocus(
+  browser: DebuggingPipe,
+  lastUsed: LastUsed,
+  { display: { bounds }, staysBehind }: OutputWindowOptions,
+): OperatorFocus {
+  /** Whether the operator's window has the middle of its bounds on the output's display. */
+  async function wouldCover(targetId: string): Promise<boolean> {
+    const {
+      left = 0,
+      top = 0,
+      width = 0,
+      height = 0,
+    } = (await browser.send('Browser.getWindowForTarget', { targetId })).bounds;
+    const [x, y] = [left + width / 2 - bounds.x, top + height / 2 - bounds.y];
+    return x >= 0 && y >= 0 && x < bounds.width && y < bounds.height;
+  }
+
+  async function emulate(enabled: boolean): Promise<void> {
+    const { window } = lastUsed;
+    if (!window) return;
+    await unlessGone(window.page.send('Emulation.setFocusEmulationEnabled', { enabled }));
+  }
+
+  return {
+    keepKeys: () => emulate(true),
+
+    async giveBack() {
+      const { window } = lastUsed;
+      if (!window) return;
+      const { targetId } = window;
+      if (!staysBehind && (await wouldCover(targetId))) return;
+      await browser.send('Target.activateTarget', { targetId });
+      await emulate(false);
+    },
+
+    async end() {
+      const { window } = lastUsed;
+      if (!window) return;
+      const { targetId } = window;
+      if (await wouldCover(targetId)) await browser.send('Target.activateTarget', { targetId });
+      await emulate(false);
+    },
+
+    async pass(key) {
+      await emulate(true);
+      await lastUsed.window?.page.send('Input.dispatchKeyEvent', key);
+    },
+  };
+}

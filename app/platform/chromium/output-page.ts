@@ -1,0 +1,40 @@
+import type { Protocol } from 'devtools-protocol';
+import type { PageMessage } from './page-guard';
+
+/** A key that was pressed in an output, as the browser takes it for another page. */
+export type PassedKey = Pick<
+  Protocol.Input.DispatchKeyEventRequest,
+  'type' | 'key' | 'code' | 'windowsVirtualKeyCode' | 'modifiers' | 'text' | 'autoRepeat'
+>;
+
+/**
+ * Passes on what the desktop has to see to: keys, which mean nothing on an output, and displays that
+ * come and go. Runs inside the page, so it uses nothing from outside.
+ */
+export function reportFromOutput(tell: (message: PageMessage) => void): void {
+  const pass = (event: KeyboardEvent) => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    const { type, key, code, keyCode, repeat, altKey, ctrlKey, metaKey, shiftKey } = event;
+    const modifiers = [altKey, ctrlKey, metaKey, shiftKey].reduce(
+      (bits, held, at) => bits + (held ? 2 ** at : 0),
+      0,
+    );
+    const press = { key, code, windowsVirtualKeyCode: keyCode, modifiers, autoRepeat: repeat };
+    if (type === 'keyup') return tell({ what: 'key', press: { type: 'keyUp', ...press } });
+    const typed = key === 'Enter' ? '\r' : key;
+    const text = typed.length === 1 && !ctrlKey && !metaKey ? typed : undefined;
+    tell({ what: 'key', press: { type: text ? 'keyDown' : 'rawKeyDown', ...press, text } });
+  };
+  window.addEventListener('keydown', pass, true);
+  window.addEventListener('keyup', pass, true);
+
+  type Screens = { getScreenDetails?(): Promise<EventTarget> };
+  (window as Screens).getScreenDetails?.().then(
+    (screens) => {
+      screens.addEventListener('screenschange', () => tell({ what: 'displays-changed' }));
+    },
+    // Then an output stays where the system puts it.
+    () => {},
+  );
+}
