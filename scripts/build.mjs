@@ -46,6 +46,7 @@ function builderOf(file, pages) {
     const module = `${native[1]}/build/Release/${native[2]}.cjs`;
     return () => bundle(file, module, { ...forNode, format: 'cjs' });
   }
+  if (file === 'assets/fonts.css') return () => buildFonts(file);
   if (file.startsWith('assets/')) {
     return async () => new Map([[file, await readFile(path.join(source, file))]]);
   }
@@ -72,19 +73,34 @@ async function bundle(entry, outfile, options) {
   // Imported late: before the first set-up esbuild isn't there.
   const esbuild = await import('esbuild');
   const { outputFiles = [] } = await esbuild.build({
+    assetNames: '[dir]/[name]',
     ...options,
     entryPoints: [{ in: path.join(source, entry), out: outfile.replace(/\.\w+$/, '') }],
     outExtension: { '.js': path.extname(outfile) === '.cjs' ? '.cjs' : '.js' },
     outdir: target,
     outbase: source,
     absWorkingDir: root,
-    assetNames: '[dir]/[name]',
     loader: { '.svg': 'file', '.png': 'file', '.woff2': 'file' },
     bundle: true,
     write: false,
     logLevel: 'warning',
   });
   return new Map(outputFiles.map((file) => [relative(target, file.path), file.contents]));
+}
+
+/**
+ * The fonts that a style sheet names by their packages, each with its licence.
+ * @param {string} file
+ * @returns {Promise<Outputs>}
+ */
+async function buildFonts(file) {
+  const outputs = await bundle(file, file, { ...forPages, assetNames: 'assets/fonts/[name]' });
+  const css = await readFile(path.join(source, file), 'utf8');
+  for (const [name = ''] of css.matchAll(/@fontsource[^/]*\/[^/]+/g)) {
+    const licence = await readFile(path.join(root, 'node_modules', name, 'LICENSE'));
+    outputs.set(`assets/fonts/${path.posix.basename(name)}-LICENSE.txt`, licence);
+  }
+  return outputs;
 }
 
 /**

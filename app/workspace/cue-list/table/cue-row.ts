@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import type { RowView } from './row-view';
 
 const INDENT_PX = 18;
+const RENAME = 'Double-click to rename';
 
 /** Writes into the row's element what differs from before. */
 export function drawCueRow(row: HTMLElement, view: RowView): void {
@@ -33,13 +34,18 @@ const cells = (view: RowView) => html`<span class="cue-status">
   <span class="cue-name">
     <span class="cue-indent"></span>
     ${view.fold ? expander(view) : html`<span class="cue-expander"></span>`}
-    <span class="cue-name-text" title="Double-click to rename" .textContent=${view.name}></span>
+    <span class="cue-name-text" title=${RENAME} .textContent=${view.name}></span>
   </span>
   <span .textContent=${view.target}></span>
   <span class="cue-time cue-delay-in-cell" .textContent=${view.delayIn}></span>
   <span class="cue-time" .textContent=${view.duration}></span>
   <span class="cue-time" .textContent=${view.delayOut}></span>
   <span class="follow-cell" title=${view.followTitle} .textContent=${view.follow}></span>`;
+
+/** A name that doesn't fit has its whole text as tooltip. */
+export function explainName(name: HTMLElement): void {
+  name.title = name.scrollWidth > name.clientWidth ? (name.textContent ?? '') : RENAME;
+}
 
 const warningSign = (view: RowView) => html`<button
   type="button"

@@ -15,7 +15,7 @@ import type { CueSelecting } from '../selection/select-cue';
 import type { TransferDrag } from '../transfer-drag';
 import { showCueTransferContextMenu } from '../transfer-menu';
 import { arrangeRows } from './arrange-rows';
-import { drawCueRow } from './cue-row';
+import { drawCueRow, explainName } from './cue-row';
 import { createInPlaceEdit } from './in-place-edit';
 import { bindRowDrag, type RowAt } from './row-drag';
 import { getDelayInText, getRowView, isSameView, type RowView } from './row-view';
@@ -189,6 +189,10 @@ export function showCueTable(
     if (within(event, '.cue-health-icon')) cueList.showCueProblemsPanel();
     else if (!within(event, '.cue-expander')) clickCueRow(cue, event);
     else if (isGroupCue(cue)) fold(cue);
+  });
+  body.addEventListener('pointerover', (event) => {
+    const name = within(event, '.cue-name-text');
+    if (name) explainName(name);
   });
   body.addEventListener('dblclick', (event) => {
     const cue = rowAt(event)?.cue;

@@ -68,6 +68,7 @@ export function createRunningCard(engine: Engine, run: Run): PageCard {
       </div>`,
     element,
   );
+  const head = partOf(element, 'running-cue-title');
   const title = partOf(element, 'running-cue-name');
   const fill = partOf(element, 'running-cue-fill');
   const current = partOf(element, 'running-cue-current');
@@ -80,6 +81,7 @@ export function createRunningCard(engine: Engine, run: Run): PageCard {
       const shown = engine.getShownRun(run);
       const view = getCardView(shown, engine.getMoment(shown));
       writeText(title, getTitle());
+      head.title = `${cue.number} · ${cue.name}`;
       writeFill(fill, view.fill);
       writeText(label, view.label);
       writeText(current, view.current);
