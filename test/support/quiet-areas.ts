@@ -1,11 +1,10 @@
+import { createMorvaneLogic } from '../../app/workspace/control';
 import { createPlayback } from '../../app/workspace/playback';
 import type { Services } from '../../app/workspace/services';
 import { createSettings } from '../../app/workspace/settings';
 import { type Cue, createShow, selectOnly } from '../../app/workspace/show-model';
 import type { HandClock } from './clock';
 import type { Players } from './players';
-
-type Listener = Parameters<Services['control']['onEvent']>[0];
 
 /**
  * Playback with the show and the settings, and around it areas that do what they are asked at once,
@@ -15,10 +14,7 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
   const nothing = () => {};
   const done = async () => {};
   const levels = new Map<Cue, number>();
-  const listeners = new Set<Listener>();
-  const emit = (name: string, payload: Record<string, unknown>) => {
-    for (const listener of listeners) listener({ name, payload, at: clock.now() });
-  };
+  const logic = createMorvaneLogic(clock.date, nothing);
   const world: Pick<Services, 'clock'> = { clock };
   const services = world as Services;
   const others = {
@@ -63,13 +59,10 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
       },
     },
     control: {
-      emit,
+      logic,
+      emit: logic.emit,
       emitCue: (name: string, { id, number }: Cue, more?: Record<string, unknown>) =>
-        emit(name, { id, number, ...more }),
-      onEvent(listener: Listener) {
-        listeners.add(listener);
-        return () => listeners.delete(listener);
-      },
+        logic.emit(name, { id, number, ...more }),
     },
     cueList: {
       confirm: async () => true,

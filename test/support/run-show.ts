@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { recordOf } from '../../app/morvane-core/settings/stored-values';
 import type { Services } from '../../app/workspace/services';
 import { type Cue, type CueList, createCue } from '../../app/workspace/show-model';
 import { createHandClock, type HandClock } from './clock';
@@ -100,9 +101,9 @@ function listen(services: Services): Pick<RunningShow, 'journal' | 'log'> {
   const note = (what: string, cue: unknown) => {
     journal.push(`${((services.clock.now() - begin) / 1000).toFixed(3)} ${what} ${cue}`);
   };
-  services.control.onEvent(({ name, payload }) => {
-    const [, what] = name.match(/^(?:cue|group)\.(started|finished|stopped|paused|resumed)$/) ?? [];
-    if (what) note(what, payload.number);
+  services.control.logic.on('*', ({ type, payload }) => {
+    const [, what] = type.match(/^(?:cue|group)\.(started|finished|stopped|paused|resumed)$/) ?? [];
+    if (what) note(what, recordOf(payload).number);
   });
   services.log = (line) => {
     log.push(line);

@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { recordOf } from '../../app/morvane-core/settings/stored-values';
 import type { Cue } from '../../app/workspace/show-model';
 import type { PlayerFaults } from './players';
 import { createRandom, randomFrom } from './random';
@@ -146,9 +147,10 @@ function watchRuns({ services: { playback, control } }: RunningShow): () => stri
     const single = parents.filter((group) => playback.getPlaylistWindow(group).current);
     if (new Set(single).size < single.length) faults.push('Two children play at once.');
   });
-  control.onEvent(({ name, payload }) => {
-    if (!/^(cue|group)\.stopped$/.test(name)) return;
-    if (!runs.delete(payload.id)) faults.push(`Cue ${payload.number} ended twice.`);
+  control.logic.on('*', ({ type, payload }) => {
+    if (!/^(cue|group)\.stopped$/.test(type)) return;
+    const { id, number } = recordOf(payload);
+    if (!runs.delete(id)) faults.push(`Cue ${number} ended twice.`);
   });
   return () => {
     const running = playback.activeCues().length;

@@ -58,7 +58,7 @@ export function midiProfiles(midi: DeepReadonly<MidiControl>): readonly Readonly
   if (midi.profiles?.length) return midi.profiles;
   return [
     {
-      id: '',
+      id: 'midi-profile-1',
       name: '',
       enabled: midi.enabled !== false,
       isDefault: true,

@@ -61,6 +61,11 @@ export interface Transport {
 
   /** Resolves when engine and device can play; rejects with what is wrong. */
   ensureAudioRuntimeReady(reason: string): Promise<void>;
+  /**
+   * Has the stream run for sound that is no cue's voice, such as timecode, and keeps it where it is
+   * until the end. `ready` rejects with what is wrong.
+   */
+  holdStream(): { ready: Promise<Voice['engine']>; end(): void };
   /** The next start checks engine and device again. */
   invalidateAudioRuntimeReady(reason: string): void;
   /** Closes the stream and forgets every voice, once nothing runs. */
@@ -127,6 +132,11 @@ export function createTransport(
     async ensureAudioRuntimeReady() {
       const holdings = new Holdings();
       await stream.join('', holdings).finally(() => holdings.end());
+    },
+    holdStream() {
+      const holdings = new Holdings();
+      const ready = stream.join('', holdings).then(() => stream.engine);
+      return { ready, end: () => holdings.end() };
     },
     invalidateAudioRuntimeReady: stream.invalidate,
     async closeStream() {

@@ -1,32 +1,40 @@
-import type { TimecodeFrameRate } from '../../morvane-core/timecode';
-import type { ActiveCue } from '../playback';
+import { errorText } from '../../morvane-core/error-text';
 import type { Needs } from '../services';
-import type { Cue } from '../show-model';
+import { type Cue, isGroupCue } from '../show-model';
+import { createControlAuthority } from './control-authority';
 import { handleShortcutKeydown } from './keyboard-shortcuts';
-import { createRuntimeNativeMidiAuthority } from './midi-inputs';
-import { createMidiShortcuts } from './midi-shortcuts';
+import { createMorvaneLogic, type MorvaneLogic } from './logic/engine';
+import { createControlMidi } from './midi/control';
+import { createMidiRefresh } from './midi/refresh';
+import { createRuntimeNativeMidiAuthority } from './midi/shared-inputs';
+import { createMidiShortcuts } from './midi/shortcuts';
+import { createOscCommands } from './osc/commands';
+import { oscFeedbackForLogicEvent } from './osc/messages';
+import { publishPageGlobals } from './page-globals';
+import { createClockStartRules } from './start-rules/clock';
+import { createListeners } from './start-rules/listeners';
+import { createMidiStartRules } from './start-rules/midi';
+import { evaluateOscStartRules } from './start-rules/osc';
+import { createControlTimecode } from './timecode/control-timecode';
+import { createTimecodeCues, type TimecodeCues } from './timecode/timecode-cues';
+
+export { createMorvaneLogic, type LogicEvent } from './logic/engine';
+export type { TimecodePosition } from './timecode/timecode-cues';
 
 /** What reaches the show from outside, and what outside hears of it. */
-export interface Control {
+export interface Control extends TimecodeCues {
   /** Tells OSC peers and everybody who listens; `name` is like "cue.started". Never throws. */
   emit(name: string, payload: Record<string, unknown>): void;
   /** The same about a cue, with what peers know it by. */
   emitCue(name: string, cue: Cue, more?: Record<string, unknown>): void;
-  /** Calls with every event. Returns the end of it. */
-  onEvent(listener: (event: LogicEvent) => void): () => void;
-
-  /** Runs a Timecode cue. Rejects with what is wrong; its end is reported to playback. */
-  startTimecodeCue(active: ActiveCue): Promise<void>;
-  setTimecodePaused(active: ActiveCue, paused: boolean): Promise<void>;
-  /** Moves a running Timecode cue to a frame of its range. Resolves with the one that it reports. */
-  seekTimecode(active: ActiveCue, frame: number): Promise<number>;
-  stopTimecode(active: ActiveCue): Promise<void>;
-  /** Where a running Timecode cue stands; null for any other cue. */
-  getTimecode(active: ActiveCue): TimecodePosition | null;
+  /** Records all that was told, and calls those who listen. */
+  readonly logic: MorvaneLogic;
 
   /** Starts or stops what the settings say: the internal timecode clock, and the MIDI inputs. */
   configureControlTimecodeRuntime(): void;
   setupShortcutMidiRuntime(): void;
+  /** From now on cues start at the times of day that they name. */
+  startClockTriggers(): void;
   /** Lets the clock triggers of a new show start cues in this very second. */
   resetAutomationClockTriggerState(): void;
 
@@ -36,60 +44,68 @@ export interface Control {
   bindNetworkOscBridge(): void;
 }
 
-export interface LogicEvent {
-  name: string;
-  payload: Record<string, unknown>;
-  /** When it happened, by the page's clock. */
-  at: number;
-}
-
-export interface TimecodePosition {
-  source: 'internal' | 'mtc' | 'ltc';
-  frameRate: TimecodeFrameRate;
-  frame: number;
-  fromFrame: number;
-  toFrame: number;
-}
-
-/** Not built yet: timecode, the clock, hot cues and OSC. */
 export function createControl(
-  services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'playback' | 'cueList'>,
+  services: Needs<
+    | 'bridge'
+    | 'clock'
+    | 'settings'
+    | 'show'
+    | 'playback'
+    | 'transport'
+    | 'cueList'
+    | 'log'
+    | 'watchdogLog'
+  >,
 ): Control {
-  const nothing = () => {};
-  const done = async () => {};
-  const listeners = new Set<(event: LogicEvent) => void>();
-  const midiInputs = createRuntimeNativeMidiAuthority(services);
+  const logic = createMorvaneLogic(services.clock.date, console.log);
+  const listeners = createListeners(services);
+  const controlTimecode = createControlTimecode(services);
+  const authority = createControlAuthority(services, controlTimecode.getTimecode);
+  publishPageGlobals(logic, authority);
+
+  const runOscCommand = createOscCommands(services, listeners);
+  const clockRules = createClockStartRules(services, listeners);
+  const midiInputs = createRuntimeNativeMidiAuthority(services, () => false);
+  const setupShortcutMidiRuntime = createMidiRefresh(services, midiInputs, [
+    createMidiShortcuts(services),
+    createControlMidi(services, createMidiStartRules(services, listeners, authority)),
+    controlTimecode.mtc,
+  ]);
 
   function emit(name: string, payload: Record<string, unknown>): void {
-    const event = { name, payload, at: services.clock.now() };
-    for (const listener of listeners) {
-      try {
-        listener(event);
-      } catch (error) {
-        console.warn(`A listener of ${name} failed`, error);
-      }
+    logic.emit(name, payload);
+    try {
+      oscFeedbackForLogicEvent(services, name, payload.number);
+    } catch (error) {
+      console.warn(`No device was told of ${name}`, errorText(error));
+    }
+  }
+
+  async function followOsc(address: string): Promise<void> {
+    try {
+      if (evaluateOscStartRules(services, listeners, authority, address)) return;
+      if (authority.externalTriggerAllowed('osc')) await runOscCommand(address);
+    } catch (error) {
+      console.warn('OSC command failed', errorText(error));
     }
   }
 
   return {
+    ...createTimecodeCues(services, listeners),
+    logic,
     emit,
-    emitCue: (name, { id, number, name: cueName, type }, more) =>
-      emit(name, { id, number, name: cueName, type, ...more }),
-    onEvent(listener) {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
+    emitCue(event, cue, more) {
+      const { id, number, name, type } = cue;
+      const index = services.show.homeOf(cue)?.cues.indexOf(cue) ?? -1;
+      emit(event, { index, id, number, name, type, isGroup: isGroupCue(cue), ...more });
     },
-    startTimecodeCue: async () => {
-      throw new Error('Timecode is not available yet.');
+    configureControlTimecodeRuntime: controlTimecode.configureControlTimecodeRuntime,
+    setupShortcutMidiRuntime,
+    startClockTriggers: clockRules.follow,
+    resetAutomationClockTriggerState: clockRules.reset,
+    handleShortcutKeydown: (event) => handleShortcutKeydown(services, listeners, event),
+    bindNetworkOscBridge() {
+      services.bridge.onNetworkOscCommand(({ address }) => followOsc(address));
     },
-    setTimecodePaused: done,
-    seekTimecode: async (_active, frame) => frame,
-    stopTimecode: done,
-    getTimecode: () => null,
-    configureControlTimecodeRuntime: nothing,
-    setupShortcutMidiRuntime: createMidiShortcuts(services, midiInputs),
-    resetAutomationClockTriggerState: nothing,
-    handleShortcutKeydown: (event) => handleShortcutKeydown(services, event),
-    bindNetworkOscBridge: nothing,
   };
 }

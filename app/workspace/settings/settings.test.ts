@@ -28,6 +28,7 @@ beforeEach(() => {
       writeWatchdogLog: async () => ({ ok: true }),
     } as unknown as PageBridge,
   });
+  services.control.logic.setDebug(false);
   services.log = (line) => log.push(line);
   services.settings.bindRuntimeSettingsBridge();
 });
@@ -46,8 +47,8 @@ test('the master fader moves without disturbing what the other settings started'
   cueList.refreshNetworkStatusProfiles = async () => disturb();
   const { recovery } = settings.document;
   let heard = 0;
-  control.onEvent(({ name }) => {
-    if (name === 'settings.runtime.applied') heard += 1;
+  control.logic.on('settings.runtime.applied', () => {
+    heard += 1;
   });
 
   for (let move = 1; move <= 200; move += 1) mixer.master.setDb(-move / 10);
@@ -66,8 +67,8 @@ test('saved settings apply in their order, a new engine once the old one is sile
   transport.hardResetAsioRuntime = async () => {
     steps.push(`released on ${settings.flags.audioEngine}`);
   };
-  services.control.onEvent(({ payload }) => {
-    if (payload.source === 'settings-save') steps.push(settings.flags.audioEngine);
+  services.control.logic.on('settings.runtime.applied', () => {
+    steps.push(settings.flags.audioEngine);
   });
 
   const newest = withEngine('wasapi-shared');

@@ -31,6 +31,7 @@ export function bindPage(services: BindingNeeds): void {
     ['fields for picking', () => cueList.bindPickedFields()],
     ['the language', () => translatePage(bridge)],
     ['OSC commands', () => control.bindNetworkOscBridge()],
+    ['cues that start by the clock', () => control.startClockTriggers()],
     ['scrolling', () => cueList.initMorvaneElasticEdgeFeedback()],
     ['the inspector', () => cueList.bindInspector()],
     ['the clock', () => cueList.startStatusClock()],

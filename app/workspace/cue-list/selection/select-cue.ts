@@ -1,11 +1,5 @@
 import type { Needs } from '../../services';
-import {
-  type Cue,
-  type CueSelection,
-  getCuesHiddenByCollapse,
-  isGroupCue,
-  selectOnly,
-} from '../../show-model';
+import { type Cue, type CueSelection, getCuesHiddenByCollapse, selectOnly } from '../../show-model';
 import type { PropertiesTab } from '../inspector/tabs';
 import { clickRow, rowByOffset, selectAll } from './selection';
 
@@ -67,14 +61,9 @@ export function followSelection({
   show.onChange((changes) => {
     if (!changes.some(({ what }) => what === 'selection')) return;
     transport.scheduleNativeAudioPreparationCandidates('cue-selected');
-    const { cues, selection } = show.active;
-    const { current } = selection;
-    if (current) {
-      const index = cues.indexOf(current);
-      control.emitCue('cue.selected', current, { index, isGroup: isGroupCue(current) });
-    } else {
-      const nobody = { id: '', number: '', name: '', type: '' };
-      control.emit('cue.selected', { ...nobody, index: -1, isGroup: false });
-    }
+    const { current } = show.active.selection;
+    const nobody = { index: -1, id: '', number: '', name: '', type: '', isGroup: false };
+    if (current) control.emitCue('cue.selected', current);
+    else control.emit('cue.selected', nobody);
   });
 }

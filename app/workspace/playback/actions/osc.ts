@@ -13,7 +13,11 @@ export function createOscStart(engine: Engine): Start {
     if (ok) {
       const address = oscMessage.trim();
       const reply = await bridge.sendOsc(oscProfileId, address);
-      log(reply.ok ? `OSC Cue sent ${address}` : `OSC Cue failed: ${reply.error || 'no answer'}`);
+      log(
+        reply.ok
+          ? `OSC Cue sent ${address}`
+          : `OSC Cue failed: ${reply.error || 'sendOsc returned false'}`,
+      );
     } else {
       log(`OSC Cue skipped: ${message}`);
     }

@@ -11,6 +11,7 @@ test('while timecode is dragged, only the newest place waits, and what a device 
   Object.assign(show.services.playback, engine);
   const asked: number[] = [];
   services.watchdogLog = () => {};
+  services.control.holdTimecode = () => () => {};
   services.control.seekTimecode = (_run, frame) => {
     asked.push(frame);
     return new Promise((answer) => clock.after(100, () => answer(frame === 200 ? 195 : frame + 1)));

@@ -20,7 +20,7 @@ export function createTimecodeSeek({ services }: Pick<Engine, 'services'>, run: 
   let preview: number | null = null;
   let queued: number | null = null;
   let isSending = false;
-  let isHeld = false;
+  let endHold: (() => void) | null = null;
 
   async function send(frame: number, source: TimecodePosition['source']): Promise<void> {
     const { control, watchdogLog, log } = services;
@@ -40,7 +40,7 @@ export function createTimecodeSeek({ services }: Pick<Engine, 'services'>, run: 
     getPreview: () => preview,
 
     async seekTo(frame, { source, fromFrame, toFrame }) {
-      isHeld = true;
+      endHold ??= services.control.holdTimecode(run);
       queued = Math.min(Math.max(fromFrame + 1, toFrame), Math.max(fromFrame, Math.round(frame)));
       preview = queued;
       if (isSending) return;
@@ -51,11 +51,12 @@ export function createTimecodeSeek({ services }: Pick<Engine, 'services'>, run: 
         await send(next, source);
       }
       isSending = false;
-      if (!isHeld) preview = null;
+      if (!endHold) preview = null;
     },
 
     release() {
-      isHeld = false;
+      endHold?.();
+      endHold = null;
       if (!isSending) preview = null;
     },
   };

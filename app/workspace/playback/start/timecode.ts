@@ -1,6 +1,7 @@
+import { errorText } from '../../../morvane-core/error-text';
 import { getTimecodeRateInfo } from '../../../morvane-core/timecode';
 import type { Engine } from '../engine';
-import { during } from '../run';
+import { during, untilResumed } from '../run';
 import type { Start } from './index';
 
 /** Timecode keeps its own clock; its end is reported to playback. */
@@ -19,7 +20,15 @@ export function createTimecodeStart(engine: Engine): Start {
       },
       stop: () => control.stopTimecode(run),
     });
-    await during(run, control.startTimecodeCue(run));
-    engine.beginCue(run);
+    try {
+      await during(run, control.startTimecodeCue(run));
+    } catch (error) {
+      // What is wrong stands in the log already.
+      const how = { error: errorText(error), reason: 'timecode-start-failed' };
+      if (engine.isActiveCueStillRunning(run)) engine.stopActiveCue(run, how);
+      return;
+    }
+    await untilResumed(run);
+    engine.beginCue(run, 0);
   };
 }

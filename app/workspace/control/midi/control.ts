@@ -1,0 +1,42 @@
+import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
+import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/midi-device';
+import type { MidiProfile } from '../../../morvane-core/settings/profiles';
+import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
+import type { MidiInputMessage } from '../../../morvane-core/shortcuts';
+import type { Needs } from '../../services';
+import { readControl } from './read-control';
+import type { MidiConsumer } from './refresh';
+
+type Profile = DeepReadonly<MidiProfile>;
+
+/** Hands on what the MIDI profiles hear, with the profiles that listen to that input. */
+export function createControlMidi(
+  services: Needs<'settings'>,
+  hear: (message: MidiInputMessage, profiles: readonly Profile[]) => void,
+): MidiConsumer {
+  let profilesByDevice = new Map<string, Profile[]>();
+  const receiving = () =>
+    midiProfiles(services.settings.document.control.midi).filter(
+      ({ enabled, receive, inputId, inputName }) =>
+        enabled && receive && (inputId || inputName) !== 'None' && (inputId || inputName) !== '',
+    );
+
+  return {
+    name: 'control',
+    isNeeded: () => receiving().length > 0,
+    choose(inputs) {
+      profilesByDevice = new Map();
+      for (const profile of receiving()) {
+        const { inputId, inputName } = profile;
+        const device = resolveNativeMidiDeviceByIdOrName(inputs, inputId, inputName);
+        if (!device) continue;
+        profilesByDevice.set(device.id, [...(profilesByDevice.get(device.id) ?? []), profile]);
+      }
+      return [...profilesByDevice.keys()];
+    },
+    hear(message) {
+      const heard = readControl(message);
+      if (heard) hear(heard, profilesByDevice.get(message.deviceId) ?? []);
+    },
+  };
+}

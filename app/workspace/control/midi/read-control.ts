@@ -1,0 +1,9 @@
+import type { MidiMessage } from '../../../bridge/requests/midi';
+import { type MidiInputMessage, normalizeMidiMessage } from '../../../morvane-core/shortcuts';
+
+/** The note that was struck or the controller that was moved; nothing when one was let go. */
+export function readControl(message: MidiMessage): MidiInputMessage | undefined {
+  const { deviceId: id, deviceName: name } = message;
+  const heard = normalizeMidiMessage(message, { id, name });
+  return heard && heard.type !== 'noteOff' && heard.value > 0 ? heard : undefined;
+}

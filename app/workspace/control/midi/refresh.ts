@@ -1,0 +1,52 @@
+import type { MidiMessage, MidiPort } from '../../../bridge/requests/midi';
+import { errorText } from '../../../morvane-core/error-text';
+import { createQueue } from '../../../morvane-core/queue';
+import type { Needs } from '../../services';
+import type { RuntimeNativeMidiAuthority } from './shared-inputs';
+
+/** A part of the page that listens to those MIDI inputs that the settings name. */
+export interface MidiConsumer {
+  readonly name: string;
+  /** Whether it wants any, plugged in or not. */
+  isNeeded(): boolean;
+  choose(inputs: readonly MidiPort[]): string[];
+  hear(message: MidiMessage): void;
+}
+
+/** How soon an input is heard that is plugged in while the page runs. */
+const REFRESH_MS = 3000;
+
+/** Returns what opens the inputs that the consumers want, now and as long as one wants any. */
+export function createMidiRefresh(
+  services: Needs<'bridge' | 'clock'>,
+  inputs: RuntimeNativeMidiAuthority,
+  consumers: readonly MidiConsumer[],
+): () => void {
+  const inTurn = createQueue();
+  let cancelNext = () => {};
+
+  async function openInputs(): Promise<void> {
+    const isAnyNeeded = consumers.some((consumer) => consumer.isNeeded());
+    const listed = isAnyNeeded ? await listInputs(services) : [];
+    for (const consumer of consumers) {
+      const wanted = consumer.isNeeded() ? consumer.choose(listed) : [];
+      await inputs.configureRuntimeNativeMidiConsumer(consumer.name, wanted, consumer.hear);
+    }
+    cancelNext();
+    if (isAnyNeeded) cancelNext = services.clock.after(REFRESH_MS, refresh);
+  }
+
+  function refresh(): void {
+    inTurn(openInputs);
+  }
+  return refresh;
+}
+
+export async function listInputs({ bridge }: Needs<'bridge'>): Promise<readonly MidiPort[]> {
+  try {
+    return await bridge.midiListInputs();
+  } catch (error) {
+    console.warn('The MIDI inputs could not be listed', errorText(error));
+    return [];
+  }
+}

@@ -1,0 +1,45 @@
+import type { Needs } from '../../services';
+import { dispatchShortcutAction } from '../shortcut-actions';
+import type { Listeners } from '../start-rules/listeners';
+import { oscError } from './messages';
+import { decodeOscCueIdentifier, type OscRequest, readOscCommand } from './read-command';
+
+type CueRequest = Extract<OscRequest, { number: string }>;
+
+/** Returns what does the command that an address stands for, in the visible list. */
+export function createOscCommands(
+  services: Needs<'bridge' | 'show' | 'playback' | 'cueList'>,
+  listeners: Listeners,
+): (address: string) => Promise<void> {
+  async function runForCue({ kind, number }: CueRequest): Promise<void> {
+    const { show, playback, cueList } = services;
+    const cues = listeners
+      .find({ number: decodeOscCueIdentifier(number) })
+      .filter((cue) => show.homeOf(cue) === show.active);
+    if (kind === 'start') {
+      const [first, ...others] = cues;
+      if (!first) return oscError(services, 'cue_not_found', number);
+      if (others.length > 0) oscError(services, 'duplicate_cue_number', number);
+      cueList.selectCue(first);
+      return playback.playCue(first);
+    }
+
+    const running = cues.flatMap((cue) => playback.getActiveCue(cue) ?? []);
+    if (running.length === 0) return oscError(services, 'cue_not_running', number);
+    if (kind === 'stop') {
+      const how = { applyStopFade: true, reason: 'osc-stop-cue' } as const;
+      for (const active of running) playback.stopActiveCue(active, how);
+    } else {
+      const isPause = kind === 'pause';
+      await Promise.all(running.map((active) => playback.setActiveCuePaused(active, isPause)));
+    }
+  }
+
+  return async (address) => {
+    const request = readOscCommand(address);
+    if (!request) return;
+    if (request.kind === 'unknown') oscError(services, 'invalid_command', request.word);
+    else if (request.kind === 'action') await dispatchShortcutAction(services, request.action);
+    else await runForCue(request);
+  };
+}

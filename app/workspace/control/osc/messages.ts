@@ -1,0 +1,38 @@
+import type { Needs } from '../../services';
+
+export type OscErrorCode =
+  'cue_not_found' | 'duplicate_cue_number' | 'cue_not_running' | 'invalid_command';
+
+/** What devices hear of the cues' lives. Groups are not told of. */
+const states: Record<string, string> = {
+  'cue.started': 'started',
+  'cue.paused': 'paused',
+  'cue.resumed': 'resumed',
+  'cue.stopped': 'stopped',
+  'cue.finished': 'completed',
+};
+
+/** Nobody waits for it: whether a device hears it isn't known anyway. */
+function tellEverybody({ bridge }: Needs<'bridge'>, what: string): void {
+  for (const prefix of ['/tavolen/', '/morvane/']) {
+    bridge.broadcastOsc(prefix + what).catch(() => {});
+  }
+}
+
+/** Answers a command that could not be done. */
+export function oscError(services: Needs<'bridge'>, code: OscErrorCode, value: string): void {
+  tellEverybody(services, `error/${code}${value && `/${encodeURIComponent(value)}`}`);
+}
+
+/** Tells devices what became of a cue, when the settings want it. */
+export function oscFeedbackForLogicEvent(
+  services: Needs<'bridge' | 'settings'>,
+  event: string,
+  number: unknown,
+): void {
+  const { oscControlEnabled, oscSendEnabled } = services.settings.flags;
+  const state = states[event];
+  const name = String(number ?? '').trim();
+  if (!state || !name || !oscControlEnabled || !oscSendEnabled) return;
+  tellEverybody(services, `cue/${encodeURIComponent(name)}/${state}`);
+}

@@ -1,0 +1,21 @@
+import type { ControlAuthority } from './control-authority';
+import type { MorvaneLogic } from './logic/engine';
+import {
+  createActionRegistry,
+  createConditionRegistry,
+  createTriggerRegistry,
+} from './logic/registries';
+
+/** What can be reached from the page's console and by scripts, by these names. */
+export function publishPageGlobals(
+  MorvaneLogic: MorvaneLogic,
+  MorvaneControlAuthority: ControlAuthority,
+): void {
+  Object.assign(globalThis, {
+    MorvaneLogic,
+    MorvaneControlAuthority,
+    MorvaneActionRegistry: createActionRegistry(),
+    MorvaneConditionRegistry: createConditionRegistry(),
+    MorvaneTriggerRegistry: createTriggerRegistry(),
+  });
+}

@@ -1,0 +1,62 @@
+import type { Needs } from '../../services';
+import type { Cue } from '../../show-model';
+import type { Listeners } from './listeners';
+import { startCues } from './start-cues';
+
+export interface ClockStartRules {
+  /** From now on starts cues at their times of day. */
+  follow(): void;
+  /** Lets the rules of a new show start cues in this very second, also when older ones have. */
+  reset(): void;
+}
+
+const LOOK_MS = 250;
+/** A busy page is late; what lies further back is over. */
+const LONGEST_DELAY_SECONDS = 2;
+const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat'] as const;
+
+export function createClockStartRules(
+  services: Needs<'clock' | 'playback'>,
+  listeners: Listeners,
+): ClockStartRules {
+  /** Of the system's clock, which may be set back. */
+  let lastSecond: number | null = null;
+  /** The cues that had their turn at a time, so that it comes once a day. */
+  let today = { date: '', done: new Map<string, Set<Cue>>() };
+
+  function startDue(second: number): void {
+    const moment = new Date(second * 1000);
+    const date = moment.toDateString();
+    if (today.date !== date) today = { date, done: new Map() };
+    const timeOfDay = [moment.getHours(), moment.getMinutes(), moment.getSeconds()]
+      .map((part) => String(part).padStart(2, '0'))
+      .join(':');
+    const weekday = WEEKDAYS[moment.getDay()];
+    const done = today.done.get(timeOfDay) ?? new Set();
+    const due = listeners
+      .find({ timeOfDay })
+      .filter((cue) => weekday && cue.startRules?.clockDays?.[weekday] && !done.has(cue));
+    if (due.length === 0) return;
+    today.done.set(timeOfDay, new Set([...done, ...due]));
+    startCues(services, due);
+  }
+
+  function look(): void {
+    const now = Math.floor(services.clock.date().getTime() / 1000);
+    if (now === lastSecond) return;
+    const isSetBack = lastSecond === null || lastSecond > now;
+    const missed = isSetBack ? 0 : now - (lastSecond ?? now) - 1;
+    lastSecond = now;
+    for (let back = Math.min(missed, LONGEST_DELAY_SECONDS); back >= 0; back -= 1) {
+      startDue(now - back);
+    }
+  }
+
+  return {
+    follow: () => void services.clock.every(LOOK_MS, look),
+    reset() {
+      lastSecond = null;
+      today = { date: '', done: new Map() };
+    },
+  };
+}

@@ -1,0 +1,133 @@
+import { automationClockTo24Hour } from '../../../morvane-core/clock-time';
+import {
+  normalizeAutomationMidiAssignment,
+  normalizeAutomationOscAddress,
+} from '../../../morvane-core/start-rules';
+import {
+  getTimecodeRateInfo,
+  normalizeTimecodeValue,
+  parseTimecodeToFrameNumber,
+  type TimecodeFrameRate,
+} from '../../../morvane-core/timecode';
+import type { Needs } from '../../services';
+import { type Cue, getCueTypeName } from '../../show-model';
+
+/** Something that cues can wait for, or be called by. */
+export type Call =
+  | { number: string }
+  | { oscAddress: string }
+  | { hotKey: string }
+  | { midiProfileId: string; type: string; channel: number; note: number }
+  /** "HH:MM:SS". */
+  | { timeOfDay: string }
+  | { frame: number; frameRate: TimecodeFrameRate };
+
+/** Who listens to what, kept as the show changes: no event looks at all cues of a show. */
+export interface Listeners {
+  /** The cues of all lists that one of these calls is for, in the order of the show. */
+  find(...calls: Call[]): Cue[];
+}
+
+/** One for each way in which labels are counted. */
+const COUNTED_RATES: readonly TimecodeFrameRate[] = ['24', '25', '29.97df', '30'];
+
+export function createListeners(services: Needs<'show'>): Listeners {
+  const byCall = new Map<string, Set<Cue>>();
+  const callsOf = new Map<Cue, string[]>();
+  let isFollowing = false;
+
+  function forget(cue: Cue): void {
+    for (const call of callsOf.get(cue) ?? []) {
+      const cues = byCall.get(call);
+      cues?.delete(cue);
+      if (cues?.size === 0) byCall.delete(call);
+    }
+    callsOf.delete(cue);
+  }
+
+  function note(cue: Cue): void {
+    forget(cue);
+    const calls = getCallsFor(cue).map(keyOf);
+    callsOf.set(cue, calls);
+    for (const call of calls) {
+      const cues = byCall.get(call);
+      if (cues) cues.add(cue);
+      else byCall.set(call, new Set([cue]));
+    }
+  }
+
+  function noteRows(): void {
+    const { show } = services;
+    for (const cue of callsOf.keys()) if (!show.homeOf(cue)) forget(cue);
+    for (const { cues } of show.lists) {
+      for (const cue of cues) if (!callsOf.has(cue)) note(cue);
+    }
+  }
+
+  function follow(): void {
+    isFollowing = true;
+    noteRows();
+    services.show.onChange((changes) => {
+      if (changes.some(({ what }) => what === 'rows' || what === 'lists')) noteRows();
+      for (const change of changes) if (change.what === 'cue') note(change.cue);
+    });
+  }
+
+  function placeOf(cue: Cue): [list: number, row: number] {
+    const { show } = services;
+    const list = show.lists.findIndex((one) => one === show.homeOf(cue));
+    return [list, show.lists[list]?.cues.indexOf(cue) ?? -1];
+  }
+
+  return {
+    find(...calls) {
+      if (!isFollowing) follow();
+      const found = new Set(calls.flatMap((call) => [...(byCall.get(keyOf(call)) ?? [])]));
+      if (found.size < 2) return [...found];
+      return [...found]
+        .map((cue) => ({ cue, place: placeOf(cue) }))
+        .sort(({ place: a }, { place: b }) => a[0] - b[0] || a[1] - b[1])
+        .map(({ cue }) => cue);
+    },
+  };
+}
+
+function getCallsFor(cue: Cue): Call[] {
+  const rules = cue.startRules ?? {};
+  const calls: Call[] = [{ number: cue.number }];
+  const oscAddress = normalizeAutomationOscAddress(rules.oscAddress);
+  if (rules.oscTriggerEnabled && oscAddress) calls.push({ oscAddress });
+  if (rules.hotCueEnabled && rules.hotCueKey) calls.push({ hotKey: rules.hotCueKey.trim() });
+  const timeOfDay = automationClockTo24Hour(rules.clockTriggerTime ?? '');
+  if (rules.clockTriggerEnabled && timeOfDay) calls.push({ timeOfDay });
+  const midi = rules.midiTriggerEnabled && normalizeAutomationMidiAssignment(rules);
+  if (midi && rules.midiProfileId) {
+    const { type, channel, number: note } = midi;
+    calls.push({ midiProfileId: rules.midiProfileId, type, channel, note });
+  }
+  // Timecode doesn't start other timecode.
+  if (rules.timecodeTriggerEnabled && getCueTypeName(cue) !== 'timecode') {
+    calls.push(...getFrames(rules.timecodeTriggerValue));
+  }
+  return calls;
+}
+
+/** The position is read at the rate of whatever timecode runs. */
+function getFrames(position: string | undefined): Call[] {
+  return COUNTED_RATES.flatMap((frameRate) => {
+    const label = normalizeTimecodeValue(position, frameRate, '');
+    return label ? { frame: parseTimecodeToFrameNumber(label, frameRate), frameRate } : [];
+  });
+}
+
+function keyOf(call: Call): string {
+  if ('number' in call) return `number ${call.number.trim().toLowerCase()}`;
+  if ('oscAddress' in call) return `osc ${call.oscAddress}`;
+  if ('hotKey' in call) return `key ${call.hotKey}`;
+  if ('timeOfDay' in call) return `time ${call.timeOfDay}`;
+  if ('frame' in call) {
+    const { nominalFps, dropFrame } = getTimecodeRateInfo(call.frameRate);
+    return `frame ${nominalFps} ${dropFrame} ${call.frame}`;
+  }
+  return `midi ${call.type} ${call.channel} ${call.note} ${call.midiProfileId}`;
+}

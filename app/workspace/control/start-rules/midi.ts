@@ -1,0 +1,36 @@
+import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
+import type { MidiProfile } from '../../../morvane-core/settings/profiles';
+import type { MidiInputMessage } from '../../../morvane-core/shortcuts';
+import { midiStartRuleMatchesMessage } from '../../../morvane-core/start-rules';
+import type { Needs } from '../../services';
+import type { ControlAuthority } from '../control-authority';
+import { createBounceGuard } from '../midi/bounce-guard';
+import type { Listeners } from './listeners';
+import { startCues } from './start-cues';
+
+/** Returns what starts the cues that listen to a message, through one of these profiles. */
+export function createMidiStartRules(
+  services: Needs<'clock' | 'show' | 'playback'>,
+  listeners: Listeners,
+  authority: ControlAuthority,
+): (message: MidiInputMessage, profiles: readonly DeepReadonly<MidiProfile>[]) => void {
+  const isBounce = createBounceGuard(services.clock);
+  const listIdOf = (cue: Parameters<typeof services.show.homeOf>[0]) =>
+    services.show.homeOf(cue)?.id ?? '';
+
+  return (message, profiles) => {
+    if (!authority.externalTriggerAllowed('midi')) return;
+    const { type, channel, number: note } = message;
+    const calls = profiles.map(({ id }) => ({ midiProfileId: id, type, channel, note }));
+    const cues = listeners
+      .find(...calls)
+      .filter(({ startRules = {} }) =>
+        profiles.some((profile) => midiStartRuleMatchesMessage(startRules, message, profile)),
+      );
+    if (cues.length === 0 || isBounce(message)) return;
+    startCues(
+      services,
+      cues.sort((a, b) => listIdOf(a).localeCompare(listIdOf(b))),
+    );
+  };
+}

@@ -1,0 +1,18 @@
+import { getTimecodeRateInfo } from '../../../morvane-core/timecode';
+import type { Needs } from '../../services';
+import type { RunningTimecode } from '../timecode/timecode-cues';
+import type { Listeners } from './listeners';
+import { startCues } from './start-cues';
+import { movePass } from './timecode-pass';
+
+/** Starts the cues on the frames that running timecode has come over since the last call. */
+export function followTimecode(
+  services: Needs<'playback'>,
+  listeners: Listeners,
+  { active, session, frameRate, pass, isPaused, isHeld }: RunningTimecode,
+): void {
+  if (!session || isPaused || active.phase === 'stopping') return;
+  const crossed = movePass(pass, session.frame, getTimecodeRateInfo(frameRate));
+  if (isHeld || crossed.length === 0) return;
+  startCues(services, listeners.find(...crossed.map((frame) => ({ frame, frameRate }))));
+}

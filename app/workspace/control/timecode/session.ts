@@ -1,0 +1,23 @@
+/** Timecode that runs, whatever it is heard as. It runs from the moment it is opened. */
+export interface TimecodeSession {
+  /** Where it stands, as far as is known at this moment. */
+  readonly frame: number;
+  /** These reject with what is wrong; then it runs on as before. */
+  pause(): Promise<void>;
+  resume(): Promise<void>;
+  /** Resolves with the frame that it reports. */
+  seek(frame: number): Promise<number>;
+  /** Asks a device where it stands. Resolves with why it runs no longer, null while it does. */
+  follow(): Promise<string | null>;
+  /** Resolves when nothing of it goes out any more. */
+  stop(): Promise<void>;
+}
+
+/** What a session runs through. */
+export interface TimecodeStart {
+  sessionId: number;
+  startFrame: number;
+  actualFps: number;
+  nominalFps: number;
+  dropFrame: boolean;
+}

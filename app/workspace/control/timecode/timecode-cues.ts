@@ -1,0 +1,235 @@
+import { errorText } from '../../../morvane-core/error-text';
+import { createQueue } from '../../../morvane-core/queue';
+import {
+  getTimecodeCueRange,
+  getTimecodeCueValidation,
+  getTimecodeRateInfo,
+  getTimecodeSourceLabel,
+  normalizeTimecodeFrameRate,
+  normalizeTimecodeSource,
+  type TimecodeFrameRate,
+  type TimecodeSource,
+} from '../../../morvane-core/timecode';
+import type { ActiveCue } from '../../playback';
+import type { Needs } from '../../services';
+import type { Listeners } from '../start-rules/listeners';
+import { followTimecode } from '../start-rules/timecode';
+import type { TimecodePass } from '../start-rules/timecode-pass';
+import { openInternalSession } from './internal-session';
+import { openLtcSession } from './ltc-session';
+import { openMtcSession } from './mtc-session';
+import type { TimecodeSession } from './session';
+
+export interface TimecodePosition {
+  source: TimecodeSource;
+  frameRate: TimecodeFrameRate;
+  frame: number;
+  fromFrame: number;
+  toFrame: number;
+}
+
+/** Runs Timecode cues, one at a time. */
+export interface TimecodeCues {
+  /**
+   * Runs a Timecode cue, and ends the one that runs. Rejects with what is wrong, which stands in the
+   * log by then; its end is reported to playback.
+   */
+  startTimecodeCue(active: ActiveCue): Promise<void>;
+  setTimecodePaused(active: ActiveCue, paused: boolean): Promise<void>;
+  /** Moves a running Timecode cue to a frame of its range. Resolves with the one that it reports. */
+  seekTimecode(active: ActiveCue, frame: number): Promise<number>;
+  /** The operator holds its track: until the returned end it starts no cues. */
+  holdTimecode(active: ActiveCue): () => void;
+  stopTimecode(active: ActiveCue): Promise<void>;
+  /** Where a running Timecode cue stands; null for any other cue. */
+  getTimecode(active: ActiveCue): TimecodePosition | null;
+}
+
+/** One run of a Timecode cue. */
+export interface RunningTimecode extends Readonly<Omit<TimecodePosition, 'frame'>> {
+  readonly active: ActiveCue;
+  /** While it is being opened, and from then on. */
+  opening: Promise<TimecodeSession> | null;
+  session: TimecodeSession | null;
+  isPaused: boolean;
+  isHeld: boolean;
+  isStopped: boolean;
+  /** The last question to its device failed. */
+  isSilent: boolean;
+  readonly pass: TimecodePass;
+}
+
+type TimecodeNeeds = Needs<
+  'bridge' | 'clock' | 'settings' | 'playback' | 'transport' | 'log' | 'watchdogLog'
+>;
+
+const TICK_MS = 33;
+
+export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners): TimecodeCues {
+  const running = new Map<ActiveCue, RunningTimecode>();
+  /** Two that open at once would both run on. */
+  const inTurn = createQueue();
+  let stopTicking: (() => void) | null = null;
+
+  async function start(timecode: RunningTimecode): Promise<void> {
+    const output = await getOutput(timecode);
+    if (timecode.isStopped) return;
+    await stopExistingTimecodeAuthority(timecode);
+    if (timecode.isStopped) return;
+    timecode.opening = open(timecode, output);
+    const session = await timecode.opening;
+    // Then whoever stopped it ends the session.
+    if (timecode.isStopped) return;
+    timecode.session = session;
+    stopTicking ??= services.clock.every(TICK_MS, tick);
+    if (!timecode.isPaused) return;
+    await session.pause();
+    await session.seek(timecode.fromFrame);
+  }
+
+  /** The MIDI output that the cue needs, if any. Throws what the cue lacks. */
+  async function getOutput({ active: { cue }, source }: RunningTimecode): Promise<string> {
+    const { bridge, settings, log } = services;
+    // Devices come and go.
+    const outputs = source === 'mtc' ? await bridge.midiListOutputs() : undefined;
+    const profiles = settings.document.control.midi.profiles ?? [];
+    const ready = getTimecodeCueValidation(cue, profiles, outputs);
+    if (ready.ok) return ready.output?.id ?? '';
+    log(`Timecode Cue: ${ready.message}`);
+    throw new Error(ready.message);
+  }
+
+  async function stopExistingTimecodeAuthority(next: RunningTimecode): Promise<void> {
+    for (const other of [...running.values()]) {
+      if (other === next || !other.session) continue;
+      await stopTimecode(other.active);
+      const how = { reason: 'timecode-authority-replaced' };
+      services.playback.stopActiveCue(other.active, how);
+    }
+  }
+
+  async function open(timecode: RunningTimecode, output: string): Promise<TimecodeSession> {
+    const { active, source, fromFrame, frameRate } = timecode;
+    const { clock, log } = services;
+    const start = {
+      sessionId: newSessionId(clock.date(), active.id),
+      startFrame: fromFrame,
+      ...getTimecodeRateInfo(frameRate),
+    };
+    try {
+      if (source === 'internal') return openInternalSession(clock, start);
+      if (source === 'mtc') return await openMtcSession(services, start, output);
+      const mixerOutput = active.cue.timecodeMixerOutput ?? 1;
+      return await openLtcSession(services, start, mixerOutput, () => !timecode.isStopped);
+    } catch (error) {
+      if (!timecode.isStopped) log(`${source.toUpperCase()} Cue failed: ${errorText(error)}`);
+      throw error;
+    }
+  }
+
+  function tick(): void {
+    for (const timecode of [...running.values()]) {
+      const { session, active, toFrame } = timecode;
+      if (!session) continue;
+      follow(timecode, session);
+      if (timecode.source === 'internal') followTimecode(services, listeners, timecode);
+      if (session.frame < toFrame || timecode.isStopped) continue;
+      services.playback.stopActiveCue(active, { ended: true, reason: 'timecode-range-ended' });
+    }
+    if (running.size > 0) return;
+    stopTicking?.();
+    stopTicking = null;
+  }
+
+  async function follow(timecode: RunningTimecode, session: TimecodeSession): Promise<void> {
+    const { log, playback } = services;
+    try {
+      const error = await session.follow();
+      timecode.isSilent = false;
+      if (error === null || timecode.isStopped) return;
+      log(`${getTimecodeSourceLabel(timecode.source)} stopped: ${error}`);
+      playback.stopActiveCue(timecode.active, { error, reason: 'mtc-native-session-ended' });
+    } catch (error) {
+      if (!timecode.isSilent) log(`Timecode state error: ${errorText(error)}`);
+      timecode.isSilent = true;
+    }
+  }
+
+  async function stopTimecode(active: ActiveCue): Promise<void> {
+    const timecode = running.get(active);
+    if (!timecode) return;
+    running.delete(active);
+    timecode.isStopped = true;
+    // One that couldn't be opened has said so to whoever started it.
+    const session = await timecode.opening?.catch(() => null);
+    await session?.stop();
+  }
+
+  return {
+    async startTimecodeCue(active) {
+      const timecode = describe(active);
+      running.set(active, timecode);
+      await inTurn(() => start(timecode));
+    },
+
+    async setTimecodePaused(active, paused) {
+      const timecode = running.get(active);
+      if (!timecode) return;
+      timecode.isPaused = paused;
+      await (paused ? timecode.session?.pause() : timecode.session?.resume());
+    },
+
+    async seekTimecode(active, frame) {
+      const timecode = running.get(active);
+      if (!timecode?.session) return frame;
+      // What was jumped over isn't started, and what lies ahead now can be.
+      timecode.pass.previousFrame = frame;
+      const { actualFps } = getTimecodeRateInfo(timecode.frameRate);
+      services.playback.setMediaSeconds(active, (frame - timecode.fromFrame) / actualFps);
+      return timecode.session.seek(frame);
+    },
+
+    holdTimecode(active) {
+      const timecode = running.get(active);
+      if (!timecode) return () => {};
+      timecode.isHeld = true;
+      return () => {
+        timecode.isHeld = false;
+      };
+    },
+
+    stopTimecode,
+
+    getTimecode(active) {
+      const timecode = running.get(active);
+      if (!timecode?.session) return null;
+      const { source, frameRate, fromFrame, toFrame, session } = timecode;
+      return { source, frameRate, fromFrame, toFrame, frame: session.frame };
+    },
+  };
+}
+
+function describe(active: ActiveCue): RunningTimecode {
+  const { cue } = active;
+  const frameRate = normalizeTimecodeFrameRate(cue.timecodeFrameRate);
+  const { fromFrame, toFrame } = getTimecodeCueRange(cue, frameRate);
+  return {
+    active,
+    source: normalizeTimecodeSource(cue.timecodeSource),
+    frameRate,
+    fromFrame,
+    toFrame,
+    opening: null,
+    session: null,
+    isPaused: active.pausedAt !== null,
+    isHeld: false,
+    isStopped: false,
+    isSilent: false,
+    pass: { previousFrame: fromFrame },
+  };
+}
+
+/** Also after the page was loaded anew, none is used again. */
+function newSessionId(date: Date, runId: number): number {
+  return date.getTime() * 1000 + (runId % 1000);
+}
