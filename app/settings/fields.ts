@@ -29,6 +29,8 @@ export interface NumberField extends Field<number>, Written {
 
 export interface TextField extends Field<string>, Written {
   placeholder?: string;
+  /** Stands next to the field. */
+  beside?: TemplateResult;
   longest?: number;
   /** Where it holds more than one line. */
   rows?: number;
@@ -75,7 +77,7 @@ export function numberField(field: NumberField) {
 }
 
 export function textField(field: TextField) {
-  const { label, value, write, left, placeholder, longest, rows, disabled, title } = field;
+  const { label, value, write, left, placeholder, beside, longest, rows, disabled, title } = field;
   const report = ({ currentTarget }: Event) => write((currentTarget as HTMLInputElement).value);
   return labelled(
     field,
@@ -100,7 +102,7 @@ export function textField(field: TextField) {
           .value=${unlessWriting(value)}
           @input=${report}
           @change=${left}
-        />`,
+        />${beside}`,
   );
 }
 

@@ -51,6 +51,7 @@ export function createFrame(
       [...byKey].map(
         ([key, { title }]) => html`<button
           type="button"
+          class="entry"
           data-page=${key}
           aria-current=${key === shownKey ? 'page' : 'false'}
           @click=${() => open(key)}
@@ -60,7 +61,7 @@ export function createFrame(
       tree,
     );
     render(
-      html`<header>
+      html`<header class="page-head">
           <p class="trail"><span>${title}</span><span>${topic}</span></p>
           <h1>${title}</h1>
           <p>${about}</p>

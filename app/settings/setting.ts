@@ -1,5 +1,6 @@
 import type { TemplateResult } from 'lit-html';
-import type { SettingAt } from '../morvane-core/settings/document';
+import type { DeepReadonly } from '../morvane-core/deep-readonly';
+import type { SettingAt, SettingsDocument } from '../morvane-core/settings/document';
 import { settingAt, withValue } from '../morvane-core/settings/path';
 import { sanitize } from '../morvane-core/settings/sanitize';
 import {
@@ -14,7 +15,10 @@ import {
 import type { WorkingCopy } from './working-copy';
 
 type Options<Value> = Partial<
-  Pick<NumberField & TextField, 'unit' | 'min' | 'max' | 'step' | 'disabled' | 'title'>
+  Pick<
+    NumberField & TextField,
+    'unit' | 'min' | 'max' | 'step' | 'placeholder' | 'beside' | 'disabled' | 'title'
+  >
 > & {
   choices?: readonly Choice<Value>[];
   /** The operator has just changed it. */
@@ -25,24 +29,44 @@ type Options<Value> = Partial<
  * Draws the plain setting at a dotted path with its label, and stores there what the operator
  * enters. Its kind decides how: a switch, a number, a text, or a list where there are `choices`.
  */
-export type Setting = <Path extends string>(
+export type Setting<Settings = SettingsDocument> = <Path extends string>(
   path: Path,
   label: string,
-  options?: Options<SettingAt<Path>>,
+  options?: Options<SettingAt<Path, Settings>>,
 ) => TemplateResult;
 
+/** The plain settings of the whole document. */
 export function createSetting(copy: WorkingCopy): Setting {
-  function write(path: string, value: unknown): void {
-    copy.edit((document) => Object.assign(document, withValue(document, path.split('.'), value)));
-    const { developerMode, debugMessages } = copy.document.advanced.developer;
-    if (developerMode && debugMessages) {
+  return settingsOf<SettingsDocument>({
+    read: () => copy.document,
+    edit: copy.edit,
+    clean: sanitize,
+    note(path, value) {
+      const { developerMode, debugMessages } = copy.document.advanced.developer;
+      if (!developerMode || !debugMessages) return;
       console.info(`[Settings Command] ${path} = ${JSON.stringify(value)} — Applied`);
-    }
+    },
+  });
+}
+
+/** The plain settings of any record, such as a profile. */
+export function settingsOf<Settings extends object>(source: {
+  read(): DeepReadonly<Settings>;
+  edit(change: (settings: Settings) => void): void;
+  /** Makes what would be stored of them, as soon as a field is left. */
+  clean?(settings: DeepReadonly<Settings>): Settings;
+  note?(path: string, value: unknown): void;
+}): Setting<Settings> {
+  const { read, edit, clean, note } = source;
+
+  function write(path: string, value: unknown): void {
+    edit((settings) => Object.assign(settings, withValue(settings, path.split('.'), value)));
+    note?.(path, value);
   }
 
-  function setting(path: string, label: string, options: Options<unknown> = {}): TemplateResult {
+  return (path: string, label: string, options: Options<unknown> = {}) => {
     const { choices, changed, ...looks } = options;
-    const value: unknown = settingAt(copy.document, path);
+    const value = settingAt(read(), path);
     const field = {
       label,
       ...looks,
@@ -50,17 +74,14 @@ export function createSetting(copy: WorkingCopy): Setting {
         write(path, value);
         changed?.();
       },
-      /** What can't be stored as it was entered becomes what would be stored. */
       left() {
-        const kept: unknown = settingAt(sanitize(copy.document), path);
-        if (kept !== settingAt(copy.document, path)) write(path, kept);
+        const kept = clean && settingAt(clean(read()), path);
+        if (clean && kept !== settingAt(read(), path)) write(path, kept);
       },
     };
     if (choices) return choiceField({ ...field, choices, value });
     if (typeof value === 'boolean') return checkField({ ...field, value });
     if (typeof value === 'number') return numberField({ ...field, value });
     return textField({ ...field, value: String(value) });
-  }
-
-  return setting;
+  };
 }

@@ -5,10 +5,19 @@ import { Scope } from '../morvane-core/scope';
 import { findElement } from '../page/find-element';
 import { initMorvaneFocusModality } from '../page/focus-mode';
 import { oncePerFrame } from '../page/once-per-frame';
+import { createAsioDriverQuestions } from './audio/asio-probe';
+import { createAudioDevices } from './audio/device-scan';
 import { createFrame } from './frame';
 import { showError } from './messages';
+import { createAdvancedPage } from './pages/advanced';
+import { createAudioPage } from './pages/audio';
+import { createControlPage } from './pages/control';
+import { createCueDefaultsPage } from './pages/cue-defaults';
+import { createGeneralPage } from './pages/general';
+import { createNetworkPage } from './pages/network';
 import { createPerformancePage } from './pages/performance';
 import { createPlaybackPage } from './pages/playback';
+import { createShortcutsPage } from './pages/shortcuts';
 import { createVideoPage } from './pages/video';
 import { createSave } from './save';
 import { createSetting } from './setting';
@@ -39,10 +48,19 @@ const needs: PageNeeds = {
 };
 
 // The pages, as they stand in the tree.
+const devices = createAudioDevices(needs);
+const drivers = createAsioDriverQuestions(needs, devices);
 const pages = {
+  general: createGeneralPage(needs),
   playback: createPlaybackPage(needs),
+  audio: createAudioPage(needs, devices, drivers),
   video: createVideoPage(),
+  shortcuts: createShortcutsPage(needs),
+  'cue-defaults': createCueDefaultsPage(needs, devices),
   performance: createPerformancePage(needs),
+  network: createNetworkPage(needs),
+  control: createControlPage(needs),
+  advanced: createAdvancedPage(needs),
 };
 const frame = createFrame(pages, needs);
 
@@ -53,7 +71,10 @@ press('okButton', async () => {
 });
 press('applyButton', save);
 press('cancelButton', () => window.close());
-PageBridge.onSettingsOpenTab(({ tabId }) => frame.open(tabId));
+PageBridge.onSettingsOpenTab(({ tabId, refreshAudio }) => {
+  frame.open(tabId);
+  if (refreshAudio) devices.scan();
+});
 PageBridge.onMenuAction(frame.open);
 PageBridge.onSettingsUpdated(copy.follow);
 

@@ -1,0 +1,221 @@
+import type { AsioDriver, AudioDevice } from '../../bridge/requests/audio-devices';
+import { cleanAudioPhysicalDeviceName } from '../../morvane-core/audio-profiles';
+import type { AudioEngine, AudioProfile } from '../../morvane-core/settings/profiles';
+import { asioDriverOptions } from './asio-binding';
+import {
+  channelsOf,
+  maxChannelsForDevice,
+  NO_AUDIO_DEVICE,
+  type Profile,
+  type ProfileType,
+} from './profiles';
+
+/** One entry of the list from which a profile gets its device. */
+export interface AudioDeviceOption {
+  /** What the profile stores as `systemDeviceId`; empty for what is no device. */
+  deviceId: string;
+  label: string;
+  /** `Offline` is a device that some profile has and that isn't there now. */
+  status: 'Ready' | 'Offline' | 'No Device' | 'Scanning';
+  /** What a profile that gets this device stores. */
+  binding: Partial<AudioProfile>;
+}
+
+/** The machine's devices as they were last looked up: each engine has its own. */
+export type FoundDevices =
+  | { kind: 'unknown' }
+  | { kind: 'endpoints'; output: readonly AudioDevice[]; input: readonly AudioDevice[] }
+  | { kind: 'drivers'; drivers: readonly AsioDriver[] };
+
+interface Surroundings {
+  engine: AudioEngine;
+  /** All of the same type. */
+  profiles: readonly Profile[];
+  found: FoundDevices;
+}
+
+/** The devices that a profile can have under the selected engine, and the one that it has. */
+export function deviceOptions(
+  type: ProfileType,
+  profile: Profile | undefined,
+  { engine, profiles, found }: Surroundings,
+): AudioDeviceOption[] {
+  if (engine === 'asio') {
+    return found.kind === 'drivers' ? asioDriverOptions(found.drivers) : [scanning];
+  }
+  if (found.kind !== 'endpoints') return [scanning];
+  const present = endpointOptions(type, found[type]);
+  const usesDefault = profile?.isDefault || profile?.systemDeviceId === 'default';
+  return [
+    noDevice(type),
+    ...(usesDefault ? [defaultDevice(type, found[type])] : []),
+    ...present,
+    ...absentOptions(type, profiles, present),
+  ];
+}
+
+/** The device of a profile among the options: by its id, or after it was plugged in anew by name. */
+export function findDeviceOption(
+  options: readonly AudioDeviceOption[],
+  { systemDeviceId, nativeDeviceId, systemDevice, nativeDeviceName }: Profile,
+): AudioDeviceOption | undefined {
+  if (systemDeviceId === '') return undefined;
+  const devices = options.filter(({ deviceId }) => deviceId !== '');
+  return (
+    devices.find(({ deviceId }) => deviceId === systemDeviceId) ??
+    devices.find(({ deviceId }) => deviceId === nativeDeviceId) ??
+    devices.find(({ label }) => label === systemDevice) ??
+    devices.find(({ binding }) => nativeDeviceName && binding.nativeDeviceName === nativeDeviceName)
+  );
+}
+
+/** For a new profile: the first device that none of the others has, else the first. */
+export function pickAudioDeviceOptionForNewProfile(
+  options: readonly AudioDeviceOption[],
+  others: readonly Profile[],
+): AudioDeviceOption | undefined {
+  const devices = options.filter(({ deviceId }) => deviceId !== '' && deviceId !== 'default');
+  const taken = new Set(others.map(({ systemDeviceId }) => systemDeviceId));
+  return devices.find(({ deviceId }) => !taken.has(deviceId)) ?? devices[0];
+}
+
+/** "Desk → Speakers" for the endpoint "Speakers (Desk)". */
+export function professionalAudioDeviceNameFromLabel(
+  label: string,
+  device: Pick<AudioDevice, 'professionalName' | 'endpointType' | 'endpointName' | 'deviceName'>,
+): string {
+  const raw = label.trim();
+  if (device.professionalName.includes('→')) return device.professionalName.trim();
+  const [, outer = '', inner = ''] = raw.match(/^([^()]+?)\s*\((.+)\)$/) ?? [];
+  const endpoint = (device.endpointType || device.endpointName).trim() || outer || kindOf(raw);
+  const physical = (device.deviceName.trim() || inner || cleanAudioPhysicalDeviceName(raw))
+    .replaceAll('(R)', '')
+    .replace(/\s+/g, ' ')
+    .trim();
+  return physical ? `${physical} → ${endpoint}` : raw || endpoint;
+}
+
+function kindOf(name: string): string {
+  if (/headphone/i.test(name)) return 'Headphones';
+  if (/speaker|tv|hdmi|display/i.test(name)) return 'Speakers';
+  return /mic/i.test(name) ? 'Microphone' : 'Endpoint';
+}
+
+const scanning: AudioDeviceOption = {
+  deviceId: '',
+  label: 'Scanning native devices...',
+  status: 'Scanning',
+  binding: {},
+};
+
+function noDevice(type: ProfileType): AudioDeviceOption {
+  const label = 'Select Device';
+  return {
+    deviceId: '',
+    label,
+    status: 'No Device',
+    binding: {
+      ...deviceFields({}),
+      systemDevice: label,
+      [channelsOf[type]]: 0,
+      status: NO_AUDIO_DEVICE,
+      deviceAvailable: false,
+    },
+  };
+}
+
+/** Whatever the system plays on, or records from, at the moment. */
+function defaultDevice(type: ProfileType, devices: readonly AudioDevice[]): AudioDeviceOption {
+  const label = type === 'output' ? 'Default Audio Device' : 'Default Input Device';
+  const device = devices.find(({ isDefault }) => isDefault);
+  return {
+    deviceId: 'default',
+    label,
+    status: device ? 'Ready' : 'Offline',
+    binding: {
+      ...deviceFields({ systemDeviceId: 'default', systemDevice: label }),
+      status: 'Ready',
+      deviceAvailable: true,
+      [channelsOf[type]]: device?.channelCount || 2,
+    },
+  };
+}
+
+function endpointOptions(type: ProfileType, devices: readonly AudioDevice[]): AudioDeviceOption[] {
+  return devices.flatMap((device) => {
+    const name = [device.professionalName, device.name, device.deviceName, device.endpointName]
+      .map((text) => text.trim())
+      .find((text) => text !== '');
+    if (device.id === '' || !name || /\bcommunications?\b/i.test(name)) return [];
+    const label = professionalAudioDeviceNameFromLabel(name, device);
+    const binding: Partial<AudioProfile> = {
+      ...deviceFields({
+        ...device,
+        systemDeviceId: device.id,
+        systemDevice: label,
+        browserDeviceLabel: label,
+        nativeDeviceId: device.id,
+        nativeDeviceName: device.name,
+        bitsPerSample: device.bitsPerSample || device.validBitsPerSample,
+      }),
+      sampleRate: device.sampleRate || 48000,
+      [channelsOf[type]]: device.channelCount || maxChannelsForDevice(label),
+      status: 'Ready',
+      deviceAvailable: true,
+    };
+    return [{ deviceId: device.id, label, status: 'Ready' as const, binding }];
+  });
+}
+
+/** The profiles' devices that aren't there. */
+function absentOptions(
+  type: ProfileType,
+  profiles: readonly Profile[],
+  present: readonly AudioDeviceOption[],
+): AudioDeviceOption[] {
+  const listed = [...present];
+  for (const profile of profiles) {
+    const { systemDeviceId: deviceId, isDefault, driverType } = profile;
+    const label =
+      [profile.systemDevice, profile.browserDeviceLabel, profile.nativeDeviceName, profile.name]
+        .map((text) => (text ?? '').trim())
+        .find((text) => text !== '') ?? '';
+    const hasNone = ['', 'default'].includes(deviceId) || ['', NO_AUDIO_DEVICE].includes(label);
+    if (isDefault && deviceId === 'default') continue;
+    if (hasNone || driverType === 'ASIO') continue;
+    if (listed.some((other) => other.deviceId === deviceId || other.label === label)) continue;
+    const binding = {
+      ...deviceFields(profile),
+      [channelsOf[type]]: profile[channelsOf[type]],
+      status: 'Ready',
+      deviceAvailable: true,
+    };
+    listed.push({ deviceId, label, status: 'Offline', binding });
+  }
+  return listed.slice(present.length);
+}
+
+/** All that names a device in a profile, so that nothing of the one before it stays. */
+function deviceFields(device: Partial<Profile>): Partial<AudioProfile> {
+  return {
+    systemDeviceId: device.systemDeviceId ?? '',
+    systemDevice: device.systemDevice ?? '',
+    browserDeviceLabel: device.browserDeviceLabel ?? '',
+    nativeDeviceId: device.nativeDeviceId ?? '',
+    nativeDeviceName: device.nativeDeviceName ?? '',
+    endpointType: device.endpointType ?? '',
+    endpointName: device.endpointName ?? '',
+    deviceName: device.deviceName ?? '',
+    bitsPerSample: device.bitsPerSample ?? 0,
+  };
+}
+
+/** How the profile's device is now. */
+export function deviceState(
+  options: readonly AudioDeviceOption[],
+  profile: Profile,
+): AudioDeviceOption['status'] {
+  if (options.includes(scanning)) return 'Scanning';
+  if (profile.systemDeviceId === '') return 'No Device';
+  return findDeviceOption(options, profile)?.status ?? 'Offline';
+}

@@ -1,0 +1,69 @@
+import type { MidiPort } from '../bridge/requests/midi';
+import type { DeepReadonly } from '../morvane-core/deep-readonly';
+import { resolveNativeMidiDeviceByIdOrName } from '../morvane-core/midi-device';
+import {
+  actions,
+  type MidiAssignment,
+  normalizeMidiMessage,
+  type ShortcutAction,
+  type ShortcutAssignments,
+} from '../morvane-core/shortcuts';
+
+/** The input that controls are learnt from: as it was chosen, and as it is there now. */
+export interface LearnInput {
+  id: string;
+  name: string;
+  port: MidiPort | undefined;
+}
+
+/** Where none was chosen, it is the device of the first control that names one. */
+export function learnInputOf(
+  { midiInputId, midiInputName, midi }: DeepReadonly<ShortcutAssignments>,
+  inputs: readonly MidiPort[],
+): LearnInput {
+  const chosen = { deviceId: midiInputId, deviceName: midiInputName };
+  const { deviceId: id, deviceName: name } =
+    [chosen, ...actions.map((action) => midi[action])].find(
+      ({ deviceId, deviceName }) => deviceId || deviceName,
+    ) ?? chosen;
+  return { id, name, port: resolveNativeMidiDeviceByIdOrName(inputs, id, name) };
+}
+
+/** Whether the control already does something else. Without a device it is any device's. */
+export function isTaken(
+  { midi }: DeepReadonly<ShortcutAssignments>,
+  action: ShortcutAction,
+  { deviceId, type, channel, number }: MidiAssignment,
+): boolean {
+  return actions.some((other) => {
+    const known = midi[other];
+    return (
+      other !== action &&
+      known.type === type &&
+      known.channel === channel &&
+      known.number === number &&
+      (!known.deviceId || !deviceId || known.deviceId === deviceId)
+    );
+  });
+}
+
+/** Hands over the next control that is moved on the input. The input is open until the end. */
+export function learnControl(
+  bridge: Pick<PageBridge, 'midiOpenInput' | 'midiCloseInput' | 'onMidiMessage'>,
+  inputId: string,
+  take: (control: MidiAssignment) => void,
+): () => void {
+  const stopListening = bridge.onMidiMessage(({ deviceId, deviceName, data }) => {
+    const heard = normalizeMidiMessage(data, { id: deviceId, name: deviceName });
+    if (!heard || heard.type === 'noteOff' || heard.value === 0) return;
+    const { type, channel, number } = heard;
+    take({ deviceId, deviceName, type, channel, number });
+  });
+  const opening = bridge.midiOpenInput(inputId);
+  return () => {
+    stopListening();
+    opening.then(({ ok }) => {
+      if (ok) bridge.midiCloseInput(inputId);
+    });
+  };
+}

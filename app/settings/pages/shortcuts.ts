@@ -1,0 +1,178 @@
+import { html } from 'lit-html';
+import type { MidiPort } from '../../bridge/requests/midi';
+import type { Scope } from '../../morvane-core/scope';
+import {
+  actions,
+  blankMidi,
+  type MidiAssignment,
+  midiAssignmentDisplay,
+  type ShortcutAction,
+  setAssignment,
+} from '../../morvane-core/shortcuts';
+import { choiceField } from '../fields';
+import { isTaken, learnControl, learnInputOf } from '../midi-learn';
+import type { PageNeeds, SettingsPage } from '../settings-page';
+import { captureKey } from '../shortcut-capture';
+
+type Kind = 'keyboard' | 'midi';
+type Row = `${Kind}.${ShortcutAction}`;
+
+const LABELS: Record<ShortcutAction, string> = {
+  go: 'GO',
+  pause: 'Pause',
+  stop: 'Stop',
+  stopAll: 'Stop All',
+  nextCue: 'Next Cue',
+  previousCue: 'Previous Cue',
+  undo: 'Undo',
+  redo: 'Redo',
+};
+
+const NONE = 'None';
+
+export function createShortcutsPage({
+  bridge,
+  copy,
+  redraw,
+}: Pick<PageNeeds, 'bridge' | 'copy' | 'redraw'>): SettingsPage {
+  let inputs: readonly MidiPort[] = [];
+  /** The row that waits for a key or a control, and how to end that. */
+  let waiting: { row: Row; end(): void } | undefined;
+  /** The row whose control was refused, since it does something else already. */
+  let refused: Row | undefined;
+
+  const learnInput = () => learnInputOf(copy.document.shortcuts, inputs);
+
+  function stopWaiting(): void {
+    waiting?.end();
+    waiting = undefined;
+    refused = undefined;
+    redraw();
+  }
+
+  async function listInputs(): Promise<void> {
+    inputs = await bridge.midiListInputs();
+    redraw();
+  }
+
+  function assign(kind: Kind, action: ShortcutAction, assignment: string | MidiAssignment): void {
+    copy.edit((document) => setAssignment(document, kind, action, assignment));
+  }
+
+  function waitForKey(action: ShortcutAction): void {
+    stopWaiting();
+    const end = captureKey((keys) => {
+      stopWaiting();
+      assign('keyboard', action, keys);
+    });
+    waiting = { row: `keyboard.${action}`, end };
+  }
+
+  async function waitForControl(action: ShortcutAction): Promise<void> {
+    stopWaiting();
+    const row: Row = `midi.${action}`;
+    const mine = { row, end() {} };
+    waiting = mine;
+    await listInputs();
+    const { port } = learnInput();
+    if (waiting !== mine || !port) return;
+    mine.end = learnControl(bridge, port.id, (control) => {
+      stopWaiting();
+      takeControl(action, control);
+    });
+  }
+
+  function takeControl(action: ShortcutAction, control: MidiAssignment): void {
+    chooseInput(control.deviceId, control.deviceName);
+    if (isTaken(copy.document.shortcuts, action, control)) refused = `midi.${action}`;
+    else assign('midi', action, control);
+  }
+
+  function chooseInput(id: string, name: string): void {
+    copy.edit(({ shortcuts }) => {
+      shortcuts.midiInputId = id;
+      shortcuts.midiInputName = name;
+    });
+  }
+
+  function drawRow(kind: Kind, action: ShortcutAction) {
+    const row: Row = `${kind}.${action}`;
+    const { keyboard, midi } = copy.document.shortcuts;
+    const isKey = kind === 'keyboard';
+    const assigned = isKey ? keyboard[action] : midiAssignmentDisplay(midi[action]);
+    const isWaiting = waiting?.row === row;
+    const text = isWaiting
+      ? html`<span class="signal-wait">${isKey ? 'Press keys...' : 'Move MIDI control...'}</span>`
+      : refused === row
+        ? html`<span class="signal-problem">Duplicate assignment</span>`
+        : assigned
+          ? html`<span data-i18n-ignore data-ltr title=${assigned}>${assigned}</span>`
+          : html`<span class="quiet">Not assigned</span>`;
+    return html`<div class="shortcut" role="group" aria-label=${LABELS[action]} data-shortcut=${row}>
+      <b>${LABELS[action]}</b>
+      ${text}
+      <button
+        type="button"
+        @click=${() => (isKey ? waitForKey(action) : waitForControl(action))}
+      >Capture</button>
+      <button
+        type="button"
+        @click=${() => {
+          if (isWaiting || refused === row) stopWaiting();
+          assign(kind, action, isKey ? '' : blankMidi());
+        }}
+      >Clear</button>
+    </div>`;
+  }
+
+  function drawInputChoice() {
+    const { id, name, port } = learnInput();
+    const saved = id || name;
+    const gone = !port && saved !== '' && saved !== NONE;
+    return choiceField({
+      label: 'Device',
+      value: port?.id ?? (gone ? saved : NONE),
+      choices: [
+        [NONE, NONE],
+        ...(gone ? ([[saved, `${name || id} (Disconnected)`]] as const) : []),
+        ...inputs.map(
+          (input) =>
+            [
+              input.id,
+              `${input.name || input.id} (${input.connected === false ? 'Disconnected' : 'Connected'})`,
+            ] as const,
+        ),
+      ],
+      write(chosen) {
+        stopWaiting();
+        const input = inputs.find(({ id }) => id === chosen);
+        chooseInput(input?.id ?? '', input?.name ?? '');
+        listInputs();
+      },
+    });
+  }
+
+  return {
+    title: 'Shortcuts',
+    topic: 'Keyboard / MIDI',
+    about: 'Keyboard and MIDI control mappings for core Tavolen actions.',
+
+    show(shown: Scope) {
+      shown.own(stopWaiting);
+      listInputs();
+    },
+
+    draw: () => html`<div class="columns">
+      <section>
+        <div class="section-head"><h2>Keyboard</h2><span class="quiet">Key capture</span></div>
+        ${actions.map((action) => drawRow('keyboard', action))}
+      </section>
+      <section>
+        <div class="section-head">
+          <h2>MIDI</h2>${drawInputChoice()}<span class="quiet">MIDI capture</span>
+        </div>
+        ${actions.map((action) => drawRow('midi', action))}
+      </section>
+    </div>`,
+  };
+}
