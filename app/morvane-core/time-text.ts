@@ -22,13 +22,6 @@ export function parseDurationToSeconds(value: unknown): number {
   return 0;
 }
 
-/** Seconds of what somebody typed; an emptied field means 0, and what is no time means nothing. */
-export function readTypedSeconds(text: string): number | undefined {
-  const parts = text.split(':');
-  const isTime = parts.length <= 3 && parts.every((part) => /^\s*\d*\.?\d*\s*$/.test(part));
-  return isTime ? parseDurationToSeconds(text) : undefined;
-}
-
 /** "02:05", and "01:00:05" from one hour on. */
 export function formatDuration(seconds: number): string {
   return clock(Math.round(atLeast0(seconds)));
@@ -51,7 +44,8 @@ export function normalizeLoopTimeInput(text: unknown, fallbackSeconds: number): 
 }
 
 function parsedOr(text: unknown, fallbackSeconds: number): number {
-  return readTypedSeconds(String(text ?? '')) ?? fallbackSeconds;
+  const seconds = parseDurationToSeconds(text);
+  return seconds >= 0 ? seconds : fallbackSeconds;
 }
 
 function clock(wholeSeconds: number): string {

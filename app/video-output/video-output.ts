@@ -1,4 +1,10 @@
 import { createSystemClock } from '../morvane-core/clock';
+import { createPictures } from './sources/pictures';
 import { createTestPattern } from './test-pattern/test-pattern';
 
-morvaneVideoIPC.on('video-output-test-pattern', createTestPattern(createSystemClock()));
+const clock = createSystemClock();
+const pictures = createPictures(clock);
+
+morvaneVideoIPC.on('video-output-play', pictures.play);
+morvaneVideoIPC.on('video-output-command', pictures.command);
+morvaneVideoIPC.on('video-output-test-pattern', createTestPattern(clock));

@@ -54,7 +54,7 @@ export function createServices(world: World): Services {
     playback: createPlayback(services),
     transport: createTransport(services),
     mixer: createMixer(services),
-    video: createVideo(),
+    video: createVideo(services),
     media: createMedia(services),
     control: createControl(services),
     cueList: createCueListView(services),

@@ -28,10 +28,7 @@ export interface Players {
     | 'seek'
     | 'finalizeNativeAudioPlayback'
   >;
-  video: Pick<
-    Services['video'],
-    'start' | 'release' | 'releaseGroupLaunch' | 'pause' | 'resume' | 'seek' | 'stop'
-  >;
+  video: Pick<Services['video'], 'start' | 'release' | 'pause' | 'resume' | 'seek' | 'stop'>;
   /** What holds a voice or a picture now. */
   readonly open: readonly string[];
   /** What was heard, and what was seen, as "number from–to" in seconds of the test. */
@@ -138,8 +135,6 @@ export function createPlayers(
 
   const voices = createRack();
   const pictures = createRack();
-  /** Pictures that are ready and wait for those of their group. */
-  const launches = new Map<Active, string>();
   return {
     heard: voices.played,
     seen: pictures.played,
@@ -161,17 +156,9 @@ export function createPlayers(
       finalizeNativeAudioPlayback: async (active) => voices.stop(active),
     },
     video: {
-      async start(active, { atSeconds, sound, launch }) {
-        await pictures.ready(active, atSeconds);
-        if (sound === 'native') return;
-        if (launch) launches.set(active, launch.id);
-        else await pictures.release(active);
-      },
-      release: pictures.release,
-      releaseGroupLaunch(launchId) {
-        for (const [active, id] of launches) {
-          if (id === launchId && launches.delete(active)) pictures.release(active);
-        }
+      start: (active, { atSeconds }) => pictures.ready(active, atSeconds),
+      release: (ready) => {
+        for (const active of ready) pictures.release(active);
       },
       pause: pictures.pause,
       resume: pictures.resume,

@@ -74,6 +74,8 @@ export interface VideoPlay {
   /** The output id, by which commands and reports name this picture. */
   id: string;
   src: string;
+  /** The file is known to hold one: without it the audience would see black. */
+  hasPicture: boolean;
   startAtSeconds: number;
   /** The display, as the settings name it. */
   route: string;

@@ -5,7 +5,7 @@ import type { LastUsed } from './window';
 
 /** The keyboard, which stays with the window that the operator used last. */
 export interface OperatorFocus {
-  /** To be called before an output may take the focus: the operator's page doesn't notice. */
+  /** To be called before an output is seen: the operator's page never notices that it takes the focus. */
   keepKeys(): Promise<void>;
   /** Gives the focus back, unless that would cover the output. Then its keys have to be passed. */
   giveBack(): Promise<void>;
@@ -46,7 +46,6 @@ export function createOperatorFocus(
       const { targetId } = window;
       if (!staysBehind && (await wouldCover(targetId))) return;
       await browser.send('Target.activateTarget', { targetId });
-      await emulate(false);
     },
 
     async end() {

@@ -1,7 +1,7 @@
 import { errorText } from '../../morvane-core/error-text';
 import type { ActiveCue } from '../playback';
 import type { Needs } from '../services';
-import { getCueLoopRange, getDurationSeconds } from '../show-model';
+import { getCueLoopRange, getCueTypeName, getDurationSeconds } from '../show-model';
 import type { LongAudio } from './long-audio';
 import type { VoiceRequests } from './voice-requests';
 import type { CueVoice } from './voices';
@@ -88,6 +88,8 @@ export function createCycle(
 
   function finish(voice: CueVoice): void {
     const { active } = voice;
+    // The picture may be longer, and ends its cue.
+    if (getCueTypeName(active.cue) === 'video') return;
     // Behind Loop Out it would sound on through the Delay Out.
     requests.pause(voice).catch(() => {});
     services.playback.finishCueWithPostWait(active, `Cue ${active.cue.number} finished`);

@@ -3,7 +3,6 @@ import type { Needs } from '../services';
 import type { Cue } from '../show-model';
 import { type AudioConfigurations, createAudioConfigurations } from './configuration';
 import { createCycle } from './cycle';
-import { createDecodeCache } from './decode-cache';
 import { createDispatch } from './dispatch';
 import { createEngineChoice } from './engine-choice';
 import { Holdings } from './holdings';
@@ -42,6 +41,8 @@ export interface Transport {
   resume(active: ActiveCue): Promise<void>;
   /** Moves the sound, paused or not, to this second of its media; of several seeks the latest counts. */
   seek(active: ActiveCue, seconds: number): Promise<void>;
+  /** The second of the media that is heard now; null when none is. */
+  getSeconds(active: ActiveCue): Promise<number | null>;
   /** Ends the cue's sound, ready or not, and gives back all that it held. Never rejects. */
   finalizeNativeAudioPlayback(active: ActiveCue): Promise<void>;
   /** The voice that the cue's levels go to; null while it has none. */
@@ -105,11 +106,9 @@ export function createTransport(
   );
   const cycle = createCycle(services, requests, longAudio);
   const window = createPreparationWindow(services, preparations, stream);
-  const decodeCache = createDecodeCache(services);
   const dispatch = createDispatch(services, {
     stream,
     preparations,
-    decodeCache,
     startVoice: createStartVoice(services, requests, longAudio),
     isForcedBounded: window.isForcedBounded,
   });
@@ -144,7 +143,6 @@ export function createTransport(
     invalidateAudioRuntimeReady: stream.invalidate,
     async closeStream() {
       voices.endAll();
-      decodeCache.clear();
       await stream.close();
     },
     async hardResetAsioRuntime() {

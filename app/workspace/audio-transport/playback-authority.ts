@@ -11,7 +11,13 @@ import type { CueVoice, Voices } from './voices';
 
 type PlaybackAuthority = Pick<
   Transport,
-  'startNative' | 'release' | 'pause' | 'resume' | 'seek' | 'finalizeNativeAudioPlayback'
+  | 'startNative'
+  | 'release'
+  | 'pause'
+  | 'resume'
+  | 'seek'
+  | 'getSeconds'
+  | 'finalizeNativeAudioPlayback'
 >;
 
 interface Parts {
@@ -44,16 +50,13 @@ export function createPlaybackAuthority(
     return voice.gone;
   }
 
-  /** For diagnostics; nothing waits for it. */
-  function reportStart({ active: { cue }, engine, startedAt }: CueVoice): void {
+  function reportStartupLatency({ active: { cue }, engine, startedAt }: CueVoice): void {
     bridge.reportPlaybackStartupLatency({
       latencyMs: clock.now() - startedAt,
       engine: engine === 'asio' ? 'asio' : 'wasapi-shared',
       cueId: cue.id,
       cueName: cue.name,
     });
-    if (engine === 'asio') return;
-    bridge.setNativeWasapiAuthorityReady(true, { cueId: cue.id, cueName: cue.name });
   }
 
   return {
@@ -84,7 +87,7 @@ export function createPlaybackAuthority(
       for (const voice of sounding) {
         if (!voice.sounds || voice.holdings.ended) continue;
         goOnFrom(voice, voice.startSeconds);
-        reportStart(voice);
+        reportStartupLatency(voice);
       }
     },
 
@@ -125,6 +128,15 @@ export function createPlaybackAuthority(
         });
         goOnFrom(voice, await requests.position(voice));
       }
+    },
+
+    async getSeconds(active) {
+      const voice = voices.get(active);
+      if (!voice?.sounds) return null;
+      // A device that is gone has nothing to tell.
+      const seconds = await requests.position(voice).catch(() => null);
+      const isOver = voice.endSeconds !== null && (seconds ?? 0) >= voice.endSeconds;
+      return voice.sounds && !voice.holdings.ended && !isOver ? seconds : null;
     },
 
     async finalizeNativeAudioPlayback(active) {

@@ -108,7 +108,7 @@ export function createPreparationWindow(
 
   function keepStreamReady(cue: Cue | undefined): void {
     const { document } = services.settings;
-    const isNeeded = cue && document.audio.engine !== 'standard';
+    const isNeeded = cue && document.audio.engine === 'wasapi-shared';
     stream.keepReady(isNeeded ? getCueAudioOutput(cue, document) : null);
   }
 

@@ -10,6 +10,7 @@ import { createMasterPanel, noMasterPanel } from './master-panel';
 import { createMeters, type Meters } from './meters';
 import { createMixerAuthority } from './mixer-authority';
 import { createPlayerGraphs } from './player-graphs';
+import { findPlayerOutput, type PlayerOutput } from './player-output';
 import { createSourceLevel, type SourceLevel } from './source-level';
 import { createWatchdogs, type Watchdogs } from './watchdogs';
 
@@ -34,6 +35,8 @@ export interface Mixer extends SourceLevel, Devices, Watchdogs, Meters {
   /** Lets the sound come back that the cue had lowered. */
   activeCueStopping(active: ActiveCue): void;
 
+  /** The device on which the page itself, or a video output, plays the cue. */
+  findPlayerOutput(active: ActiveCue): Promise<PlayerOutput>;
   /** Leads the cue's player to its output, at its level; resolves when the device is bound. */
   connectPlayer(active: ActiveCue): Promise<void>;
   disconnectPlayer(active: ActiveCue): void;
@@ -85,6 +88,7 @@ export function createMixer(
     ...createWatchdogs(services, players),
     ...createMeters(services, players, panel),
     updateMasterFaderVisibility: panel.updateMasterFaderVisibility,
+    findPlayerOutput: (active) => findPlayerOutput(active, services),
     connectPlayer: players.connect,
     disconnectPlayer: players.disconnect,
 
@@ -96,7 +100,7 @@ export function createMixer(
         });
       });
       players.refresh(active, rampMs);
-      services.video.setVolume(active, getCueMixerVolume(active.cue));
+      services.video.setVolume(active, getCueMixerVolume(active.cue), rampMs);
     },
     prepareForRelease: (active) => authority.apply(active),
 

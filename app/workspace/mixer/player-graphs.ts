@@ -1,11 +1,6 @@
-import { errorText } from '../../morvane-core/error-text';
-import {
-  assertNativeRouteLocked,
-  getNativeWasapiDeviceResolution,
-} from '../../morvane-core/output-endpoint';
-import { findBrowserOutput } from '../../page/browser-output';
 import type { ActiveCue } from '../playback';
 import type { Needs } from '../services';
+import { cannotOpen, findPlayerOutput, type PlayerOutput } from './player-output';
 
 export interface StereoGains {
   left: number;
@@ -60,13 +55,7 @@ export function createPlayerGraphs(
       if (!player) return;
       const graph = createGraph();
       graphs.set(active, graph);
-      const { outputProfiles } = services.settings.document.audio;
-      const { playbackDevices } = await services.bridge.getWasapiDevices();
-      const output = active.lockedAudioOutputDeviceId;
-      const resolution = getNativeWasapiDeviceResolution(output, outputProfiles, playbackDevices);
-      assertNativeRouteLocked(output, resolution);
-      const { profileName, resolvedNativeDeviceId: id } = resolution;
-      await bind(graph.context, profileName, () => findBrowserOutput(id, playbackDevices));
+      await bind(graph.context, await findPlayerOutput(active, services));
       if (graphs.get(active) !== graph) return;
       setGains(graph, gainsOf(active), 0);
       // Once a graph has taken a player, nothing gives it back: so this comes last.
@@ -131,14 +120,13 @@ function setGains({ context, left, right }: Graph, gains: StereoGains, rampMs: n
 /** Lets the context sound on the cue's output. */
 async function bind(
   context: AudioContext & { setSinkId?(deviceId: string): Promise<void> },
-  profileName: string,
-  findOutput: () => Promise<string>,
+  { deviceId, profileName }: PlayerOutput,
 ): Promise<void> {
   try {
-    await context.setSinkId?.(await findOutput());
+    await context.setSinkId?.(deviceId);
     await context.resume();
   } catch (error) {
     if (context.state === 'closed') return;
-    throw new Error(`The output "${profileName}" could not be opened: ${errorText(error)}`);
+    throw cannotOpen(profileName, error);
   }
 }

@@ -65,8 +65,6 @@ export interface Deck {
 
 /** Media that begin in the same moment. */
 export interface Launch {
-  /** For the outputs: which pictures begin together. */
-  readonly pictures?: { id: string; size: number };
   /** This one is ready. Resolves when all may begin, or have. */
   join(ready: ReadyMedia): Promise<void>;
   /** The others don't wait for this one any longer. */

@@ -2,22 +2,28 @@ import type { Services } from '../services';
 import { type Deck, type ReadyMedia, type Run, untilResumed } from './run';
 
 /**
- * Lets readied voices sound in the same moment, once `leader` isn't paused, each from where it is to
- * begin by then.
+ * Lets readied voices sound and pictures appear in the same moment, once `leader` isn't paused, each
+ * from where it is to begin by then.
  */
-export async function releaseVoices(
-  voices: readonly ReadyMedia[],
+export async function releaseMedia(
+  ready: readonly ReadyMedia[],
   leader: Run,
-  transport: Services['transport'],
+  { transport, video }: Pick<Services, 'transport' | 'video'>,
 ): Promise<void> {
   let moved: readonly ReadyMedia[];
   do {
     await untilResumed(leader);
-    moved = voices.filter(({ run, at }) => run.startAtSeconds !== at);
-    for (const voice of moved) voice.at = voice.run.startAtSeconds;
+    moved = ready.filter(({ run, at }) => run.startAtSeconds !== at);
+    for (const media of moved) {
+      media.at = media.run.startAtSeconds;
+      video.seek(media.run, media.at);
+    }
     await Promise.all(moved.map(({ run, at }) => transport.seek(run, at)));
   } while (moved.length > 0);
-  await transport.release(voices.map(({ run }) => run));
+  const runs = ready.map(({ run }) => run);
+  const heard = transport.release(runs);
+  video.release(runs);
+  await heard;
 }
 
 /** A voice of a native engine. */

@@ -207,7 +207,7 @@ export interface CueRouting {
   inputDeviceId?: string;
   inputChannels?: string;
   /** The output that took the place of a missing one. */
-  outputProfileFallback?: { persisted?: boolean; fromProfileId?: string; toProfileId?: string };
+  outputProfileFallback?: string;
   sourceChannels?: SourceChannel[];
   sourceChannelMode?: 'mono' | 'stereo';
   sourceChannelCount?: number;

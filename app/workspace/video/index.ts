@@ -1,25 +1,36 @@
-import type { VideoReports } from '../../bridge/requests/video';
+import type { VideoPlay, VideoReports } from '../../bridge/requests/video';
+import { errorText } from '../../morvane-core/error-text';
+import { fileNameOf } from '../../morvane-core/file-address';
+import {
+  ensureVideoSelectedZones,
+  normalizeVideoPlaybackMode,
+  resolveVideoCueOutputRoute,
+  videoLayoutPayloadForProfile,
+} from '../../morvane-core/video-routes';
 import type { ActiveCue } from '../playback';
+import type { Needs } from '../services';
+import { getCueLoopRange } from '../show-model';
+import { createFollowing } from './following';
+import { Picture } from './picture';
 
 /** Shows running cues on the video outputs. */
 export interface Video {
   /**
-   * Shows the cue's picture on its output. Resolves when it plays or, where it has to wait, when
-   * it is ready to; rejects with what is wrong. Its end is reported to playback.
+   * Has the cue's output load its picture and go to this second. Resolves when it can be shown
+   * there; rejects with what is wrong. Its end is reported to playback.
    */
   start(active: ActiveCue, how: VideoStart): Promise<void>;
-  /** Lets a picture begin that waited for its sound. */
-  release(active: ActiveCue): void;
-  /** Lets the pictures of a group begin in the same moment. */
-  releaseGroupLaunch(launchId: string): void;
+  /** Lets pictures that are ready appear and play, all in the same moment. */
+  release(ready: readonly ActiveCue[]): void;
   pause(active: ActiveCue): void;
   resume(active: ActiveCue): void;
   /** Moves the picture to this second, and leaves it paused when it is. */
   seek(active: ActiveCue, seconds: number): void;
   /** Follows the cue's loop after it was changed or let go. */
   updateLoop(active: ActiveCue): void;
-  /** Sets the linear gain of a picture's own sound; nothing for a cue without a picture. */
-  setVolume(active: ActiveCue, volume: number): void;
+  /** Brings a picture's own sound to this linear gain; nothing for a cue without any. */
+  setVolume(active: ActiveCue, volume: number, rampMs?: number): void;
+  /** Takes the picture from its output, also the last one that stays behind its end. */
   stop(active: ActiveCue): void;
   /** Ends every picture and closes the outputs. */
   closeVideoOutputScreen(): void;
@@ -34,31 +45,182 @@ export interface Video {
 
 export interface VideoStart {
   atSeconds: number;
-  /** Whether the output plays the sound too, or the picture waits for a native engine to do it. */
-  sound: 'output' | 'native' | 'none';
-  /** The pictures of a group that begin in the same moment, and how many they are. */
-  launch?: { id: string; size: number };
+  /**
+   * What plays the sound: the output, or a native engine. Where that has failed, the output does,
+   * but rather shows the picture in silence than not at all.
+   */
+  sound: 'output' | 'output-if-possible' | 'native' | 'none';
 }
 
-/** Not built yet: no picture starts. */
-export function createVideo(): Video {
-  const nothing = () => {};
+/** Then the sound begins without the picture. */
+const LONGEST_LOADING_MS = 5000;
+const STALE_MS = 700;
+
+export function createVideo(
+  services: Needs<
+    'bridge' | 'clock' | 'settings' | 'playback' | 'transport' | 'mixer' | 'log' | 'watchdogLog'
+  >,
+): Video {
+  const { bridge, clock } = services;
+  const pictures = new Map<ActiveCue, Picture>();
+  const follow = createFollowing(services);
+
+  function findPicture(id: string): Picture | undefined {
+    return [...pictures.values()].find((picture) => picture.id === id);
+  }
+
+  function remove(active: ActiveCue): void {
+    pictures.get(active)?.end();
+    pictures.delete(active);
+  }
+
+  async function toMessage(picture: Picture, how: VideoStart): Promise<VideoPlay> {
+    const { cue } = picture.active;
+    const { outputProfiles } = services.settings.document.video;
+    const routed = resolveVideoCueOutputRoute(cue, outputProfiles);
+    if (!routed.ok) throw new Error(routed.error);
+    return {
+      id: picture.id,
+      src: cue.file ?? '',
+      hasPicture: Boolean(cue.mvmedia?.video),
+      startAtSeconds: how.atSeconds,
+      route: routed.route,
+      layout: videoLayoutPayloadForProfile(routed.output),
+      playbackMode: normalizeVideoPlaybackMode(
+        cue.videoRouting?.playbackMode ?? cue.videoPlaybackMode,
+      ),
+      selectedZoneIds: ensureVideoSelectedZones(cue),
+      sound: picture.hasOwnSound ? await toOwnSound(picture.active, how) : null,
+      loop: getCueLoopRange(cue, picture.active),
+    };
+  }
+
+  async function toOwnSound(active: ActiveCue, { sound }: VideoStart): Promise<VideoPlay['sound']> {
+    const allowSilentVideoOnAudioRouteFailure = sound === 'output-if-possible';
+    const { deviceId } = await services.mixer.findPlayerOutput(active).catch((error) => {
+      if (allowSilentVideoOnAudioRouteFailure) return { deviceId: 'missing' };
+      throw error;
+    });
+    return {
+      audioSinkId: deviceId,
+      volume: services.mixer.getCueMixerVolume(active.cue),
+      allowSilentVideoOnAudioRouteFailure,
+    };
+  }
+
+  /** To be called with the reports of a picture that nobody waits for any more. */
+  function finish(picture: Picture): void {
+    const { active } = picture;
+    if (!picture.claimEnd()) return;
+    services.playback.finishCueWithPostWait(active, `Cue ${active.cue.number} finished`);
+  }
+
   return {
-    start: async () => {
-      throw new Error('Video outputs are not available yet.');
+    async start(active, how) {
+      remove(active);
+      const picture = new Picture(active, how.sound, clock, () => finish(picture));
+      pictures.set(active, picture);
+      try {
+        const message = await toMessage(picture, how);
+        const reply = await bridge.playVideoOutput(message);
+        if (!reply.ok) throw new Error(reply.error);
+      } catch (error) {
+        picture.fail(error);
+      }
+      if ((await picture.readyWithin(LONGEST_LOADING_MS)) === 'late') {
+        const name = fileNameOf(active.cue.file ?? '');
+        services.log(`Video output: ${name} still loads, so its sound begins without it`);
+      }
     },
-    release: nothing,
-    releaseGroupLaunch: nothing,
-    pause: nothing,
-    resume: nothing,
-    seek: nothing,
-    updateLoop: nothing,
-    setVolume: nothing,
-    stop: nothing,
-    closeVideoOutputScreen: nothing,
-    getLevel: () => null,
-    handleStatus: nothing,
-    handleEnded: nothing,
-    handleError: nothing,
+
+    release(ready) {
+      const released = ready.flatMap((active) => pictures.get(active) ?? []);
+      for (const picture of released) picture.isReleased = true;
+      const playing = released.filter(({ active }) => active.pausedAt === null);
+      if (playing.length === 0) return;
+      bridge.commandVideoOutput({ command: 'resume', ids: playing.map(({ id }) => id) });
+      for (const picture of playing) follow(picture);
+    },
+
+    pause(active) {
+      const picture = pictures.get(active);
+      if (!picture?.isReleased) return;
+      picture.endFollowing();
+      bridge.commandVideoOutput({ command: 'pause', ids: [picture.id] });
+    },
+
+    resume(active) {
+      const picture = pictures.get(active);
+      if (!picture?.isReleased) return;
+      bridge.commandVideoOutput({ command: 'resume', ids: [picture.id] });
+      follow(picture);
+    },
+
+    seek(active, seconds) {
+      const picture = pictures.get(active);
+      if (!picture) return;
+      bridge.commandVideoOutput({ command: 'seek', ids: [picture.id], seconds });
+      if (picture.isReleased && active.pausedAt === null) follow(picture);
+    },
+
+    updateLoop(active) {
+      const picture = pictures.get(active);
+      if (!picture) return;
+      const loop = getCueLoopRange(active.cue, active);
+      bridge.commandVideoOutput({ command: 'set-loop-state', ids: [picture.id], loop });
+    },
+
+    setVolume(active, volume, rampMs = 0) {
+      const picture = pictures.get(active);
+      if (!picture?.hasOwnSound) return;
+      bridge.commandVideoOutput({ command: 'volume', ids: [picture.id], volume, rampMs });
+    },
+
+    stop(active) {
+      const picture = pictures.get(active);
+      if (!picture) return;
+      remove(active);
+      bridge.commandVideoOutput({ command: 'stop', ids: [picture.id] });
+    },
+
+    closeVideoOutputScreen() {
+      for (const active of [...pictures.keys()]) remove(active);
+      bridge.commandVideoOutput({ command: 'close' });
+    },
+
+    getLevel(active) {
+      const level = pictures.get(active)?.level;
+      return level && clock.now() - level.at < STALE_MS ? level : null;
+    },
+
+    handleStatus(report) {
+      const picture = findPicture(report.id);
+      if (!picture) return;
+      const { active } = picture;
+      picture.take(report);
+      if (report.type === 'ready' && picture.isReleased) {
+        // It was late: it goes on where the cue stands by now.
+        this.seek(active, services.playback.getMediaSeconds(active));
+      }
+      if (report.type !== 'loop') return;
+      if (picture.sound === 'native') follow(picture);
+      else services.playback.setMediaSeconds(active, report.currentTime);
+    },
+
+    handleEnded({ id }) {
+      const picture = findPicture(id);
+      if (picture) finish(picture);
+    },
+
+    handleError({ id, error }) {
+      const picture = findPicture(id);
+      if (!picture || picture.fail(new Error(error))) return;
+      const { active } = picture;
+      const name = fileNameOf(active.cue.file ?? '');
+      services.playback.stopActiveCue(active, {
+        error: `Video output error: ${name}: ${errorText(error)}`,
+        reason: 'video-output-error',
+      });
+    },
   };
 }

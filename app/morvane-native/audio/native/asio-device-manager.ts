@@ -81,7 +81,7 @@ const asio: AsioModule = {
     };
   },
   stopAsioStream() {
-    if (stream.isOwnedBy('asio')) voices.removeAll();
+    voices.removeAll();
     stream.close('asio');
     return answer(null);
   },

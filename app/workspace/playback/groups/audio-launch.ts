@@ -2,14 +2,14 @@ import { errorText } from '../../../morvane-core/error-text';
 import { getCueTypeName } from '../../show-model';
 import type { Engine } from '../engine';
 import { CueError, type Launch, type ReadyMedia, type Run } from '../run';
-import { releaseVoices } from '../voices';
+import { releaseMedia } from '../voices';
 import { createGathering } from './gathering';
 
 const LONGEST_WAIT_MS = 15_000;
 
 /** Lets the Audio cues among these sound from the same frame on, on the native engines. */
 export function launchAudio(engine: Engine, group: Run, started: readonly Run[]): void {
-  const { transport, settings } = engine.services;
+  const { settings } = engine.services;
   const members = started.filter(
     ({ cue, phase }) => phase === 'starting' && getCueTypeName(cue) === 'audio',
   );
@@ -36,7 +36,7 @@ export function launchAudio(engine: Engine, group: Run, started: readonly Run[])
       if ((await over) === 'late')
         throw new CueError('Not all that starts with it was ready in time.');
       const alive = ready.filter(({ run }) => engine.isActiveCueStillRunning(run));
-      await releaseVoices(alive, group, transport);
+      await releaseMedia(alive, group, engine.services);
     } catch (error) {
       // One that is missing would be noticed too late.
       const how = { error: errorText(error), reason: 'audio-launch-failed' };

@@ -1,12 +1,13 @@
 import { normalizeVideoPlaybackMode } from '../../../morvane-core/video-routes';
 import { getCueTypeName } from '../../show-model';
 import type { Engine } from '../engine';
-import { type Launch, type Run, untilResumed } from '../run';
+import type { Launch, ReadyMedia, Run } from '../run';
+import { releaseMedia } from '../voices';
 import { createGathering } from './gathering';
 
 const LONGEST_WAIT_MS = 3000;
 
-/** Lets the pictures among these that share a surface appear in the same moment. */
+/** Lets the pictures among these that have zones of their own appear in the same moment. */
 export function launchVideo({ services }: Engine, group: Run, started: readonly Run[]): void {
   const members = started.filter(({ cue, phase }) => {
     const mode = normalizeVideoPlaybackMode(
@@ -17,17 +18,30 @@ export function launchVideo({ services }: Engine, group: Run, started: readonly 
   if (members.length < 2) return;
 
   const { over, release } = createGathering(members, group, LONGEST_WAIT_MS);
-  const id = `video-group-${members.map((run) => run.id).join('-')}`;
+  let ready: ReadyMedia[] | null = [];
+  const begun = begin();
   const launch: Launch = {
-    pictures: { id, size: members.length },
-    async join({ run }) {
-      release(run);
-      await over;
-      await untilResumed(group);
-      // Shows all that are ready, so one that is late appears by itself.
-      services.video.releaseGroupLaunch(id);
+    join(media) {
+      // One that is late appears by itself.
+      if (!ready) return releaseMedia([media], media.run, services);
+      ready.push(media);
+      release(media.run);
+      return begun;
     },
     leave: release,
   };
   for (const run of members) run.launch = launch;
+
+  async function begin(): Promise<void> {
+    const how = await over;
+    const alive = (ready ?? []).filter(({ run }) => run.phase !== 'ended');
+    ready = null;
+    services.watchdogLog('video-group-launch-released', {
+      groupActiveId: group.id,
+      expectedCount: members.length,
+      readyCount: alive.length,
+      reason: how === 'complete' ? 'all-ready' : 'timeout',
+    });
+    await releaseMedia(alive, group, services);
+  }
 }

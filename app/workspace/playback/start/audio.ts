@@ -3,7 +3,7 @@ import { fileNameOf } from '../../../morvane-core/file-address';
 import { getCueAudioOutput, setCueRuntimeState } from '../../show-model';
 import type { Engine } from '../engine';
 import { CueError, during, insistOnRunning, type Run } from '../run';
-import { releaseVoices, voiceOf } from '../voices';
+import { releaseMedia, voiceOf } from '../voices';
 import type { Start } from './index';
 
 /** Sounds through the selected native engine, or through the page's own player; never by a detour. */
@@ -19,7 +19,7 @@ export function createAudioStart(engine: Engine): Start {
     run.decks.push(voiceOf(run, transport));
     const voice = { run, at: run.startAtSeconds };
     await during(run, transport.startNative(run, voice.at));
-    await during(run, run.launch?.join(voice) ?? releaseVoices([voice], run, transport));
+    await during(run, run.launch?.join(voice) ?? releaseMedia([voice], run, services));
     return voice.at;
   }
 

@@ -1,9 +1,10 @@
 import { errorText } from '../../../morvane-core/error-text';
 import { fileNameOf } from '../../../morvane-core/file-address';
 import { getCueAudioOutput } from '../../show-model';
+import type { VideoStart } from '../../video';
 import type { Engine } from '../engine';
-import { CueError, during, insistOnRunning, type Run, untilResumed } from '../run';
-import { voiceOf } from '../voices';
+import { CueError, during, insistOnRunning, type Run } from '../run';
+import { releaseMedia, voiceOf } from '../voices';
 import type { Start } from './index';
 
 const NO_FILE =
@@ -13,44 +14,43 @@ const NO_FILE =
 export function createVideoStart(engine: Engine): Start {
   const { services } = engine;
 
-  function show(run: Run, atSeconds: number, sound: 'output' | 'native' | 'none'): Promise<void> {
+  /** Resolves when the picture is seen, with the second from which it is. */
+  async function show(run: Run, sound: VideoStart['sound'], readied?: Promise<void>) {
     insistOnRunning(run);
-    return services.video.start(run, { atSeconds, sound, launch: run.launch?.pictures });
+    const media = { run, at: run.startAtSeconds };
+    const picture = services.video.start(run, { atSeconds: media.at, sound });
+    await during(run, Promise.all([picture, readied]));
+    await during(run, run.launch?.join(media) ?? releaseMedia([media], run, services));
+    return media.at;
   }
 
-  /** Picture and sound begin together. False when the engine can't play the sound. */
-  async function playWithNativeSound(run: Run, at: number): Promise<boolean> {
-    const { transport, video, log } = services;
-    await during(run, show(run, at, 'native'));
-    insistOnRunning(run);
+  /** Null when the engine can't play the sound. */
+  async function showWithNativeSound(run: Run): Promise<number | null> {
+    const { transport, log } = services;
     const voice = voiceOf(run, transport);
+    let failure: unknown = null;
     run.decks.push(voice);
+    const readied = transport.startNative(run, run.startAtSeconds).catch((error) => {
+      failure = error;
+      throw error;
+    });
     try {
-      await during(run, transport.startNative(run, at));
-      await during(run, run.launch?.join({ run, at }));
-      await untilResumed(run);
-      await during(run, transport.release([run]));
+      return await show(run, 'native', readied);
     } catch (error) {
       await during(run, voice.stop?.());
       run.decks.splice(run.decks.indexOf(voice), 1);
+      if (failure === null) throw error;
       log(`Native video audio is unavailable, so the output plays it: ${errorText(error)}`);
-      return false;
+      return null;
     }
-    video.release(run);
-    return true;
   }
 
   async function play(run: Run): Promise<number> {
     const { media, transport } = services;
-    const hasSound = media.resolveCueEmbeddedAudioState(run.cue) !== false;
-    const by = hasSound ? await during(run, transport.getCuePlaybackAuthority(run.cue)) : 'none';
-    await untilResumed(run);
-    const at = run.startAtSeconds;
-    if (by !== 'native' || !(await playWithNativeSound(run, at))) {
-      await during(run, show(run, at, hasSound ? 'output' : 'none'));
-      await during(run, run.launch?.join({ run, at }));
-    }
-    return at;
+    if (media.resolveCueEmbeddedAudioState(run.cue) === false) return show(run, 'none');
+    const by = await during(run, transport.getCuePlaybackAuthority(run.cue));
+    if (by !== 'native') return show(run, 'output');
+    return (await showWithNativeSound(run)) ?? show(run, 'output-if-possible');
   }
 
   return async (run) => {

@@ -1,0 +1,86 @@
+import type { VideoPlay, VideoZone } from '../../bridge/requests/video';
+import {
+  activeMasksForZone,
+  orderedVisibleZones,
+  zoneRuns,
+} from '../../morvane-core/video/layer-order';
+import type { Size } from '../../page/video/mask-shapes';
+import { createRectangles } from './rectangles';
+import type { Frame, Scene, Surface } from './surface';
+import { createWarpedRun } from './warped-run';
+import { createWarpedZone } from './warped-zone';
+
+/** A video on all zones that show it, in the window as large as it is now. */
+export interface Composition {
+  readonly rectangularZones: number;
+  readonly warpedZones: number;
+  /** From the lowest to the topmost. */
+  readonly canvases: readonly HTMLCanvasElement[];
+  /** Draws the frame that the video stands at. */
+  draw(video: HTMLVideoElement): void;
+}
+
+export interface Shown extends Pick<VideoPlay, 'layout' | 'playbackMode'> {
+  /** In their order, the lowest first. */
+  zones: readonly VideoZone[];
+  /** Selected rectangles have their place for themselves: masks leave them alone. */
+  isMasked: boolean;
+}
+
+/** Which zones a picture plays on. */
+export function zonesToShow({ layout, playbackMode, selectedZoneIds }: VideoPlay): Shown {
+  const all = orderedVisibleZones(layout);
+  const isSelection = playbackMode === 'selected-zones';
+  const zones = isSelection ? all.filter(({ id }) => selectedZoneIds.includes(id)) : all;
+  const isMasked = !isSelection || zones.some(({ geometryMode }) => geometryMode !== 'transform');
+  return { layout, playbackMode, zones, isMasked };
+}
+
+/** `onRestored`: the graphics device was gone and has lost all that it held. */
+export function buildVideoComposition(
+  { layout, playbackMode, zones, isMasked }: Shown,
+  video: Size,
+  window: Size,
+  onRestored: () => void,
+): Composition {
+  const masksOf: Scene['masksOf'] = (zone) => (isMasked ? activeMasksForZone(layout, zone) : []);
+  const surfaces = zoneRuns(zones).flatMap((run): Surface[] => {
+    const scene: Scene = { layout, playbackMode, masksOf, window, video, zones: run.zones };
+    if (!run.warped) return [createRectangles(scene)];
+    const warped = createWarpedRun(scene, onRestored);
+    return warped ? [warped] : run.zones.map((zone) => createWarpedZone(scene, zone));
+  });
+  for (const { canvas } of surfaces) canvas.addEventListener('contextrestored', onRestored);
+  const warpedZones = zones.filter(({ geometryMode }) => geometryMode !== 'transform').length;
+  const toFrame = zones.length === 1 && warpedZones === 0 ? drawnFrom : createFrames(video, window);
+
+  return {
+    rectangularZones: zones.length - warpedZones,
+    warpedZones,
+    canvases: surfaces.map(({ canvas }) => canvas),
+    draw(element) {
+      const frame = toFrame(element);
+      for (const surface of surfaces) surface.draw(frame);
+    },
+  };
+}
+
+function drawnFrom(picture: HTMLVideoElement): Frame {
+  return { picture, size: { width: picture.videoWidth, height: picture.videoHeight } };
+}
+
+/** Where several zones take it, the frame is converted once, and never larger than the window needs. */
+function createFrames(video: Size, window: Size): (element: HTMLVideoElement) => Frame {
+  const needed = Math.max(window.width / video.width, window.height / video.height);
+  const scale = Math.min(1, needed);
+  const size = {
+    width: Math.max(1, Math.round(video.width * scale)),
+    height: Math.max(1, Math.round(video.height * scale)),
+  };
+  const picture = new OffscreenCanvas(size.width, size.height);
+  const context = picture.getContext('2d', { alpha: false });
+  return (element) => {
+    context?.drawImage(element, 0, 0, size.width, size.height);
+    return { picture, size };
+  };
+}

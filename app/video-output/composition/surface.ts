@@ -1,0 +1,34 @@
+import type { VideoLayout, VideoPlay, VideoZone } from '../../bridge/requests/video';
+import type { Size } from '../../page/video/mask-shapes';
+
+/** One canvas over the whole window, with the zones that it shows. */
+export interface Surface {
+  readonly canvas: HTMLCanvasElement;
+  draw(frame: Frame): void;
+}
+
+/** A frame of the video. Its picture may be smaller than the video. */
+export interface Frame {
+  readonly picture: HTMLVideoElement | OffscreenCanvas;
+  readonly size: Size;
+}
+
+/** What a surface is made for. */
+export interface Scene {
+  readonly layout: VideoLayout;
+  readonly playbackMode: VideoPlay['playbackMode'];
+  readonly zones: readonly VideoZone[];
+  readonly masksOf: (zone: VideoZone) => VideoLayout['masks'];
+  readonly window: Size;
+  readonly video: Size;
+}
+
+export function createCanvas({ width, height }: Size): HTMLCanvasElement {
+  return Object.assign(document.createElement('canvas'), { width, height });
+}
+
+export function contextOf(canvas: HTMLCanvasElement): CanvasRenderingContext2D {
+  const context = canvas.getContext('2d');
+  if (!context) throw new Error('This machine gives the output no picture to draw on.');
+  return context;
+}

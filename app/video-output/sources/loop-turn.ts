@@ -1,0 +1,70 @@
+import type { VideoLoop } from '../../bridge/requests/video';
+import type { Clock } from '../../morvane-core/clock';
+import type { InStep } from './in-step';
+
+/** Takes a playing video back to its Loop In. */
+export interface LoopTurn {
+  set(loop: VideoLoop | null): void;
+  /** To be asked with the second of each frame: none from Loop Out on is shown. */
+  mayShow(seconds: number): boolean;
+  /** The media is over. Whether it goes on from Loop In. */
+  turnAtEnd(): boolean;
+  end(): void;
+}
+
+/** Frames come more often than this; the turn itself is to the moment. */
+const LOOK_AHEAD_SECONDS = 0.2;
+/** Of times that should be equal. */
+const ROUNDING = 0.001;
+
+export function createLoopTurn(
+  clock: Clock,
+  video: HTMLVideoElement,
+  inStep: InStep,
+  onTurn: () => void,
+): LoopTurn {
+  let loop: VideoLoop | null = null;
+  let stopWaiting: (() => void) | null = null;
+
+  function forget(): void {
+    stopWaiting?.();
+    stopWaiting = null;
+  }
+
+  function turn(): void {
+    forget();
+    if (!loop || video.seeking || video.paused) return;
+    inStep.moveTo(loop.loopIn, Math.max(0, loop.loopOut - video.currentTime));
+    onTurn();
+  }
+
+  return {
+    set(next) {
+      forget();
+      loop = next;
+    },
+
+    mayShow(seconds) {
+      if (!loop) return true;
+      if (seconds >= loop.loopOut - ROUNDING) {
+        turn();
+        return false;
+      }
+      const left = loop.loopOut - video.currentTime - inStep.delay();
+      if (left < LOOK_AHEAD_SECONDS && !stopWaiting) {
+        stopWaiting = clock.after(Math.max(0, left * 1000), turn);
+      }
+      return true;
+    },
+
+    turnAtEnd() {
+      forget();
+      if (!loop) return false;
+      inStep.moveTo(loop.loopIn);
+      onTurn();
+      return true;
+    },
+
+    end: forget,
+  };
+}

@@ -1,0 +1,70 @@
+import type { OutputSound } from '../../bridge/requests/video';
+import type { Clock } from '../../morvane-core/clock';
+import { errorText } from '../../morvane-core/error-text';
+
+/** The sound of a video that its output plays itself. */
+export interface OwnSound {
+  /** Resolves when it leads to its device, or is silent instead; rejects when it has to be heard. */
+  readonly connected: Promise<void>;
+  /** Brings it there in a line. */
+  setVolume(volume: number, rampMs: number): void;
+  /** Something that moves while it sounds: how loud it is, the browser doesn't tell. */
+  getLevel(): { l: number; r: number };
+  end(): void;
+}
+
+const STEP_MS = 10;
+
+export function createOwnSound(
+  clock: Clock,
+  video: HTMLVideoElement,
+  sound: OutputSound | null,
+  onMuted: (error: string) => void,
+): OwnSound {
+  let endRamp = () => {};
+  video.muted = sound === null;
+  video.volume = limited(sound?.volume ?? 1);
+
+  async function connect(): Promise<void> {
+    if (!sound) return;
+    try {
+      await (video as { setSinkId?(id: string): Promise<void> }).setSinkId?.(sound.audioSinkId);
+    } catch (error) {
+      const text = errorText(error);
+      if (!sound.allowSilentVideoOnAudioRouteFailure) {
+        throw new Error(`Unable to route video audio to selected device: ${text}`);
+      }
+      video.muted = true;
+      onMuted(text);
+    }
+  }
+
+  return {
+    connected: connect(),
+
+    setVolume(volume, rampMs) {
+      endRamp();
+      const [from, to, begun] = [video.volume, limited(volume), clock.now()];
+      const step = () => {
+        const part = rampMs > 0 ? Math.min(1, (clock.now() - begun) / rampMs) : 1;
+        video.volume = from + (to - from) * part;
+        if (part === 1) endRamp();
+      };
+      endRamp = rampMs > 0 ? clock.every(STEP_MS, step) : () => {};
+      step();
+    },
+
+    getLevel() {
+      if (video.muted || video.paused || video.ended) return { l: 0, r: 0 };
+      const { currentTime: t } = video;
+      const l = 0.1 + (Math.sin(21 * t) + 1) * 0.04 + (Math.sin(47 * t) + 1) * 0.025;
+      return { l, r: l * 0.92 };
+    },
+
+    end: () => endRamp(),
+  };
+}
+
+function limited(volume: number): number {
+  return Math.min(1, Math.max(0, volume));
+}

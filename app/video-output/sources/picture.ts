@@ -1,0 +1,157 @@
+import type { VideoCommand, VideoPlay, VideoStatus } from '../../bridge/requests/video';
+import type { Clock } from '../../morvane-core/clock';
+import { errorText } from '../../morvane-core/error-text';
+import type { Shown } from '../composition/composition';
+import { createStage } from '../composition/stage';
+import { createInStep } from './in-step';
+import { createLoopTurn } from './loop-turn';
+import { createOwnSound } from './own-sound';
+
+/** A running cue's video on this output. */
+export interface Picture {
+  /** Of several that contradict each other the last one counts, also while it still loads. */
+  obey(command: VideoCommand): void;
+  end(): void;
+}
+
+/** For each picture, without its id and its times. */
+export type Detail<Status = VideoStatus> = Status extends VideoStatus
+  ? Omit<Status, 'id' | 'duration' | 'currentTime'>
+  : never;
+
+const VU_MS = 90;
+
+/** Loads the video and waits at its start, unseen. */
+export function createPicture(
+  clock: Clock,
+  play: VideoPlay,
+  shown: Shown,
+  root: HTMLElement,
+): Picture {
+  const video = document.createElement('video');
+  const events = new AbortController();
+  let wanted: 'wait' | 'play' | 'pause' = 'wait';
+  let isReady = false;
+
+  function tell(detail: Detail): void {
+    const { duration, currentTime } = video;
+    const times = { duration: Number.isFinite(duration) ? duration : 0, currentTime };
+    morvaneVideoIPC.send('video-output-status', { id: play.id, ...times, ...detail });
+  }
+
+  /** Whoever is told of it ends the cue, so nothing more is said. */
+  function fail(error: unknown): void {
+    if (events.signal.aborted) return;
+    events.abort();
+    morvaneVideoIPC.send('video-output-error', { id: play.id, error: errorText(error) });
+  }
+
+  const sound = createOwnSound(clock, video, play.sound, (error) =>
+    tell({ type: 'audio-route-muted', error }),
+  );
+  const inStep = createInStep(video);
+  const loopTurn = createLoopTurn(clock, video, inStep, () => tell({ type: 'loop' }));
+  loopTurn.set(play.loop);
+  const stage = createStage({
+    video,
+    shown,
+    root,
+    mayShow: (seconds) => loopTurn.mayShow(seconds),
+    onPerformance: (how) => tell({ type: 'composition-performance', ...how }),
+    onError: fail,
+  });
+
+  async function begin(): Promise<void> {
+    root.hidden = false;
+    try {
+      await video.play();
+    } catch (error) {
+      // A pause or the end came first.
+      if (!(error instanceof DOMException && error.name === 'AbortError')) fail(error);
+    }
+  }
+
+  async function readyWhenLoaded(): Promise<void> {
+    if (isReady || video.seeking || video.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) return;
+    isReady = true;
+    try {
+      await sound.connected;
+    } catch (error) {
+      fail(error);
+      return;
+    }
+    stage.draw();
+    tell({ type: 'ready' });
+    if (wanted === 'play') begin();
+  }
+
+  function listen(event: keyof HTMLMediaElementEventMap, listener: () => void): void {
+    video.addEventListener(event, listener, { signal: events.signal });
+  }
+  listen('loadedmetadata', () => {
+    if (play.hasPicture && video.videoWidth === 0) fail('No picture can be shown');
+  });
+  listen('loadeddata', readyWhenLoaded);
+  listen('seeked', () => {
+    readyWhenLoaded();
+    stage.draw();
+    tell({ type: 'seeked' });
+  });
+  listen('playing', () => tell({ type: 'playing' }));
+  listen('pause', () => {
+    if (!video.ended) tell({ type: 'paused' });
+  });
+  listen('ended', () => {
+    if (loopTurn.turnAtEnd()) begin();
+    else morvaneVideoIPC.send('video-output-ended', { id: play.id });
+  });
+  listen('error', () => {
+    console.warn(`${play.src}: ${video.error?.message}`);
+    fail('The file is missing, damaged or of a kind that can’t be played');
+  });
+  const endMeter = clock.every(VU_MS, () => tell({ type: 'vu', ...sound.getLevel() }));
+
+  root.hidden = true;
+  video.preload = 'auto';
+  video.src = play.src;
+  video.currentTime = play.startAtSeconds;
+
+  return {
+    obey(command) {
+      switch (command.command) {
+        case 'resume':
+          wanted = 'play';
+          if (isReady) begin();
+          return;
+        case 'pause':
+          if (wanted === 'play') wanted = 'pause';
+          video.pause();
+          return;
+        case 'seek':
+          inStep.moveTo(command.seconds);
+          return;
+        case 'follow':
+          inStep.follow(command.seconds);
+          return;
+        case 'volume':
+          sound.setVolume(command.volume, command.rampMs);
+          return;
+        case 'set-loop-state':
+          loopTurn.set(command.loop);
+      }
+    },
+
+    end() {
+      events.abort();
+      endMeter();
+      sound.end();
+      loopTurn.end();
+      stage.end();
+      video.pause();
+      // Lets go of the file.
+      video.removeAttribute('src');
+      video.load();
+      root.remove();
+    },
+  };
+}

@@ -1,0 +1,47 @@
+import type { VideoCommand, VideoPlay } from '../../bridge/requests/video';
+import type { Clock } from '../../morvane-core/clock';
+import { findElement } from '../../page/find-element';
+import { zonesToShow } from '../composition/composition';
+import { createPicture, type Picture } from './picture';
+
+interface Playing {
+  picture: Picture;
+  /** It has some rectangular zones for itself, and leaves the others to other cues. */
+  isPartial: boolean;
+}
+
+/** All pictures of this output. */
+export function createPictures(clock: Clock) {
+  const pictures = new Map<string, Playing>();
+  const place = findElement('pictures');
+
+  function end(id: string): void {
+    pictures.get(id)?.picture.end();
+    pictures.delete(id);
+  }
+
+  return {
+    play(message: VideoPlay): void {
+      const shown = zonesToShow(message);
+      const isPartial = shown.zones.length > 0 && !shown.isMasked;
+      if (message.playbackMode === 'selected-zones' && shown.zones.length === 0) {
+        console.warn(`None of the selected zones exists: ${message.selectedZoneIds.join(', ')}`);
+      }
+      for (const [id, other] of pictures) {
+        if (id === message.id || !isPartial || !other.isPartial) end(id);
+      }
+      const root = document.createElement('div');
+      place.append(root);
+      const picture = createPicture(clock, message, shown, root);
+      pictures.set(message.id, { picture, isPartial });
+    },
+
+    /** All that the command names follow in the same moment. */
+    command(command: VideoCommand): void {
+      for (const id of command.ids) {
+        if (command.command === 'stop') end(id);
+        else pictures.get(id)?.picture.obey(command);
+      }
+    },
+  };
+}

@@ -1,0 +1,32 @@
+import type { Needs } from '../services';
+import type { Picture } from './picture';
+
+/** By then a picture that was moved or resumed plays again. */
+const SOON_MS = [300, 1000];
+const REGULARLY_MS = 5000;
+
+/**
+ * Picture and native voice go by two clocks. Returns what has a picture told where its sound is:
+ * soon, since each start, pause and jump parts them a little, and then regularly.
+ */
+export function createFollowing({
+  bridge,
+  clock,
+  transport,
+}: Needs<'bridge' | 'clock' | 'transport'>) {
+  async function tell({ active, id }: Picture): Promise<void> {
+    const seconds = await transport.getSeconds(active);
+    if (seconds === null || active.pausedAt !== null) return;
+    bridge.commandVideoOutput({ command: 'follow', ids: [id], seconds });
+  }
+
+  return (picture: Picture): void => {
+    picture.endFollowing();
+    if (picture.sound !== 'native') return;
+    const ends = SOON_MS.map((ms) => clock.after(ms, () => tell(picture)));
+    ends.push(clock.every(REGULARLY_MS, () => tell(picture)));
+    picture.endFollowing = () => {
+      for (const end of ends) end();
+    };
+  };
+}

@@ -1,0 +1,100 @@
+import type { VideoStatus } from '../../bridge/requests/video';
+import type { Clock } from '../../morvane-core/clock';
+import type { ActiveCue } from '../playback';
+import { getCueLoopRange } from '../show-model';
+import type { VideoStart } from './index';
+
+/** An output that says nothing more for so long behind the end of its media has lost it. */
+const GRACE_MS = 1500;
+
+let lastId = 0;
+
+/** A running cue's picture, as the workspace knows it. */
+export class Picture {
+  readonly id: string;
+  /** Playback has let it appear; a paused one waits for its resume all the same. */
+  isReleased = false;
+  level: { left: number; right: number; at: number } | null = null;
+  /** Tells it no more where its sound is. */
+  endFollowing = () => {};
+
+  readonly #ready: Promise<void>;
+  #settle: { resolve(): void; reject(error: unknown): void } | null = null;
+  #hasEnded = false;
+  #endWatchdog = () => {};
+
+  constructor(
+    readonly active: ActiveCue,
+    readonly sound: VideoStart['sound'],
+    private readonly clock: Clock,
+    /** Its end is long past, and nobody has reported it. */
+    private readonly onOverdue: () => void,
+  ) {
+    // A second start of the same run is another picture.
+    lastId += 1;
+    this.id = `video-${active.id}-${lastId}`;
+    this.#ready = new Promise((resolve, reject) => {
+      this.#settle = { resolve, reject };
+    });
+    this.#ready.catch(() => {});
+  }
+
+  get hasOwnSound(): boolean {
+    return this.sound === 'output' || this.sound === 'output-if-possible';
+  }
+
+  /** Rejects when it can't be shown. */
+  readyWithin(ms: number): Promise<'ready' | 'late'> {
+    let stopWaiting = () => {};
+    const late = new Promise<'late'>((resolve) => {
+      stopWaiting = this.clock.after(ms, () => resolve('late'));
+    });
+    const ready = this.#ready.then(() => 'ready' as const);
+    return Promise.race([ready, late]).finally(stopWaiting);
+  }
+
+  take(report: VideoStatus): void {
+    if (report.type === 'ready') this.#settleStart()?.resolve();
+    if (report.type === 'vu') {
+      this.level = { left: report.l, right: report.r, at: this.clock.now() };
+    }
+    this.#watchEnd(report);
+  }
+
+  /** Whether somebody still waits for its start, and hears it there. */
+  fail(error: unknown): boolean {
+    const start = this.#settleStart();
+    start?.reject(error);
+    return start !== null;
+  }
+
+  /** False when its end was reported before. */
+  claimEnd(): boolean {
+    const isFirst = !this.#hasEnded;
+    this.#hasEnded = true;
+    this.#endWatchdog();
+    this.endFollowing();
+    return isFirst;
+  }
+
+  end(): void {
+    this.claimEnd();
+    this.fail(new Error('It was stopped.'));
+  }
+
+  #settleStart() {
+    const settle = this.#settle;
+    this.#settle = null;
+    return settle;
+  }
+
+  /** Each report tells anew when the end is due. */
+  #watchEnd({ duration, currentTime }: VideoStatus): void {
+    this.#endWatchdog();
+    const { pausedAt, loopReleased, cue } = this.active;
+    const loops = getCueLoopRange(cue, { loopReleased }) !== null;
+    if (this.#hasEnded || !this.isReleased || pausedAt !== null || loops || duration === 0) return;
+    const left = (duration - currentTime) * 1000 + GRACE_MS;
+    this.#endWatchdog = this.clock.after(left, this.onOverdue);
+  }
+}
