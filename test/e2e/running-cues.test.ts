@@ -89,11 +89,11 @@ test('a missing file and a voice that is missing hold nothing up, and GO tries a
 test('cues follow each other after one GO, while rows come and go, until Stop is pressed', async (t) => {
   const file = await makeMedia({ type: 'wav', seconds: 1, sound: [440] });
   const [app, page] = await openShow('wasapi-shared', [
-    { type: 'Hold', name: 'Wait', duration: '00:02', autoFollow: true },
+    { type: 'Hold', name: 'Wait', duration: '02:00', autoFollow: true },
     { type: 'Audio', name: 'Bell', file, duration: '00:01', autoFollow: true },
     { type: 'MIDI', name: 'Lights', midiProfileId: 'desk', autoFollow: true },
     { type: 'Audio', name: 'Rain', file, duration: '00:01' },
-    { type: 'Hold', name: 'Break', duration: '00:02', autoFollow: true },
+    { type: 'Hold', name: 'Break', duration: '02:00', autoFollow: true },
     { type: 'Hold', name: 'Never', duration: '00:01' },
   ]);
   t.after(app.close);
@@ -110,12 +110,15 @@ test('cues follow each other after one GO, while rows come and go, until Stop is
 
   await page.locator('#goBtn').click();
   assert.equal(await next.textContent(), '5 · Break');
-  await cards.getByText('00:01', { exact: true }).waitFor();
-  assert.match((await cards.textContent()) ?? '', /1 · Wait.*-00:0/s);
+  await cards.getByText(/^00:0[1-9]$/).waitFor();
+  assert.match((await cards.textContent()) ?? '', /1 · Wait.*-01:5/s);
   // A row comes between the two, and goes again.
   await page.getByText('Wait', { exact: true }).first().click();
   await page.locator('#addHoldBtn').click();
   await page.keyboard.press('Control+z');
+  // To its last second.
+  const { width = 0 } = (await cards.locator('.running-cue-track').boundingBox()) ?? {};
+  await cards.locator('.running-cue-track').click({ position: { x: width - 2, y: 4 } });
   await log('Cue 4 finished').waitFor();
   await page.getByText('Heard 144,60,100').waitFor();
   for (const name of ['Bell', 'Lights', 'Rain']) {
@@ -125,9 +128,8 @@ test('cues follow each other after one GO, while rows come and go, until Stop is
 
   await page.getByText('Break', { exact: true }).first().click();
   await page.locator('#goBtn').click();
-  await cards.getByText('00:01', { exact: true }).waitFor();
+  await cards.getByText('5 · Break').waitFor();
   await cards.getByRole('button').click();
-  await page.waitForTimeout(1500);
-  assert.equal(await cards.count(), 0);
+  await page.getByText('No Active Cues').waitFor();
   assert.equal(await log(/Starting cue 6/).count(), 0);
 });

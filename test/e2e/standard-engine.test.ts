@@ -3,6 +3,9 @@ import { test } from 'node:test';
 import { makeMedia } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
 import { startWithShow } from '../support/steps';
+import { until } from '../support/until';
+
+const isSilent = (sample: number) => sample === 0;
 
 test('each cue sounds on its own output, at its level, from its In point to its end', async (t) => {
   const device = await startSoundDevice();
@@ -36,6 +39,8 @@ test('each cue sounds on its own output, at its level, from its In point to its 
   const full = heard.filter((sample) => Math.abs(sample - level) < 0.001).length / 2 / 48_000;
   assert.ok(Math.abs(full - 2) < 0.2, `${full} s at full level`);
 
+  // The last of it is still on its way when the player has ended.
+  await until('silence after cue 1', () => recording.samples().subarray(-48_000).every(isSilent));
   const before = recording.samples().length;
   const foldback = await device.record('foldback');
   await page.locator('#goBtn').click();
@@ -43,10 +48,7 @@ test('each cue sounds on its own output, at its level, from its In point to its 
   assert.ok(foldback.samples().filter((sample) => Math.abs(sample - 0.5) < 0.001).length > 48_000);
   await page.locator('#goBtn').click();
   await log(/Reselect the sold output/);
-  assert.ok(
-    recording
-      .samples()
-      .subarray(before)
-      .every((sample) => sample === 0),
-  );
+  const stray = recording.samples().subarray(before);
+  const loud = stray.filter((sample) => !isSilent(sample)).length;
+  assert.equal(loud, 0, `${loud} of ${stray.length} samples sounded on the default output.`);
 });
