@@ -11,7 +11,8 @@ import { keepDisplayAwake } from '../platform/keep-awake';
 import { createProcessTable } from '../platform/process-table';
 import { createAudio } from './audio/requests';
 import { createCpuUsage } from './cpu-usage';
-import { diagnosticsHandlers } from './diagnostics/requests';
+import { createDiagnosticsRequests } from './diagnostics/requests';
+import { createInstallationRequests } from './installation/requests';
 import { createLaterStarts } from './later-start';
 import { createLocaleRequests } from './locale';
 import { createMedia } from './media/requests';
@@ -156,7 +157,21 @@ const bridge: BridgeServer = await startBridgeServer(
     }),
     shows.handlers,
     createPackages({ ...shows, dialogs, date: clock.date }),
-    diagnosticsHandlers,
+    createDiagnosticsRequests({
+      clock,
+      dialogs,
+      settings,
+      desktop,
+      networkControl,
+      watchdogLog,
+      reportOnEngines: audio.reportOnEngines,
+    }),
+    createInstallationRequests({
+      clock,
+      dialogs,
+      closeWorkspace: windows.closeWorkspace,
+      quit: () => quit('before-quit'),
+    }),
     audio.handlers,
     media.handlers,
     midi.handlers,

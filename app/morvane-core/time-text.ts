@@ -22,6 +22,13 @@ export function parseDurationToSeconds(value: unknown): number {
   return 0;
 }
 
+/** Seconds of what somebody typed; an emptied field means 0, and what is no time means nothing. */
+export function readTypedSeconds(text: string): number | undefined {
+  const parts = text.split(':');
+  const isTime = parts.length <= 3 && parts.every((part) => /^\s*\d*\.?\d*\s*$/.test(part));
+  return isTime ? parseDurationToSeconds(text) : undefined;
+}
+
 /** "02:05", and "01:00:05" from one hour on. */
 export function formatDuration(seconds: number): string {
   return clock(Math.round(atLeast0(seconds)));
@@ -44,8 +51,7 @@ export function normalizeLoopTimeInput(text: unknown, fallbackSeconds: number): 
 }
 
 function parsedOr(text: unknown, fallbackSeconds: number): number {
-  const seconds = parseDurationToSeconds(text);
-  return seconds >= 0 ? seconds : fallbackSeconds;
+  return readTypedSeconds(String(text ?? '')) ?? fallbackSeconds;
 }
 
 function clock(wholeSeconds: number): string {

@@ -12,7 +12,7 @@ test('a colour goes to the cues that were selected when the picker opened', asyn
     await page.getByRole('button', { name, exact: true }).click();
   }
   const rows = page.locator('.cue-row');
-  const picker = page.getByLabel('Color:');
+  const picker = page.locator('#statusColorPicker');
   const coloursAre = (...expected: string[]) =>
     until(`the colours ${expected}`, async () => {
       const drawn = await rows.evaluateAll((all) =>
@@ -35,6 +35,6 @@ test('a colour goes to the cues that were selected when the picker opened', asyn
   await coloursAre(red, blue, blue);
   await page.locator('body').press('Control+z');
   await coloursAre(red, grey, grey);
-  const counts = page.locator('.status-counts b');
+  const counts = page.locator('.status-counts > span b');
   assert.deepEqual(await counts.allTextContents(), ['3', '1', '0', '0']);
 });

@@ -1,4 +1,5 @@
 import { createMorvaneLogic } from '../../app/workspace/control';
+import { createEditInProgress } from '../../app/workspace/edit-in-progress';
 import { createPlayback } from '../../app/workspace/playback';
 import type { Services } from '../../app/workspace/services';
 import { createSettings } from '../../app/workspace/settings';
@@ -78,5 +79,6 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
     settings: createSettings(services),
     show: createShow(services),
     playback: createPlayback(services),
+    editInProgress: createEditInProgress(services),
   });
 }

@@ -25,7 +25,7 @@ export function createAsioRequests(asio: AsioDeviceManager, watchdogLog: Log) {
   }
 
   /** The same for what a cue waits for: it is answered at once. */
-  function noted<Result extends object>(type: string, result: Result, about: object): Result {
+  function noted<Result extends object>(type: string, result: Result, about?: object): Result {
     logged(type, result, about);
     return result;
   }
@@ -53,7 +53,7 @@ export function createAsioRequests(asio: AsioDeviceManager, watchdogLog: Log) {
       },
       'morvane-audio:start-asio-actual-cue-playback'(from, driver) {
         streams.take(from, 'stream');
-        return logged('asio-actual-cue-playback-start', stream.startActualCuePlayback(driver));
+        return noted('asio-actual-cue-playback-start', stream.startActualCuePlayback(driver));
       },
       'morvane-audio:start-asio-persistent-callback'(from, driver) {
         streams.take(from, 'stream');
@@ -62,7 +62,7 @@ export function createAsioRequests(asio: AsioDeviceManager, watchdogLog: Log) {
           stream.startPersistentCallbackSkeleton(driver),
         );
       },
-      'morvane-audio:stop-asio-stream': () => logged('asio-stream-stop', stream.stopStream()),
+      'morvane-audio:stop-asio-stream': () => noted('asio-stream-stop', stream.stopStream()),
 
       'morvane-audio:validate-asio-silent-stream': (_from, driver) =>
         logged('asio-silent-stream-validation', proofs.validateSilentStream(driver)),

@@ -8,6 +8,7 @@ import type { WatchdogLog } from '../watchdog-log';
 import { createAsioRequests } from './asio-requests';
 import { audioAuthorityHandlers } from './authority-requests';
 import { createDeviceCatalogue } from './device-catalogue';
+import { reportOnEngines } from './engine-report';
 import { createLtcRequests } from './ltc-requests';
 import { createWasapiRequests } from './wasapi-requests';
 
@@ -46,6 +47,7 @@ export function createAudio({ appFolder, clock, leasedPcm, watchdogLog, broadcas
       asioRequests.pageGone(page);
       ltcRequests.pageGone(page);
     },
+    reportOnEngines: () => reportOnEngines({ authority, wasapi, asio }),
     connectToApplication: native.connectToApplication,
     disconnectFromApplication: native.disconnectFromApplication,
     initializeNativeAudioCatalogNotifications: catalogue.initializeNativeAudioCatalogNotifications,

@@ -1,7 +1,92 @@
-import { diagnosticsRequests, installationRequests } from '../../bridge/requests/diagnostics';
-import { notAvailableYet } from '../not-available-yet';
+import { mkdir } from 'node:fs/promises';
+import { arch, cpus, release, totalmem, type } from 'node:os';
+import type { Handlers } from '../../bridge/operations';
+import type { diagnosticsRequests, StartupLatency } from '../../bridge/requests/diagnostics';
+import type { Clock } from '../../morvane-core/clock';
+import { openOutside } from '../../platform/open-outside';
+import type { Desktop } from '../../platform/platform';
+import type { NetworkControl } from '../network-control/network-control';
+import type { SettingsManager } from '../settings/settings-manager';
+import type { WatchdogLog } from '../watchdog-log';
+import { type ExportNeeds, exportDiagnostics } from './export';
+import {
+  audioRecord,
+  displayRecords,
+  type EngineReport,
+  normalizePlaybackStartupLatency,
+  systemRecord,
+  videoRecord,
+} from './records';
 
-export const diagnosticsHandlers = notAvailableYet({
-  ...diagnosticsRequests,
-  ...installationRequests,
-});
+type DiagnosticsChannel = (typeof diagnosticsRequests)[keyof typeof diagnosticsRequests]['channel'];
+
+interface DiagnosticsNeeds {
+  clock: Clock;
+  dialogs: ExportNeeds['dialogs'];
+  settings: SettingsManager;
+  desktop: Pick<Desktop, 'displays'>;
+  networkControl: Pick<NetworkControl, 'adapters'>;
+  watchdogLog: Pick<WatchdogLog, 'getWatchdogLogDir'>;
+  reportOnEngines(): EngineReport;
+}
+
+/** What helps when something goes wrong: the log, what is known of the machine, and all in one file. */
+export function createDiagnosticsRequests(
+  needs: DiagnosticsNeeds,
+): Pick<Handlers, DiagnosticsChannel> {
+  const { clock, dialogs, settings, watchdogLog } = needs;
+  let latency: StartupLatency | null = null;
+
+  const stored = async () => (await settings.load()).settings;
+  const displays = async () => displayRecords(await needs.desktop.displays().catch(() => []));
+  const machine = () => ({
+    system: type(),
+    release: release(),
+    architecture: arch(),
+    cpu: cpus()[0]?.model,
+    memoryBytes: totalmem(),
+  });
+
+  const systemInformation = async () =>
+    systemRecord(await stored(), machine(), await displays(), needs.networkControl.adapters());
+  const audioDiagnostics = async () =>
+    audioRecord(await stored(), needs.reportOnEngines(), latency);
+  const videoDiagnostics = async () => videoRecord(await stored(), await displays());
+
+  return {
+    async 'advanced-set-logging'(_from, enableLogging) {
+      const saved = await settings.save({ advanced: { logging: { enableLogging } } });
+      return saved.ok ? { ...saved, settings: { ...saved.settings } } : saved;
+    },
+
+    async 'advanced-open-log-folder'() {
+      const folder = watchdogLog.getWatchdogLogDir();
+      await mkdir(folder, { recursive: true });
+      await openOutside(folder);
+      return { ok: true, path: folder };
+    },
+
+    'advanced-system-device-info': async () => ({ ok: true, info: await systemInformation() }),
+    'advanced-audio-diagnostics': async () => ({ ok: true, diagnostics: await audioDiagnostics() }),
+    'advanced-video-diagnostics': async () => ({ ok: true, diagnostics: await videoDiagnostics() }),
+
+    'audio:report-playback-startup-latency'(_from, reported) {
+      const measurement = normalizePlaybackStartupLatency(reported, clock.date());
+      if (!measurement) return { ok: false, error: 'Invalid playback startup latency.' };
+      latency = measurement;
+      return { ok: true, measurement };
+    },
+
+    'advanced-export-diagnostics': async (_from, snapshot) =>
+      exportDiagnostics(
+        { dialogs, date: clock.date, logFolder: watchdogLog.getWatchdogLogDir() },
+        {
+          'system-and-device-information.json': await systemInformation(),
+          'audio-diagnostics.json': await audioDiagnostics(),
+          'video-diagnostics.json': await videoDiagnostics(),
+          'settings.json': await stored(),
+          'renderer-snapshot.json': snapshot,
+        },
+      ),
+  };
+}

@@ -9,13 +9,15 @@ const ACKNOWLEDGE_MS = 3000;
  * and running cues. When the page doesn't answer, the operator is asked in its place.
  */
 export interface CloseHandshake {
-  /** The operator wants to close the window. */
-  closeRequested(): void;
+  /** Somebody wants to close the window. Resolves with whether it closes. */
+  closeRequested(): Promise<boolean>;
   /** The page gives no sign of life, so it can't even report a click on the close button. */
   pageHangs(): void;
   acknowledge(requestId: number): void;
-  /** The page has decided; without an id, whatever request is open. */
+  /** The window closes; without an id, whatever request is open. */
   settle(requestId?: number): void;
+  /** The operator has told the page that the window stays. */
+  keepOpen(requestId: number): void;
   /** The window is gone. A box that is still open goes with it. */
   end(): void;
 }
@@ -33,11 +35,17 @@ export interface CloseHandshakeNeeds {
 }
 
 export function createCloseHandshake(needs: CloseHandshakeNeeds): CloseHandshake {
-  let request: { id: number; stopWaiting: () => void } | null = null;
+  let request: {
+    id: number;
+    stopWaiting: () => void;
+    outcome: Promise<boolean>;
+    decide: (closes: boolean) => void;
+  } | null = null;
   let box: AbortController | null = null;
 
-  function drop(): void {
+  function conclude(closes: boolean): void {
     request?.stopWaiting();
+    request?.decide(closes);
     request = null;
   }
 
@@ -54,7 +62,7 @@ export function createCloseHandshake(needs: CloseHandshakeNeeds): CloseHandshake
     if (opened.signal.aborted) return;
     box = null;
     console.log('[MAIN][CONFIRM] fallback dialog result', answer);
-    drop();
+    conclude(answer === CLOSE);
     if (answer === CLOSE) needs.goHome();
   }
 
@@ -64,7 +72,7 @@ export function createCloseHandshake(needs: CloseHandshakeNeeds): CloseHandshake
       if (request) {
         console.log('[MAIN][CONFIRM] close request already pending; focusing window');
         needs.focusWindow();
-        return;
+        return request.outcome;
       }
       const id = needs.nextRequestId();
       console.log('[MAIN][CONFIRM] close request created', id);
@@ -72,12 +80,17 @@ export function createCloseHandshake(needs: CloseHandshakeNeeds): CloseHandshake
         console.log('[MAIN][CONFIRM] close fallback timer fired', id);
         askInstead();
       });
-      request = { id, stopWaiting };
+      let decide: (closes: boolean) => void = () => {};
+      const outcome = new Promise<boolean>((resolve) => {
+        decide = resolve;
+      });
+      request = { id, stopWaiting, outcome, decide };
       console.log('[MAIN][CONFIRM] sending app-close-request', id);
-      if (needs.askPage(id)) return;
+      if (needs.askPage(id)) return outcome;
       console.warn('[MAIN][CONFIRM ERROR] failed to send app-close-request', id);
       stopWaiting();
       askInstead();
+      return outcome;
     },
 
     pageHangs: askInstead,
@@ -87,11 +100,15 @@ export function createCloseHandshake(needs: CloseHandshakeNeeds): CloseHandshake
     },
 
     settle(requestId) {
-      if (requestId === undefined || request?.id === requestId) drop();
+      if (requestId === undefined || request?.id === requestId) conclude(true);
+    },
+
+    keepOpen(requestId) {
+      if (request?.id === requestId) conclude(false);
     },
 
     end() {
-      drop();
+      conclude(true);
       box?.abort();
     },
   };

@@ -52,7 +52,7 @@ export function createWindowRequests({
 
     'cancel-window-close'(_from, requestId) {
       console.log('[MAIN][CONFIRM] cancel-window-close', requestId);
-      windows.workspace?.handshake.settle(requestId);
+      windows.workspace?.handshake.keepOpen(requestId);
       return { ok: true };
     },
 

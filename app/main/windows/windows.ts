@@ -34,6 +34,8 @@ export interface Windows {
   onAllClosed(listener: () => void): () => void;
   /** Closes the workspace and returns to the start window. */
   goHome(): Promise<void>;
+  /** As by its close button. True once there is no workspace; false when the operator keeps it. */
+  closeWorkspace(): Promise<boolean>;
   readonly workspace: Workspace | undefined;
   /** The window that has the focus, else the workspace, else any. */
   current(): DesktopWindow | undefined;
@@ -173,6 +175,16 @@ export function createWindows(needs: WindowsNeeds): Windows {
     onAllClosed: allClosed.on,
 
     goHome: () => inTurn(goHome),
+
+    async closeWorkspace() {
+      if (!open.workspace) return true;
+      const { window, handshake } = open.workspace;
+      // What the page asks is asked there.
+      await window.focus();
+      if (!(await handshake.closeRequested())) return false;
+      await window.closed;
+      return true;
+    },
 
     get workspace() {
       return open.workspace;

@@ -81,15 +81,15 @@ export function createAudioConfigurations(
   };
 }
 
-function buildAudioConfigurationRequestFromProfile(
+export function buildAudioConfigurationRequestFromProfile(
   profile: Profile,
   engine: AudioEngine,
   forceReopen: boolean,
 ): AudioConfigurationRequest {
   const { asioProbe: probe } = profile;
-  const driver = (profile.asioDriverName || profile.systemDevice || profile.name)
-    .replace(/^asio:/i, '')
-    .trim();
+  // The system's own choice has no driver's name.
+  const device = profile.systemDeviceId === 'default' ? '' : profile.systemDevice || profile.name;
+  const driver = (profile.asioDriverName || device).replace(/^asio:/i, '').trim();
   const driverIndex = Number(profile.driverIndex ?? probe?.driverIndex ?? Number.NaN);
   return {
     engine,

@@ -15,7 +15,7 @@ test('decoded files are kept while they are used and fit, and as long as they st
       inspectMedia: async (path: string) => ({ ok: true, sourceIdentity: modified[path] ?? 0 }),
     },
     media: { getCueAudioSrc: ({ file }: Cue) => file ?? null },
-  } as unknown as Pick<Services, 'bridge' | 'media'>;
+  } as unknown as Pick<Services, 'bridge' | 'clock' | 'media'>;
   const decode = async (address: string) => {
     decoded.push(address);
     // "3 a" lasts three seconds.

@@ -1,8 +1,13 @@
 import type { Needs } from '../services';
 import type { Cue } from '../show-model';
+import type { DecodeCache } from './decode-cache';
 import { ensureNativeHybridDurationForPreparation } from './media-length';
-import { getNativeAudioHybridPreparationPlan, getWantedSound } from './preparation-plan';
-import type { Preparations } from './preparations';
+import {
+  getNativeAudioHybridPreparationPlan,
+  getNativePreparationLocalPath,
+  getWantedSound,
+} from './preparation-plan';
+import type { Preparations, PreparedSound, WantedSound } from './preparations';
 import type { StartVoice } from './start-voice';
 import type { OutputStream } from './stream';
 import type { CueVoice } from './voices';
@@ -13,36 +18,65 @@ const WHOLE_FILE_TIMEOUT_MS = 12_000;
 interface Parts {
   stream: OutputStream;
   preparations: Preparations;
+  decodeCache: DecodeCache;
   startVoice: StartVoice;
   /** The cue starts with too many others to be held whole. */
   isForcedBounded(cue: Cue): boolean;
 }
 
+interface Decoded {
+  wanted: WantedSound;
+  sound: PreparedSound;
+}
+
 /** Has the cue's sound decoded as it is now, and brings it into the voice. */
 export function createDispatch(services: Needs<'bridge' | 'show'>, parts: Parts) {
   const { bridge } = services;
-  const { stream, preparations, startVoice, isForcedBounded } = parts;
+  const { stream, preparations, decodeCache, startVoice, isForcedBounded } = parts;
+
+  async function decode(voice: CueVoice, atSeconds: number): Promise<Decoded> {
+    const { cue } = voice.active;
+    const { holdings } = voice;
+    // Only the page can read an address.
+    if (voice.engine === 'asio' && !getNativePreparationLocalPath(cue)) {
+      const { sampleRate } = stream;
+      const sound = toPreparedSound(await decodeCache.get(cue, sampleRate));
+      return { wanted: { path: cue.file ?? '', sampleRate }, sound };
+    }
+    await ensureNativeHybridDurationForPreparation(services, cue);
+    holdings.check();
+    const { sampleRate } = stream;
+    const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, isForcedBounded(cue));
+    const wanted = getWantedSound(cue, plan, atSeconds, voice.stream);
+    if (wanted.range)
+      holdings.own(() => void bridge.resetNativeAudioSequentialStream(voice.stream));
+    const sound = await preparations.take(wanted, holdings, { timeoutMs: WHOLE_FILE_TIMEOUT_MS });
+    return { wanted, sound };
+  }
 
   return async (voice: CueVoice, atSeconds: number): Promise<void> => {
-    const { cue, lockedAudioOutputDeviceId } = voice.active;
-    const { holdings } = voice;
-    const opening = stream.join(lockedAudioOutputDeviceId, holdings);
-    const decoding = async () => {
-      await ensureNativeHybridDurationForPreparation(services, cue);
-      holdings.check();
-      const { sampleRate } = stream;
-      const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, isForcedBounded(cue));
-      const wanted = getWantedSound(cue, plan, atSeconds, voice.stream);
-      if (wanted.range)
-        holdings.own(() => void bridge.resetNativeAudioSequentialStream(voice.stream));
-      return {
-        wanted,
-        sound: await preparations.take(wanted, holdings, { timeoutMs: WHOLE_FILE_TIMEOUT_MS }),
-      };
-    };
-    const [{ wanted, sound }] = await Promise.all([decoding(), opening]);
+    const opening = stream.join(voice.active.lockedAudioOutputDeviceId, voice.holdings);
+    let [decoded] = await Promise.all([decode(voice, atSeconds), opening]);
+    if (decoded.sound.sampleRate !== stream.sampleRate) {
+      // It was decoded for the device that the stream has left.
+      decoded.sound.release();
+      decoded = await decode(voice, atSeconds);
+    }
+    const { wanted, sound } = decoded;
     await startVoice(voice, wanted, sound, wanted.range?.startSeconds ?? atSeconds);
   };
 }
 
 export type Dispatch = ReturnType<typeof createDispatch>;
+
+function toPreparedSound(sound: Awaited<ReturnType<DecodeCache['get']>>): PreparedSound {
+  const { buffer, sampleRate, channels, frameCount } = sound;
+  return {
+    sampleRate,
+    channels,
+    frameCount,
+    pcmFrom: (first) => buffer.subarray(first * channels),
+    read: async (first, count) => buffer.subarray(first * channels, (first + count) * channels),
+    release() {},
+  };
+}

@@ -3,6 +3,7 @@ import type { Needs } from '../services';
 import type { Cue } from '../show-model';
 import { type AudioConfigurations, createAudioConfigurations } from './configuration';
 import { createCycle } from './cycle';
+import { createDecodeCache } from './decode-cache';
 import { createDispatch } from './dispatch';
 import { createEngineChoice } from './engine-choice';
 import { Holdings } from './holdings';
@@ -106,9 +107,11 @@ export function createTransport(
   );
   const cycle = createCycle(services, requests, longAudio);
   const window = createPreparationWindow(services, preparations, stream);
+  const decodeCache = createDecodeCache(services);
   const dispatch = createDispatch(services, {
     stream,
     preparations,
+    decodeCache,
     startVoice: createStartVoice(services, requests, longAudio),
     isForcedBounded: window.isForcedBounded,
   });
@@ -143,6 +146,7 @@ export function createTransport(
     invalidateAudioRuntimeReady: stream.invalidate,
     async closeStream() {
       voices.endAll();
+      decodeCache.clear();
       await stream.close();
     },
     async hardResetAsioRuntime() {

@@ -29,7 +29,7 @@ export function resampleAudioBufferToInterleavedStereo(
 ): DecodedPcm {
   const sourceRate = sanitizeNativeTargetSampleRate(sound.sampleRate, 44_100);
   const sampleRate = sanitizeNativeTargetSampleRate(targetSampleRate, sourceRate);
-  const frames = Math.min(sound.length, Math.floor(sourceRate * maxSeconds));
+  const frames = Math.min(sound.length, Math.floor(sourceRate * Math.max(1, maxSeconds)));
   const left = sound.getChannelData(0);
   const right = sound.numberOfChannels > 1 ? sound.getChannelData(1) : left;
   const frameCount = Math.round((frames / sourceRate) * sampleRate);

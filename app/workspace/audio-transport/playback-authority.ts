@@ -50,13 +50,16 @@ export function createPlaybackAuthority(
     return voice.gone;
   }
 
-  function reportStartupLatency({ active: { cue }, engine, startedAt }: CueVoice): void {
+  /** For diagnostics; nothing waits for it. */
+  function reportStart({ active: { cue }, engine, startedAt }: CueVoice): void {
     bridge.reportPlaybackStartupLatency({
       latencyMs: clock.now() - startedAt,
       engine: engine === 'asio' ? 'asio' : 'wasapi-shared',
       cueId: cue.id,
       cueName: cue.name,
     });
+    if (engine === 'asio') return;
+    bridge.setNativeWasapiAuthorityReady(true, { cueId: cue.id, cueName: cue.name });
   }
 
   return {
@@ -87,7 +90,7 @@ export function createPlaybackAuthority(
       for (const voice of sounding) {
         if (!voice.sounds || voice.holdings.ended) continue;
         goOnFrom(voice, voice.startSeconds);
-        reportStartupLatency(voice);
+        reportStart(voice);
       }
     },
 

@@ -108,7 +108,7 @@ export function createPreparationWindow(
 
   function keepStreamReady(cue: Cue | undefined): void {
     const { document } = services.settings;
-    const isNeeded = cue && document.audio.engine === 'wasapi-shared';
+    const isNeeded = cue && document.audio.engine !== 'standard';
     stream.keepReady(isNeeded ? getCueAudioOutput(cue, document) : null);
   }
 

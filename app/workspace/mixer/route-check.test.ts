@@ -17,8 +17,12 @@ const profiles = {
     profile('foldback', 'Unplugged'),
     profile('desk', 'Desk', { driverType: 'ASIO' }),
   ],
-  inputProfiles: [profile('line', 'Interface')],
+  inputProfiles: [
+    profile('own', 'Default Audio Device', { isDefault: true }),
+    profile('line', 'Interface'),
+  ],
 };
+const movedTo = (toProfileId: string) => ({ persisted: true, fromProfileId: 'gone', toProfileId });
 const live = {
   wasapi: {
     playbackDevices: [{ id: '{0.0.0.00000000}.{moved}', name: 'Speakers (Interface)' }],
@@ -39,6 +43,17 @@ test('a cue whose device is gone is told, and nothing before the devices are kno
       { audioOutput: 'foldback', routingInputDeviceId: 'line' },
       'Assigned audio output is offline / Input device unavailable',
       '',
+    ],
+    [
+      { audioOutput: 'pa', routing: { outputProfileFallback: movedTo('pa') } },
+      'Output routing changed to pa',
+      'Output routing changed to pa',
+    ],
+    [{ audioOutput: 'desk', routing: { outputProfileFallback: movedTo('pa') } }, '', ''],
+    [
+      { routingInputDeviceId: 'own' },
+      'Input routing changed to Default',
+      'Input routing changed to Default',
     ],
     [{ type: 'Video', audioOutput: 'sold' }, '', ''],
   ];

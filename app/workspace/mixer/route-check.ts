@@ -6,7 +6,7 @@ import {
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import { getNativeWasapiDeviceResolution } from '../../morvane-core/output-endpoint';
 import type { AudioProfile } from '../../morvane-core/settings/profiles';
-import type { Cue } from '../show-model';
+import { type Cue, getCueAudioInputValue, getCueAudioOutputValue } from '../show-model';
 
 type Profile = DeepReadonly<AudioProfile>;
 
@@ -42,25 +42,41 @@ export function getCueAudioRoutingHealth(
 ): string {
   if (cue.type !== 'Audio') return '';
   const issues: string[] = [];
-  const output = cue.routing?.outputDeviceId || cue.audioOutput;
+  const output = getCueAudioOutputValue(cue);
   const saved = resolveSavedAudioProfileReference(outputProfiles, output);
   if (saved.state === 'missing') {
     issues.push('Audio output profile not found');
-  } else if (
-    saved.state === 'resolved' &&
-    getNativeOutputProfileAvailability(saved.profile, live) === 'offline'
-  ) {
-    issues.push('Assigned audio output is offline');
+  } else if (saved.state === 'resolved') {
+    const { profile } = saved;
+    if (getNativeOutputProfileAvailability(profile, live) === 'offline') {
+      issues.push('Assigned audio output is offline');
+    }
+    if (isFallback(cue, profile.id)) issues.push(`Output routing changed to ${profile.name}`);
   }
 
-  const input = cue.routing?.inputDeviceId || cue.routingInputDeviceId || 'default';
-  if (input !== 'default' && live) {
+  const input = getCueAudioInputValue(cue);
+  if (input !== 'default') {
     const profile = getAudioProfileByValue(inputProfiles, 'input', input);
-    if (!profile || !isLive(profile, live.wasapi.recordingDevices)) {
-      issues.push('Input device unavailable');
-    }
+    if (!profile || profile.isDefault) issues.push('Input routing changed to Default');
+    else if (!isInputLive(profile, live)) issues.push('Input device unavailable');
   }
   return issues.join(' / ');
+}
+
+/** Whether the cue came to this output because the one that it had was missing. */
+function isFallback({ routing }: Cue, profileId: string): boolean {
+  const { persisted, fromProfileId = '', toProfileId } = routing?.outputProfileFallback ?? {};
+  return (
+    persisted === true &&
+    fromProfileId !== '' &&
+    fromProfileId !== toProfileId &&
+    toProfileId === profileId
+  );
+}
+
+/** Whether an input can be heard; so it is supposed until the machine's devices were read. */
+export function isInputLive(profile: Profile, live: NativeAudioCatalog | null): boolean {
+  return !live || isLive(profile, live.wasapi.recordingDevices);
 }
 
 /** The system's own choice is always there. */

@@ -1,4 +1,5 @@
 import type { Cue } from '../show-model';
+import type { ActionTarget } from './actions/target';
 import type { ActiveCue } from './active-cue';
 import { createEngine, type PlaybackServices } from './engine';
 import type { GoOptions } from './go';
@@ -45,6 +46,7 @@ export interface Playback {
 
   /** Where the card stands, in seconds, Delay In and Delay Out included. */
   getActiveCueDisplayElapsed(active: ActiveCue): number;
+  resolveActionTarget(cue: Cue): ActionTarget;
   /** What a control cue acts on, or what is wrong with its target, for the cue table. */
   getCueListActionDisplay(cue: Cue): string;
   /** The child of a running Playlist that plays, and the one that comes next. */

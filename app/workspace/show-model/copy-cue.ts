@@ -1,8 +1,8 @@
-import { getDefaultAutomationOscMessage } from '../../morvane-core/start-rules';
 import type { Cue } from './cue';
 import { withFields } from './cue-defaults';
 import { parentLink } from './group-tree';
 import { newCueId } from './new-cue';
+import { withNumber } from './numbering';
 import { serializeCueForStorage } from './stored-cue';
 
 /**
@@ -14,15 +14,10 @@ export function copyCues(cues: readonly Cue[], numbers: readonly string[]): Cue[
   for (const [at, cue] of cues.entries()) {
     const number = numbers[at] ?? '';
     const group = copies.get(cue.parentId ?? '') ?? null;
-    const { startRules } = cue;
     const copy = withFields(serializeCueForStorage(cue), {
-      number,
+      ...withNumber(cue, number),
       ...parentLink(group),
       level: group ? cue.level : undefined,
-      // With the address of the first, one message would start both.
-      ...(startRules?.oscAddressAuto && {
-        startRules: { ...startRules, oscAddress: getDefaultAutomationOscMessage(number) },
-      }),
     });
     copies.set(cue.id, { ...copy, id: newCueId() });
   }

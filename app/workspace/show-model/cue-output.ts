@@ -16,3 +16,12 @@ export function getCueAudioOutput(
     ''
   );
 }
+
+/** The output that the cue names, as it stores it: a profile's id, or "default". */
+export function getCueAudioOutputValue({ routing, audioOutput }: Cue): string {
+  return routing?.outputDeviceId || audioOutput || 'default';
+}
+
+export function getCueAudioInputValue({ routing, routingInputDeviceId }: Cue): string {
+  return routing?.inputDeviceId || routingInputDeviceId || 'default';
+}

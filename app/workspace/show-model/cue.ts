@@ -207,7 +207,7 @@ export interface CueRouting {
   inputDeviceId?: string;
   inputChannels?: string;
   /** The output that took the place of a missing one. */
-  outputProfileFallback?: string;
+  outputProfileFallback?: { persisted?: boolean; fromProfileId?: string; toProfileId?: string };
   sourceChannels?: SourceChannel[];
   sourceChannelMode?: 'mono' | 'stereo';
   sourceChannelCount?: number;

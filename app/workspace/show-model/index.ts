@@ -11,11 +11,12 @@ import { createShowWork } from './show-work';
 import { keepStoredCopy } from './stored-copy';
 import { type CueTransfer, createCueTransfer } from './transfer-cues';
 
-export type { Cue, CueType, VideoPlaybackMode } from './cue';
+export type { Cue, CueFields, CueType, VideoPlaybackMode } from './cue';
 export { DEFAULT_COLOR } from './cue-defaults';
 export * from './cue-fades';
 export * from './cue-loop';
 export type * from './cue-media';
+export * from './cue-numbers';
 export * from './cue-output';
 export type * from './cue-sound';
 export * from './cue-state';
@@ -59,6 +60,7 @@ export function createShow(
     | 'video'
     | 'control'
     | 'cueList'
+    | 'editInProgress'
   >,
 ): Show {
   const model = createShowModel(services);

@@ -10,6 +10,7 @@ import {
 } from '../../morvane-core/timecode';
 import type { Cue, CueFields } from './cue';
 import { normalizeCueDefaults, savedAudioOutput, withFields } from './cue-defaults';
+import { readCueNumber } from './cue-numbers';
 import { normalizeCueType } from './cue-types';
 import { normalizeGroupBehaviorPersistence } from './group-mode';
 import { linkLoadedRows } from './group-order';
@@ -115,12 +116,12 @@ function fieldsOfType(
           cue.midiMessage === 'controlChange' || cue.midiMessage === 'programChange'
             ? cue.midiMessage
             : 'noteOn',
-        midiChannel: wholeWithin(cue.midiChannel, 1, 16, 1),
-        midiNote: wholeWithin(cue.midiNote, 0, 127, 60),
-        midiVelocity: wholeWithin(cue.midiVelocity, 1, 127, 100),
-        midiController: wholeWithin(cue.midiController, 0, 127, 0),
-        midiValue: wholeWithin(cue.midiValue, 0, 127, 127),
-        midiProgram: wholeWithin(cue.midiProgram, 0, 127, 0),
+        midiChannel: readCueNumber('midiChannel', cue.midiChannel),
+        midiNote: readCueNumber('midiNote', cue.midiNote),
+        midiVelocity: readCueNumber('midiVelocity', cue.midiVelocity),
+        midiController: readCueNumber('midiController', cue.midiController),
+        midiValue: readCueNumber('midiValue', cue.midiValue),
+        midiProgram: readCueNumber('midiProgram', cue.midiProgram),
         duration: '00:00',
       };
     case 'Timecode': {
@@ -133,18 +134,11 @@ function fieldsOfType(
         timecodeRangeTo: to,
         timecodeTime: undefined,
         timecodeMidiProfileId: String(cue.timecodeMidiProfileId ?? ''),
-        timecodeMixerOutput: wholeWithin(cue.timecodeMixerOutput, 0, 999, 0),
+        timecodeMixerOutput: readCueNumber('timecodeMixerOutput', cue.timecodeMixerOutput),
         duration: '00:00',
       };
     }
     default:
       return { startRules };
   }
-}
-
-function wholeWithin(value: unknown, least: number, most: number, fallback: number): number {
-  const number =
-    typeof value === 'number' || typeof value === 'string' ? Number(value) : Number.NaN;
-  if (!Number.isFinite(number) || value === '') return fallback;
-  return Math.min(most, Math.max(least, Math.round(number)));
 }

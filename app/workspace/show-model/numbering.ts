@@ -1,4 +1,5 @@
-import type { Cue } from './cue';
+import { getDefaultAutomationOscMessage } from '../../morvane-core/start-rules';
+import type { Cue, CueFields } from './cue';
 import { normalizeCueType } from './cue-types';
 import type { CueList } from './show';
 
@@ -27,6 +28,16 @@ export function getNumbersOfCopies(
     const next = String(first + BigInt(at));
     return /\d/.test(number) ? number.replace(/\d+(?=\D*$)/, next) : next;
   });
+}
+
+/**
+ * What gives the cue another number. Its OSC address goes along unless the operator chose one: else
+ * the next cue with the old number would get the same, and one message would start both.
+ */
+export function withNumber({ startRules }: Cue, number: string): CueFields {
+  if (!startRules?.oscAddressAuto) return { number };
+  const oscAddress = getDefaultAutomationOscMessage(number);
+  return { number, startRules: { ...startRules, oscAddress } };
 }
 
 /** What a new cue is called, counted among those of its type in its list. */

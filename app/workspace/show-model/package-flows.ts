@@ -19,7 +19,7 @@ const IMPORT = leaving(
 );
 
 export function createPackageFlows(
-  services: Needs<'bridge' | 'show' | 'settings' | 'mixer' | 'cueList' | 'log'>,
+  services: Needs<'bridge' | 'show' | 'settings' | 'mixer' | 'cueList' | 'editInProgress' | 'log'>,
   work: ShowWork,
 ): PackageFlows {
   const say = (message: string, ms: number) =>
@@ -31,6 +31,7 @@ export function createPackageFlows(
   }
 
   async function exportPackage(): Promise<void> {
+    services.editInProgress.store();
     const { path, name } = services.show.file;
     say('Preparing Tavolen package…', UNTIL_THE_REPLY_MS);
     const reply = await services.bridge.exportMorvanePackage({

@@ -37,7 +37,7 @@ export interface HowToLoad {
 }
 
 export function createShowFlows(
-  services: ReplaceNeeds & Needs<'cueList' | 'control' | 'clock'>,
+  services: ReplaceNeeds & Needs<'cueList' | 'control' | 'clock' | 'editInProgress'>,
   work: ShowWork,
   recovery: Pick<Recovery, 'clearRecoverySnapshot'>,
 ): ShowFlows {
@@ -85,6 +85,7 @@ export function createShowFlows(
     return work.inTurn(async () => {
       const { show, bridge, control, log } = services;
       if (ofShow !== openShow) return failed('Save', 'Save error: another show was opened');
+      services.editInProgress.store();
       const { changes, path: before } = show.file;
       try {
         const data = buildShowSavePayload(services);

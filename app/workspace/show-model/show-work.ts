@@ -23,11 +23,12 @@ export interface Agreement {
   changes: number;
 }
 
-export function createShowWork(services: Needs<'show' | 'cueList'>): ShowWork {
+export function createShowWork(services: Needs<'show' | 'cueList' | 'editInProgress'>): ShowWork {
   const inTurn = createQueue();
   const open = new Set<string>();
 
   async function askToLeave(question: Question): Promise<Agreement | null> {
+    services.editInProgress.store();
     const { saved, changes } = services.show.file;
     // Exit also asks about running cues.
     if (saved && question.action !== 'exit') return { question, changes };

@@ -81,7 +81,7 @@ const asio: AsioModule = {
     };
   },
   stopAsioStream() {
-    voices.removeAll();
+    if (stream.isOwnedBy('asio')) voices.removeAll();
     stream.close('asio');
     return answer(null);
   },

@@ -64,7 +64,7 @@ const wasapi: WasapiModule = {
     return answer(null);
   },
   nativePlaybackClose() {
-    voices.removeAll();
+    if (stream.isOwnedBy('wasapi')) voices.removeAll();
     stream.close('wasapi');
     return answer(null);
   },

@@ -2,10 +2,23 @@ import { isOverlayOpen } from '../../../page/overlays';
 import { isTypingInEditable } from '../../../page/typing';
 import { confirmTrace } from '../../confirm-trace';
 import type { Needs } from '../../services';
+import { showMorvaneLifecycleDiagnostics } from '../diagnostics/show-diagnostics';
 
-/** Deletes the selected cue by Delete or Backspace, and keeps the key from anybody else. */
-export function handleCommandKeydown({ show }: Needs<'show'>, event: KeyboardEvent): void {
+/**
+ * Deletes the selected cue by Delete or Backspace, shows the diagnostics by Ctrl+Shift+F12, and
+ * keeps these keys from anybody else.
+ */
+export function handleCommandKeydown(
+  services: Needs<'show' | 'cueList' | 'transport'>,
+  event: KeyboardEvent,
+): void {
   const { key, repeat } = event;
+  if (key === 'F12' && event.ctrlKey && event.shiftKey) {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    if (!repeat) void showMorvaneLifecycleDiagnostics(services);
+    return;
+  }
   if (key !== 'Delete' && key !== 'Backspace') return;
   if (isOverlayOpen() || isTypingInEditable()) return;
   event.preventDefault();
@@ -13,5 +26,5 @@ export function handleCommandKeydown({ show }: Needs<'show'>, event: KeyboardEve
   // Where no question is asked, a held key would empty the list.
   if (repeat) return;
   confirmTrace('Delete/Backspace pressed - routed to Delete command', key);
-  show.deleteSelectedCue();
+  services.show.deleteSelectedCue();
 }

@@ -23,6 +23,8 @@ import { getDelayInText, getRowView, isSameView, type RowView } from './row-view
 export interface CueTable {
   /** Counts the cue's Delay In down in its row; null brings back what it is at rest. */
   showDelayIn(cue: Cue, remaining: string | null): void;
+  /** For news about cues that no edit brought, like a device that is gone. */
+  drawAll(): void;
   /** Brings the row that GO plays next into view. */
   showCurrent(): void;
   rowAt: RowAt;
@@ -210,6 +212,10 @@ export function showCueTable(
   return {
     rowAt,
     showCurrent,
+    drawAll() {
+      isListStale = true;
+      drawSoon();
+    },
     showDelayIn(cue, remaining) {
       const cell = rows.get(cue)?.element.querySelector<HTMLElement>('.cue-delay-in-cell');
       if (!cell) return;

@@ -1,5 +1,5 @@
 import type { Needs } from '../../services';
-import { type Cue, isGroupCue } from '../../show-model';
+import { type Cue, isGroupCue, withNumber } from '../../show-model';
 
 /** Lets the operator write a cue's number or name where it stands. */
 export interface InPlaceEdit {
@@ -45,7 +45,8 @@ export function createInPlaceEdit({ show }: Needs<'show'>): InPlaceEdit {
     if (text === '' || text === cue[field] || !show.homeOf(cue)) return;
     const name = isGroupCue(cue) ? 'Rename group' : 'Rename cue';
     const undo = field === 'name' ? name : 'Rename cue number';
-    show.edit({ undo }, (write) => write.cue(cue, { [field]: text }));
+    const fields = field === 'name' ? { name: text } : withNumber(cue, text);
+    show.edit({ undo }, (write) => write.cue(cue, fields));
   }
 
   function press(event: KeyboardEvent): void {

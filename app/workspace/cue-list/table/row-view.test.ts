@@ -40,8 +40,8 @@ test('a row says what its cue is and does', () => {
       {},
       {
         warnings: [
-          { code: 'a', title: 'No File', message: '' },
-          { code: 'b', title: 'Output', message: 'Offline' },
+          { code: 'osc_action', title: 'No File', message: '' },
+          { code: 'midi_action', title: 'Output', message: 'Offline' },
         ],
       },
       { warnings: 'No File / Offline' },

@@ -13,6 +13,7 @@ import {
   isGroupCue,
   isNonPlayableCue,
 } from '../../show-model';
+import type { CueWarning } from '../problems/warnings';
 
 /** What a row shows, in plain texts: rows with equal ones look the same. */
 export interface RowView {
@@ -53,13 +54,6 @@ export interface RowSurroundings {
   playing: Cue | null;
   /** It stands in a group that plays its cues one after the other. */
   isInPlaylist: boolean;
-}
-
-/** Something that keeps a cue from playing as it is set up. */
-export interface CueWarning {
-  code: string;
-  title: string;
-  message: string;
 }
 
 export function getRowView(cue: Cue, around: RowSurroundings): RowView {

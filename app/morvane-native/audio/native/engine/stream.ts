@@ -13,6 +13,8 @@ export interface Stream {
   /** The device is let go a little later, unless it has to be `atOnce`. */
   close(by: EngineName, atOnce?: boolean): void;
   seenBy(engine: EngineName): StreamView;
+  /** Whether the voices are this engine's. */
+  isOwnedBy(engine: EngineName): boolean;
   /** It has ended by itself. */
   lost(error: string): void;
 }
@@ -68,6 +70,7 @@ export function createStream({ ask, send, onTaken }: StreamNeeds): Stream {
       view = { state: 'closed' };
     },
 
+    isOwnedBy: (engine) => engine === owner,
     seenBy: (engine) => (engine === owner ? view : { state: 'closed' }),
 
     lost(error) {

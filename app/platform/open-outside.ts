@@ -1,0 +1,24 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { setTimeout } from 'node:timers/promises';
+
+/** Some openers stay as long as what they have opened. */
+const LONGEST_WAIT_MS = 3000;
+
+/** Shows a folder, or an address of the system, in the desktop's own program for it. */
+export async function openOutside(target: string): Promise<void> {
+  const program = openerOf(process.platform);
+  const opener = spawn(program, [target], { stdio: 'ignore', detached: true });
+  const ended = once(opener, 'exit');
+  const [exitCode] = await Promise.race([ended, setTimeout(LONGEST_WAIT_MS, [0])]);
+  opener.unref();
+  // The Windows Explorer answers 1 whatever came of it.
+  if (exitCode !== 0 && process.platform !== 'win32') {
+    throw new Error(`${program} could not open ${target}.`);
+  }
+}
+
+export function openerOf(system: NodeJS.Platform): string {
+  if (system === 'win32') return 'explorer.exe';
+  return system === 'darwin' ? 'open' : 'xdg-open';
+}

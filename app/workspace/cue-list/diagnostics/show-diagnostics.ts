@@ -1,0 +1,64 @@
+import { html } from 'lit-html';
+import { copyText } from '../../../page/copy-text';
+import { openOverlay } from '../../../page/overlays';
+import type { Needs } from '../../services';
+import { MorvaneLifecycleDebugCounters } from '../lifecycle-counters';
+import { formatMorvaneLifecycleDebugSnapshot, type LifecycleSnapshot } from './lifecycle-text';
+
+/** Chromium alone tells how much a page's script holds. */
+interface Memory {
+  usedJSHeapSize: number;
+  totalJSHeapSize: number;
+  jsHeapSizeLimit: number;
+}
+
+function getMorvaneLifecycleDebugSnapshot({ cueList }: Needs<'cueList'>): LifecycleSnapshot {
+  const { memory } = performance as Performance & { memory?: Memory };
+  const count = (selector: string) => document.querySelectorAll(selector).length;
+  return {
+    ...MorvaneLifecycleDebugCounters,
+    workspaceMode: cueList.canEditWorkspace() ? 'edit' : 'show',
+    cueRowCount: count('.cue-row'),
+    videoElementCount: count('video'),
+    audioElementCount: count('audio'),
+    ...(memory && {
+      heap: {
+        used: memory.usedJSHeapSize,
+        total: memory.totalJSHeapSize,
+        limit: memory.jsHeapSizeLimit,
+      },
+    }),
+  };
+}
+
+/** Puts on the clipboard, and shows, what helps to find out why the page is slow. */
+export async function showMorvaneLifecycleDiagnostics(
+  services: Needs<'cueList' | 'transport'>,
+): Promise<void> {
+  const preparation = await services.transport.getPreparationReport();
+  const snapshot = getMorvaneLifecycleDebugSnapshot(services);
+  const text = `${formatMorvaneLifecycleDebugSnapshot(snapshot)}\n\n${preparation}`;
+  const shown = openOverlay({
+    variant: 'info',
+    title: 'Lifecycle Diagnostics',
+    message: copyText(text)
+      ? 'Lifecycle diagnostics copied to clipboard.'
+      : 'Clipboard copy was blocked. Select the text below and copy it.',
+    content: html`<textarea
+      class="diagnostics-text"
+      readonly
+      autofocus
+      wrap="off"
+      aria-label="Lifecycle Diagnostics"
+      data-i18n-ignore
+      .value=${text}
+    ></textarea>`,
+    buttons: [
+      { text: 'Copy', act: () => copyText(text) },
+      { text: 'OK', answer: null },
+    ],
+    dismissed: null,
+  });
+  document.querySelector<HTMLTextAreaElement>('.diagnostics-text:focus')?.select();
+  await shown;
+}

@@ -1,0 +1,84 @@
+import { getMidiReadiness } from '../../../../morvane-core/midi-readiness';
+import { midiProfiles } from '../../../../morvane-core/settings/runtime-flags';
+import type { Needs } from '../../../services';
+import { type Cue, type CueNumber, midiNoteName, readCueNumber } from '../../../show-model';
+import { type Choice, type Field, textField } from '../field';
+import type { Readout } from '../readout';
+
+const MIDI = ['MIDI'];
+
+const messageOf = ({ midiMessage = 'noteOn' }: Cue) => midiMessage;
+
+/** A whole number of a cue; only one kind of MIDI message has a use for it. */
+function numberField(id: string, name: CueNumber, message?: Cue['midiMessage']): Field {
+  return textField({
+    id,
+    types: MIDI,
+    stored: 'typing',
+    isUsed: (cue) => !message || messageOf(cue) === message,
+    show: (cue) => String(readCueNumber(name, cue[name])),
+    enter: (_cue, text) => (text === '' ? undefined : { [name]: readCueNumber(name, text) }),
+  });
+}
+
+export function createMidiFields(services: Needs<'settings'>): readonly Field[] {
+  return [
+    textField({
+      id: 'propMidiActionProfile',
+      types: MIDI,
+      stored: 'leaving',
+      show: ({ midiProfileId }) => midiProfileId ?? '',
+      enter: (_cue, midiProfileId) => ({ midiProfileId }),
+      choices: (cue) => getMidiProfileChoices(services, cue?.midiProfileId ?? ''),
+    }),
+    textField({
+      id: 'propMidiActionMessage',
+      types: MIDI,
+      stored: 'leaving',
+      show: messageOf,
+      enter: (_cue, text) => ({ midiMessage: text as Cue['midiMessage'] }),
+    }),
+    {
+      ...numberField('propMidiActionChannel', 'midiChannel'),
+      choices: () =>
+        Array.from({ length: 16 }, (_, at) => ({ value: `${at + 1}`, text: `${at + 1}` })),
+    },
+    {
+      ...numberField('propMidiActionNote', 'midiNote', 'noteOn'),
+      choices: () =>
+        Array.from({ length: 128 }, (_, note) => ({ value: `${note}`, text: midiNoteName(note) })),
+    },
+    numberField('propMidiActionVelocity', 'midiVelocity', 'noteOn'),
+    numberField('propMidiActionController', 'midiController', 'controlChange'),
+    numberField('propMidiActionValue', 'midiValue', 'controlChange'),
+    numberField('propMidiActionProgram', 'midiProgram', 'programChange'),
+  ];
+}
+
+/** The profiles through which a cue can send. One that the settings lack stays on offer. */
+export function getMidiProfileChoices({ settings }: Needs<'settings'>, selected: string): Choice[] {
+  const profiles = midiProfiles(settings.document.control.midi);
+  const isMissing = selected !== '' && !profiles.some(({ id }) => id === selected);
+  return [
+    { value: '', text: 'Select MIDI Profile' },
+    ...profiles.map(({ id, name }) => ({ value: id, text: name || 'MIDI Profile' })),
+    ...(isMissing ? [{ value: selected, text: 'Missing MIDI Profile' }] : []),
+  ];
+}
+
+export function createMidiStatus(
+  { settings }: Needs<'settings'>,
+  getOutputs: () => readonly { id: string; name: string }[],
+): Readout {
+  return {
+    id: 'propMidiActionStatus',
+    read({ midiProfileId }) {
+      const { ok, message } = getMidiReadiness(
+        midiProfileId,
+        midiProfiles(settings.document.control.midi),
+        getOutputs(),
+      );
+      return { text: message, isGood: ok };
+    },
+  };
+}

@@ -1,0 +1,85 @@
+import { BULK_MIXED_VALUE, type Choice, type Entry, type FieldView } from './field';
+
+/** The elements in which fields are shown and changed. A group of radio buttons is a `fieldset`. */
+
+const MIXED_LABEL = '— Multiple Values —';
+
+export function isTextControl(control: HTMLElement): boolean {
+  return (
+    control instanceof HTMLTextAreaElement ||
+    (control instanceof HTMLInputElement && !['checkbox', 'color'].includes(control.type))
+  );
+}
+
+/** Check boxes and radio buttons. */
+export function isTickedControl(control: HTMLElement): boolean {
+  return (
+    control instanceof HTMLFieldSetElement ||
+    (control instanceof HTMLInputElement && control.type === 'checkbox')
+  );
+}
+
+export function readControl(control: HTMLElement): Entry {
+  if (control instanceof HTMLFieldSetElement) {
+    return control.querySelector<HTMLInputElement>(':checked')?.value ?? '';
+  }
+  if (control instanceof HTMLInputElement && control.type === 'checkbox') return control.checked;
+  return valued(control).value;
+}
+
+/** Writes only what differs: a caret and an open list stay as they are. */
+export function writeControl(control: HTMLElement, value: Entry | null): void {
+  control.classList.toggle('bulk-mixed-value', value === null);
+  if (control instanceof HTMLFieldSetElement) {
+    for (const radio of control.querySelectorAll('input')) radio.checked = radio.value === value;
+  } else if (control instanceof HTMLInputElement && control.type === 'checkbox') {
+    control.checked = value === true;
+    control.indeterminate = value === null;
+  } else if (control instanceof HTMLInputElement && control.type === 'color') {
+    // It always shows some colour; the mark says that there are others.
+    if (typeof value === 'string' && value !== '') control.value = value;
+  } else if (control instanceof HTMLSelectElement) {
+    markMixed(control, value === null);
+    control.value = value === null ? BULK_MIXED_VALUE : String(value);
+  } else {
+    const text = value === null ? '' : String(value);
+    if (valued(control).value !== text) valued(control).value = text;
+  }
+}
+
+/** Shows what a view says beside the value. `own` is what the page's HTML says of the control. */
+export function describeControl(
+  control: HTMLElement,
+  { isDisabled, hint }: FieldView,
+  own: { title: string; placeholder: string },
+): void {
+  if ('disabled' in control && control.disabled !== isDisabled) control.disabled = isDisabled;
+  const title = hint || own.title;
+  if (control.title !== title) control.title = title;
+  if ('placeholder' in control) {
+    const placeholder = hint || own.placeholder;
+    if (control.placeholder !== placeholder) control.placeholder = placeholder;
+  }
+}
+
+export function writeChoices(list: HTMLSelectElement, choices: readonly Choice[]): void {
+  const shown = [...list.options].filter(({ value }) => value !== BULK_MIXED_VALUE);
+  const isShown =
+    shown.length === choices.length &&
+    choices.every(({ value, text }, at) => {
+      const option = shown[at];
+      return option?.value === value && option.text === text;
+    });
+  if (!isShown) list.replaceChildren(...choices.map(({ value, text }) => new Option(text, value)));
+}
+
+function markMixed(list: HTMLSelectElement, isMixed: boolean): void {
+  const option = [...list.options].find(({ value }) => value === BULK_MIXED_VALUE);
+  if (isMixed && !option) list.prepend(new Option(MIXED_LABEL, BULK_MIXED_VALUE));
+  if (!isMixed) option?.remove();
+}
+
+function valued(control: HTMLElement): { value: string } {
+  if ('value' in control && typeof control.value === 'string') return control as { value: string };
+  throw new Error(`Nothing can be entered in ${control.id}.`);
+}

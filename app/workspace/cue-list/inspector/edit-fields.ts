@@ -1,0 +1,153 @@
+import { findElement } from '../../../page/find-element';
+import type { Needs } from '../../services';
+import type { Cue } from '../../show-model';
+import {
+  describeControl,
+  isTextControl,
+  isTickedControl,
+  readControl,
+  writeChoices,
+  writeControl,
+} from './controls';
+import type { Entering } from './enter';
+import { type Entry, type Field, readEntry, viewField } from './field';
+
+/** Draws fields and stores what the operator enters there. */
+export interface FieldEditing {
+  /** Shows these fields of the cues. The one that is being edited keeps its text. */
+  draw(fields: readonly Field[], cues: readonly Cue[]): void;
+}
+
+interface Bound {
+  readonly field: Field;
+  readonly control: HTMLElement;
+  readonly own: { title: string; placeholder: string };
+  /** As it was drawn last. */
+  shown: Entry | null;
+}
+
+/** From the first key, or the press that opens a list, until the field is left. */
+interface Edit {
+  readonly bound: Bound;
+  readonly cues: readonly Cue[];
+  end(): void;
+}
+
+export function createFieldEditing(
+  services: Needs<'clock' | 'show' | 'editInProgress'>,
+  { enter }: Entering,
+  fields: readonly Field[],
+  drawSoon: () => void,
+): FieldEditing {
+  const bounds = new Map<Field, Bound>();
+  let edit: Edit | null = null;
+
+  function begin(bound: Bound): Edit {
+    if (edit?.bound === bound) return edit;
+    if (edit) finish(edit);
+    const { editInProgress } = services;
+    const { cues } = editInProgress;
+    const begun: Edit = { bound, cues, end: editInProgress.begin(() => store(begun)) };
+    edit = begun;
+    return begun;
+  }
+
+  /** What can't be read isn't stored, and neither is what stood there before. */
+  function store({ bound, cues }: Edit): void {
+    const entered = readControl(bound.control);
+    if (entered === (bound.shown ?? '')) return;
+    if (enter(bound.field, cues, entered)) bound.shown = entered;
+  }
+
+  function finish(ended: Edit): void {
+    if (edit !== ended) return;
+    store(ended);
+    leave(ended);
+  }
+
+  function leave(ended: Edit): void {
+    if (edit !== ended) return;
+    edit = null;
+    ended.end();
+    drawSoon();
+  }
+
+  function type(bound: Bound): void {
+    const { cues } = begin(bound);
+    const { field, control } = bound;
+    const isRead = readEntry(field, cues, readControl(control)) !== undefined;
+    control.classList.toggle('invalid', !isRead);
+    control.ariaInvalid = String(!isRead);
+    if (field.stored === 'typing' && cues.length === 1) enter(field, cues, readControl(control));
+  }
+
+  function press(bound: Bound, event: KeyboardEvent): void {
+    const { control } = bound;
+    if (event.isComposing) return;
+    if (!isTextControl(control)) {
+      // What opens a list or a colour picker. Tab goes on to the next field.
+      if (!['Tab', 'Escape', 'Shift', 'Control', 'Alt', 'Meta'].includes(event.key)) begin(bound);
+    } else if (event.key === 'Escape') {
+      if (edit?.bound === bound) leave(edit);
+      draw(bound, services.editInProgress.cues);
+      control.blur();
+    } else if (event.key === 'Enter' && control instanceof HTMLInputElement) {
+      event.preventDefault();
+      // The next key is a shortcut again.
+      control.blur();
+    }
+  }
+
+  function bind(field: Field): void {
+    const control = findElement(field.id);
+    const placeholder = 'placeholder' in control ? String(control.placeholder) : '';
+    const bound: Bound = { field, control, own: { title: control.title, placeholder }, shown: '' };
+    bounds.set(field, bound);
+    if (isTextControl(control)) control.addEventListener('beforeinput', () => begin(bound));
+    else {
+      const pressed = isTickedControl(control) ? control.closest('label') : null;
+      (pressed ?? control).addEventListener('pointerdown', () => {
+        if (!control.matches(':disabled')) begin(bound);
+      });
+    }
+    control.addEventListener('keydown', (event) => press(bound, event));
+    control.addEventListener('input', () => type(bound));
+    control.addEventListener('change', () => finish(begin(bound)));
+    control.addEventListener('focusout', () => {
+      if (edit?.bound === bound) finish(edit);
+    });
+  }
+
+  function draw(bound: Bound, cues: readonly Cue[]): void {
+    const { field, control, own } = bound;
+    const view = viewField(field, cues);
+    const row = field.isUsed && control.closest<HTMLElement>('.field');
+    if (row && row.hidden !== view.isHidden) row.hidden = view.isHidden;
+    describeControl(control, view, own);
+    if (edit?.bound === bound) return;
+    if (field.choices && control instanceof HTMLSelectElement) {
+      writeChoices(control, field.choices(cues[0]));
+    }
+    writeControl(control, view.value);
+    control.classList.remove('invalid');
+    control.ariaInvalid = null;
+    bound.shown = view.value;
+  }
+
+  for (const field of fields) bind(field);
+  // A press on a box that is let go elsewhere ticks nothing.
+  window.addEventListener('pointerup', () => {
+    const pressed = edit;
+    if (!pressed || !isTickedControl(pressed.bound.control)) return;
+    services.clock.after(0, () => leave(pressed));
+  });
+  return {
+    draw(shownFields, cues) {
+      if (edit && !edit.cues.some((cue) => services.show.homeOf(cue))) leave(edit);
+      for (const field of shownFields) {
+        const bound = bounds.get(field);
+        if (bound) draw(bound, cues);
+      }
+    },
+  };
+}

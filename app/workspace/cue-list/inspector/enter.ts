@@ -1,0 +1,49 @@
+import type { Needs } from '../../services';
+import type { Cue, CueFields } from '../../show-model';
+import { type Entry, type Field, readEntry } from './field';
+
+/** The one road from the inspector into the cues. */
+export interface Entering {
+  /** Stores what was entered for these cues. Answers false when it can't be read. */
+  enter(field: Field, cues: readonly Cue[], entered: Entry): boolean;
+  /** Stores changes as one step; with a label, one undo takes them all back. */
+  store(changes: ReadonlyMap<Cue, CueFields>, undo?: string): void;
+}
+
+/** What decides which sound is kept ready for GO. */
+const PREPARED_BY: readonly string[] = ['file', 'audioOutput', 'armed', 'autoFollow'];
+
+export function createEntering(
+  services: Needs<'show' | 'media' | 'transport' | 'playback' | 'log'>,
+): Entering {
+  const { show, media } = services;
+
+  function store(changes: ReadonlyMap<Cue, CueFields>, undo?: string): void {
+    const fields = new Set([...changes.values()].flatMap(Object.keys));
+    show.edit({ undo }, (write) => {
+      for (const [cue, { file, ...changed }] of changes) {
+        write.cue(cue, changed);
+        // Another file has another length, and whatever else is known of it.
+        if (file !== undefined) void media.setCueSourceAndAnalyze(cue, file);
+      }
+    });
+    if (PREPARED_BY.some((field) => fields.has(field))) {
+      services.transport.scheduleNativeAudioPreparationCandidates('cue-edited');
+    }
+    const isHeard = (cue: Cue) => services.playback.getActiveCue(cue) !== undefined;
+    if (fields.has('audioOutput') && [...changes.keys()].some(isHeard)) {
+      services.log('Routing change saved. Output change applies on next playback.');
+    }
+  }
+
+  return {
+    store,
+    enter(field, cues, entered) {
+      const present = cues.filter((cue) => show.homeOf(cue));
+      const changes = readEntry(field, present, entered);
+      if (!changes) return false;
+      if (changes.size > 0) store(changes, present.length > 1 ? field.several : undefined);
+      return true;
+    },
+  };
+}

@@ -1,0 +1,138 @@
+import {
+  formatDuration,
+  formatDurationPrecise,
+  normalizeDelayDurationInput,
+  parseDurationToSeconds,
+  readTypedSeconds,
+} from '../../../../morvane-core/time-text';
+import type { Needs } from '../../../services';
+import {
+  type Cue,
+  type CueFields,
+  getCueTypeName,
+  getDurationDisplay,
+  getDurationSeconds,
+  isMediaCue,
+  withNumber,
+} from '../../../show-model';
+import { getRowColor } from '../../table/row-view';
+import { boxField, type Field, textField } from '../field';
+
+export const MEDIA_TYPES = ['Audio', 'Video', 'TTS'];
+export const CONTROL_TYPES = ['Play', 'Pause', 'Stop', 'Fade', 'Release'];
+
+/** Their length follows from something else. */
+const OF_OWN_LENGTH = ['group', 'fade', 'midi', 'timecode'];
+
+export const sourceField = textField({
+  id: 'propFile',
+  types: MEDIA_TYPES,
+  stored: 'leaving',
+  show: (cue) => cue.file ?? '',
+  enter: (_cue, file) => ({ file: file.trim() }),
+});
+
+export const createTargetField = (services: Needs<'playback'>) =>
+  textField({
+    id: 'propActionCueId',
+    types: CONTROL_TYPES,
+    stored: 'typing',
+    show: (cue) => readTarget(services, cue, cue.actionCueId ?? ''),
+    enter(cue, text) {
+      const actionCueId = readTarget(services, cue, text);
+      const isRelease = getCueTypeName(cue) === 'release';
+      return { actionCueId, ...(isRelease && { devampTarget: actionCueId || 'None' }) };
+    },
+  });
+
+/** Older versions could leave the label "Note" there. */
+function readTarget({ playback }: Needs<'playback'>, cue: Cue, text: string): string {
+  const target = text.trim();
+  if (target === 'None') return '';
+  const isLabel = target === 'Note';
+  return isLabel && playback.resolveActionTarget({ ...cue, actionCueId: target }).status !== 'ok'
+    ? ''
+    : target;
+}
+
+export const generalFields: readonly Field[] = [
+  textField({
+    id: 'propNumber',
+    types: 'all',
+    stored: 'typing',
+    show: ({ number }) => number,
+    enter: withNumber,
+  }),
+  textField({
+    id: 'propName',
+    types: 'all',
+    stored: 'typing',
+    show: ({ name }) => name,
+    enter: (_cue, name) => ({ name }),
+  }),
+  textField({
+    id: 'propNotes',
+    types: 'all',
+    stored: 'typing',
+    show: ({ notes }) => notes,
+    enter: (_cue, notes) => ({ notes }),
+  }),
+  textField({
+    id: 'propDuration',
+    types: 'all',
+    stored: 'typing',
+    show: getDurationDisplay,
+    enter: enterDuration,
+  }),
+  delayField('propPreWait', 'preWait'),
+  delayField('propPostWait', 'postWait'),
+  textField({
+    id: 'propContinue',
+    types: 'all',
+    several: 'Bulk edit autoFollow',
+    stored: 'leaving',
+    show: ({ autoFollow }) => (autoFollow ? 'Follow' : 'Do not follow'),
+    enter: (_cue, text) => ({ autoFollow: text === 'Follow' }),
+  }),
+  boxField({
+    id: 'propArmed',
+    types: 'all',
+    several: 'Bulk edit armed',
+    show: ({ armed }) => armed,
+    enter: (_cue, armed) => ({ armed }),
+  }),
+  textField({
+    id: 'propColor',
+    types: 'all',
+    several: 'Bulk edit cue color',
+    stored: 'typing',
+    show: ({ color }) => getRowColor(color).toLowerCase(),
+    enter: (_cue, color) => ({ color }),
+  }),
+];
+
+function delayField(id: string, name: 'preWait' | 'postWait'): Field {
+  return textField({
+    id,
+    types: 'all',
+    several: `Bulk edit ${name}`,
+    stored: 'typing',
+    show: (cue) => normalizeDelayDurationInput(cue[name], 0),
+    enter(_cue, text) {
+      const seconds = readTypedSeconds(text);
+      return seconds === undefined ? undefined : { [name]: formatDuration(seconds) };
+    },
+  });
+}
+
+function enterDuration(cue: Cue, text: string): CueFields | undefined {
+  const seconds = readTypedSeconds(text);
+  if (seconds === undefined || OF_OWN_LENGTH.includes(getCueTypeName(cue))) return undefined;
+  const hasSource = isMediaCue(cue) && Boolean(cue.file || cue.fileBlob);
+  if (seconds === 0 && (hasSource || (isMediaCue(cue) && getDurationSeconds(cue) > 0))) return {};
+  // A Hold waits for its text and shows its seconds.
+  const duration = Number.isInteger(seconds)
+    ? formatDuration(seconds)
+    : formatDurationPrecise(seconds);
+  return { duration, durationSeconds: parseDurationToSeconds(duration) };
+}

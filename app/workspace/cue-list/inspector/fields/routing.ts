@@ -1,0 +1,128 @@
+import {
+  getAudioProfileByValue,
+  resolveSavedAudioProfileReference,
+} from '../../../../morvane-core/audio-profiles';
+import {
+  ensureVideoSelectedZones,
+  getVideoProfileForRoute,
+  normalizeVideoCueRouteValue,
+  normalizeVideoPlaybackMode,
+} from '../../../../morvane-core/video-routes';
+import type { Needs } from '../../../services';
+import { type Cue, getCueAudioInputValue, getCueAudioOutputValue } from '../../../show-model';
+import { type Field, textField } from '../field';
+import {
+  buildAudioChannelOptions,
+  getAudioOutputChoices,
+  getInputDeviceChoices,
+  getVideoOutputChoices,
+} from '../routing/choices';
+import { getAudioProfileSampleRateText } from '../routing/readouts';
+import { MEDIA_TYPES } from './general';
+
+const VIDEO = ['Video'];
+
+/** The zones as one text, to be compared and entered like any other value. */
+export const zonesField = textField({
+  id: 'propSelectedZones',
+  types: VIDEO,
+  several: 'Bulk edit video zones',
+  stored: 'leaving',
+  show: (cue) => JSON.stringify(ensureVideoSelectedZones(cue)),
+  enter(cue, text) {
+    const selectedZoneIds: string[] = JSON.parse(text);
+    return {
+      selectedVideoZoneIds: selectedZoneIds,
+      videoRouting: { ...cue.videoRouting, selectedZoneIds },
+    };
+  },
+});
+
+export const playbackModeOf = (cue: Cue) =>
+  normalizeVideoPlaybackMode(cue.videoRouting?.playbackMode || cue.videoPlaybackMode);
+
+export function createRoutingFields({
+  settings,
+  mixer,
+}: Needs<'settings' | 'mixer'>): readonly Field[] {
+  const audio = () => settings.document.audio;
+  const videoOutputs = () => settings.document.video.outputProfiles;
+
+  return [
+    textField({
+      id: 'propVideoOutput',
+      types: VIDEO,
+      several: 'Bulk edit video output',
+      stored: 'leaving',
+      show: ({ videoOutput }) => getVideoProfileForRoute(videoOutputs(), videoOutput)?.id ?? '',
+      enter: (_cue, route) => ({ videoOutput: normalizeVideoCueRouteValue(videoOutputs(), route) }),
+      choices: () => getVideoOutputChoices(videoOutputs()),
+    }),
+    textField({
+      id: 'propVideoPlaybackMode',
+      types: VIDEO,
+      several: 'Bulk edit video playback mode',
+      stored: 'leaving',
+      show: playbackModeOf,
+      enter(cue, text) {
+        const playbackMode = normalizeVideoPlaybackMode(text);
+        return {
+          videoPlaybackMode: playbackMode,
+          videoRouting: { ...cue.videoRouting, playbackMode },
+        };
+      },
+    }),
+    textField({
+      id: 'propAudioOutput',
+      types: MEDIA_TYPES,
+      several: 'Bulk edit audio output',
+      stored: 'leaving',
+      show(cue) {
+        const reference = getCueAudioOutputValue(cue);
+        const saved = resolveSavedAudioProfileReference(audio().outputProfiles, reference);
+        return saved.state === 'resolved' ? saved.profile.id : 'default';
+      },
+      enter(cue, audioOutput) {
+        const { outputProfileFallback: _, ...routing } = cue.routing ?? {};
+        const profile = getAudioProfileByValue(audio().outputProfiles, 'output', audioOutput);
+        return {
+          audioOutput,
+          audioSampleRate: getAudioProfileSampleRateText(profile),
+          routing: { ...routing, outputDeviceId: audioOutput },
+        };
+      },
+      choices: (cue) =>
+        getAudioOutputChoices(
+          audio().outputProfiles,
+          cue ? getCueAudioOutputValue(cue) : '',
+          ({ id }) => mixer.getOutputAvailability(id) === 'offline',
+        ),
+    }),
+    textField({
+      id: 'propRoutingInputDevice',
+      types: MEDIA_TYPES,
+      several: 'Bulk edit audio input device',
+      stored: 'leaving',
+      show: getCueAudioInputValue,
+      // Another device may have fewer channels.
+      enter: (_cue, device) => ({
+        routingInputDeviceId: device,
+        routingInputChannels: 'stereo-1-2',
+      }),
+      choices: () => getInputDeviceChoices(audio().inputProfiles),
+    }),
+    textField({
+      id: 'propRoutingInputChannels',
+      types: MEDIA_TYPES,
+      several: 'Bulk edit routingInputChannels',
+      stored: 'leaving',
+      show: (cue) => cue.routingInputChannels || cue.routing?.inputChannels || 'stereo-1-2',
+      enter: (_cue, routingInputChannels) => ({ routingInputChannels }),
+      choices(cue) {
+        const device = cue ? getCueAudioInputValue(cue) : 'default';
+        const profile = getAudioProfileByValue(audio().inputProfiles, 'input', device);
+        return buildAudioChannelOptions(profile?.inputChannels ?? 0);
+      },
+    }),
+  ];
+}

@@ -1,0 +1,154 @@
+import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
+import type { MidiDevice } from '../../../morvane-core/shortcuts';
+import {
+  formatAutomationMidiAssignment,
+  normalizeAutomationMidiAssignment,
+} from '../../../morvane-core/start-rules';
+import { oncePerFrame } from '../../../page/once-per-frame';
+import type { Needs } from '../../services';
+import type { Cue } from '../../show-model';
+import { audioActionFields } from './actions/audio';
+import { fadeFields } from './actions/fade';
+import { createMidiFields, createMidiStatus } from './actions/midi';
+import { createNetworkNames } from './actions/network-names';
+import { createOscFields, createOscStatus } from './actions/osc';
+import { createTimecodeFields, timecodeMixerWarning } from './actions/timecode';
+import { bindCommands } from './commands';
+import { createFieldEditing } from './edit-fields';
+import { createEntering } from './enter';
+import type { Field } from './field';
+import { cueEditorFields } from './fields/cue-editor';
+import { createTargetField, generalFields, sourceField } from './fields/general';
+import { getMidiDeviceChoices } from './fields/midi-devices';
+import { createRoutingFields } from './fields/routing';
+import { runModeFields } from './fields/run-mode';
+import { createTriggerFields } from './fields/triggers';
+import { createHotKeyCapture } from './hot-key-capture';
+import { letLoopCountBeTyped } from './loop-count';
+import { createPreview } from './preview';
+import { drawReadouts, type Readout } from './readout';
+import { notifySettingsVideoPreview } from './routing/preview-record';
+import { createRoutingReadouts } from './routing/readouts';
+import { drawZones } from './routing/zones';
+import { drawRowsOfTypes } from './rows-of-types';
+import type { PropertiesTab } from './tabs';
+
+/** Shows what the selected cues hold, and changes it there. */
+export interface Inspector {
+  /** For news that don't come from the show: settings, devices, the workspace's mode. */
+  drawSoon(): void;
+  stopGeneralPreview(): void;
+  refreshNetworkStatusProfiles(): Promise<void>;
+  refreshAutomationMidiProfiles(inputs: readonly MidiDevice[]): void;
+}
+
+export type InspectorNeeds = Needs<
+  | 'bridge'
+  | 'clock'
+  | 'settings'
+  | 'show'
+  | 'playback'
+  | 'transport'
+  | 'mixer'
+  | 'media'
+  | 'cueList'
+  | 'editInProgress'
+  | 'log'
+>;
+
+export function createInspector(services: InspectorNeeds): Inspector {
+  const { bridge, show, settings, cueList, editInProgress } = services;
+  const drawSoon = oncePerFrame(services.clock, draw);
+  const entering = createEntering(services);
+  const network = createNetworkNames(services);
+  const preview = createPreview(services);
+  let midiInputs: readonly MidiDevice[] | null = null;
+  let midiOutputs: readonly MidiDevice[] = [];
+
+  const targetField = createTargetField(services);
+  const getMidiProfiles = () => midiProfiles(settings.document.control.midi);
+  const fields: { readonly [Tab in PropertiesTab]?: readonly Field[] } = {
+    basics: [...generalFields, sourceField, targetField],
+    triggers: [
+      ...createTriggerFields((selected) =>
+        getMidiDeviceChoices(getMidiProfiles(), selected, midiInputs),
+      ),
+      ...audioActionFields,
+      ...fadeFields,
+      ...createOscFields(services, network.nameOf),
+      ...createMidiFields(services),
+      ...createTimecodeFields(services),
+    ],
+    routing: createRoutingFields(services),
+    mode: runModeFields,
+    'time-loops': cueEditorFields,
+  };
+  const readouts: { readonly [Tab in PropertiesTab]?: readonly Readout[] } = {
+    triggers: [
+      midiAssignment,
+      createOscStatus(services),
+      createMidiStatus(services, () => midiOutputs),
+      timecodeMixerWarning,
+    ],
+    routing: createRoutingReadouts(services),
+  };
+
+  const editing = createFieldEditing(services, entering, Object.values(fields).flat(), drawSoon);
+  const hotKey = createHotKeyCapture(services, entering, drawSoon);
+  const commands = bindCommands(services, entering, targetField, hotKey);
+  letLoopCountBeTyped();
+
+  function draw(): void {
+    const { cues } = editInProgress;
+    const tab = cueList.shownTab();
+    preview.draw(show.active.selection.current ?? undefined);
+    if (cues[0]) notifySettingsVideoPreview(services, cues[0]);
+    // Show mode hides the rest.
+    if (!cueList.canEditWorkspace()) return;
+    editing.draw(fields[tab] ?? [], cues);
+    drawReadouts(readouts[tab] ?? [], cues);
+    drawRowsOfTypes(tab, cues);
+    commands.draw(cues);
+    hotKey.draw();
+    if (tab === 'routing') drawZones(services, entering, cues);
+  }
+
+  /** The devices that a MIDI cue can send to are looked for when one is shown. */
+  async function lookForMidiOutputs(): Promise<void> {
+    if (cueList.shownTab() !== 'triggers' || editInProgress.cues[0]?.type !== 'MIDI') return;
+    midiOutputs = await bridge.midiListOutputs().catch(() => []);
+    drawSoon();
+  }
+
+  function showOthers(): void {
+    hotKey.cancel();
+    void lookForMidiOutputs();
+  }
+
+  show.onChange((changes) => {
+    if (changes.some(({ what }) => what !== 'file')) drawSoon();
+  });
+  editInProgress.onChange(showOthers);
+  cueList.onTabShown(showOthers);
+  drawSoon();
+
+  return {
+    drawSoon,
+    stopGeneralPreview: preview.stopGeneralPreview,
+    async refreshNetworkStatusProfiles() {
+      await network.refresh();
+      drawSoon();
+    },
+    refreshAutomationMidiProfiles(inputs) {
+      midiInputs = inputs;
+      drawSoon();
+    },
+  };
+}
+
+const midiAssignment: Readout = {
+  id: 'propMidiAssignment',
+  read: ({ startRules = {} }: Cue) => ({
+    text: formatAutomationMidiAssignment(normalizeAutomationMidiAssignment(startRules)),
+  }),
+};

@@ -1,0 +1,85 @@
+import { findElement } from '../../../page/find-element';
+import type { Needs } from '../../services';
+import { type Cue, getCueTypeName } from '../../show-model';
+
+/** Shows the beginning of the selected video, without sound. */
+export interface Preview {
+  draw(cue: Cue | undefined): void;
+  /** Lets go of the file and of the machine, until another cue is selected. */
+  stopGeneralPreview(): void;
+}
+
+/** So much of a video is shown again and again. */
+const LOOP_SECONDS = 5;
+
+const WORDS: Record<string, string> = { audio: 'Audio Cue', group: 'Group Cue' };
+
+export function createPreview({ media, cueList }: Needs<'media' | 'cueList'>): Preview {
+  const body = findElement('generalPreviewBody');
+  let shown = '';
+  let video: HTMLVideoElement | null = null;
+
+  function stop(): void {
+    if (!video) return;
+    video.pause();
+    video.removeAttribute('src');
+    video.load();
+    video = null;
+  }
+
+  function say(text: string): void {
+    stop();
+    body.textContent = text;
+  }
+
+  function play(source: string): void {
+    const element = document.createElement('video');
+    element.muted = true;
+    element.playsInline = true;
+    element.preload = 'metadata';
+    const restart = () => {
+      element.currentTime = 0;
+      // Refused, it stands still.
+      element.play().catch(() => {});
+    };
+    element.addEventListener('loadedmetadata', restart);
+    element.addEventListener('timeupdate', () => {
+      const end = Math.min(LOOP_SECONDS, element.duration || LOOP_SECONDS);
+      if (element.currentTime >= end) restart();
+    });
+    element.addEventListener('ended', restart);
+    element.addEventListener('error', () => element === video && say('Preview unavailable'), {
+      once: true,
+    });
+    element.src = source;
+    body.replaceChildren(element);
+    video = element;
+  }
+
+  function showImage(source: string, name: string): void {
+    const image = document.createElement('img');
+    image.alt = name || 'Image preview';
+    image.addEventListener('error', () => image.isConnected && say('Preview unavailable'));
+    image.src = source;
+    body.replaceChildren(image);
+  }
+
+  return {
+    draw(cue) {
+      // In Edit mode nobody sees it.
+      const isSeen = !cueList.canEditWorkspace();
+      const type = cue ? getCueTypeName(cue) : '';
+      const source = (cue && isSeen && media.getCueAudioSrc(cue)) || '';
+      const next = JSON.stringify([cue?.id, type, source]);
+      if (next === shown) return;
+      shown = next;
+      stop();
+      if (type === 'video' && source) play(source);
+      else if (type === 'image' && source) showImage(source, cue?.name ?? '');
+      else say(WORDS[type] ?? 'No Preview');
+    },
+    stopGeneralPreview() {
+      if (video) say('No Preview');
+    },
+  };
+}

@@ -1,0 +1,70 @@
+import {
+  getAudioProfileLabel,
+  getAudioRouteDeviceOptions,
+  resolveSavedAudioProfileReference,
+} from '../../../../morvane-core/audio-profiles';
+import type { DeepReadonly } from '../../../../morvane-core/deep-readonly';
+import type { AudioProfile, VideoOutputProfile } from '../../../../morvane-core/settings/profiles';
+import type { Choice } from '../field';
+
+/** What the lists of the Routing tab offer. */
+
+type Profile = DeepReadonly<AudioProfile>;
+
+export function getVideoOutputChoices(
+  outputs: readonly DeepReadonly<VideoOutputProfile>[],
+): Choice[] {
+  if (outputs.length === 0) return [{ value: '', text: 'No Video Profile' }];
+  return outputs.map(({ id, name, display }, at) => ({
+    value: id || name,
+    text: name || display || `Video Output ${at + 1}`,
+  }));
+}
+
+/** The outputs with a device of their own, and the one that the cue has. */
+export function getAudioOutputChoices(
+  outputs: readonly Profile[],
+  reference: string,
+  isOffline: (profile: Profile) => boolean,
+): Choice[] {
+  const saved = resolveSavedAudioProfileReference(outputs, reference);
+  const assigned = saved.state === 'resolved' ? saved.profile : undefined;
+  const offered = outputs.filter(
+    (profile) => profile.id !== 'default' && (profile === assigned || hasOwnDevice(profile)),
+  );
+  return [
+    { value: 'default', text: 'Select Audio Output' },
+    ...offered.map((profile, at) => {
+      // The settings remember how the device was, and the machine knows how it is.
+      const present = { ...profile, status: 'Ready', deviceAvailable: true };
+      const label = getAudioProfileLabel(present, 'output', at + 1);
+      return { value: profile.id, text: isOffline(profile) ? `${label} (Offline)` : label };
+    }),
+  ];
+}
+
+export function getInputDeviceChoices(inputs: readonly Profile[]): Choice[] {
+  const devices = getAudioRouteDeviceOptions(inputs, 'input');
+  return [
+    { value: 'default', text: 'Default' },
+    ...devices.map(({ value, label }) => ({ value, text: label })),
+  ];
+}
+
+/** The stereo pairs of so many channels, then each channel by itself. */
+export function buildAudioChannelOptions(count: number): Choice[] {
+  const channels = Array.from({ length: Math.max(2, Math.floor(count) || 2) }, (_, at) => at + 1);
+  const pairs = channels.filter((channel) => channel % 2 === 1 && channel < channels.length);
+  return [
+    ...pairs.map((first) => ({
+      value: `stereo-${first}-${first + 1}`,
+      text: `Stereo ${first}–${first + 1}`,
+    })),
+    ...channels.map((channel) => ({ value: `input-${channel}`, text: `Input ${channel}` })),
+  ];
+}
+
+function hasOwnDevice({ nativeDeviceId, systemDeviceId }: Profile): boolean {
+  const endpoint = nativeDeviceId || systemDeviceId;
+  return endpoint !== '' && endpoint !== 'default';
+}

@@ -1,0 +1,31 @@
+import {
+  ensureVideoSelectedZones,
+  normalizeVideoCueRouteValue,
+} from '../../../../morvane-core/video-routes';
+import type { Needs } from '../../../services';
+import type { Cue } from '../../../show-model';
+import { playbackModeOf } from '../fields/routing';
+
+const KEY = 'morvane.activeVideoRoutingPreview';
+
+/** Lets the settings window show how the selected Video cue stands on its output. */
+export function notifySettingsVideoPreview({ settings }: Needs<'settings'>, cue: Cue): void {
+  if (cue.type !== 'Video') return;
+  const output = normalizeVideoCueRouteValue(
+    settings.document.video.outputProfiles,
+    cue.videoOutput,
+  );
+  const record = JSON.stringify({
+    cueId: cue.id,
+    cueNumber: cue.number,
+    outputProfileId: output,
+    outputId: output,
+    playbackMode: playbackModeOf(cue),
+    selectedZoneIds: ensureVideoSelectedZones(cue),
+  });
+  try {
+    if (localStorage.getItem(KEY) !== record) localStorage.setItem(KEY, record);
+  } catch {
+    // The settings window shows the output without the cue.
+  }
+}

@@ -1,0 +1,63 @@
+import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
+import { findElement } from '../../../page/find-element';
+import { oncePerFrame } from '../../../page/once-per-frame';
+import type { Needs } from '../../services';
+import type { Cue } from '../../show-model';
+import { createProblemsPanel } from './panel';
+import { type CueWarning, findCueWarnings } from './warnings';
+
+/** What is wrong with the cues: for the table, the status bar and the list of problems. */
+export interface Problems {
+  getCueValidationWarnings(cue: Cue): readonly CueWarning[];
+  showCueProblemsPanel(): void;
+  /** Looks at every cue again: devices or settings have changed. */
+  checkAgain(): void;
+}
+
+export function createProblems(
+  services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'mixer' | 'control' | 'cueList'>,
+): Problems {
+  const { show, settings, mixer } = services;
+  /** An edit checks its cue alone: a list may hold thousands. */
+  let found = new WeakMap<Cue, readonly CueWarning[]>();
+  const panel = createProblemsPanel(services, getCueValidationWarnings);
+
+  function getCueValidationWarnings(cue: Cue): readonly CueWarning[] {
+    const known = found.get(cue);
+    if (known) return known;
+    const warnings = findCueWarnings(cue, {
+      networkProfiles: settings.document.network.profiles,
+      midiProfiles: midiProfiles(settings.document.control.midi),
+      getCueAudioRoutingHealth: mixer.getCueAudioRoutingHealth,
+    });
+    found.set(cue, warnings);
+    return warnings;
+  }
+
+  const counter = findElement('statusCueProblems');
+  const number = findElement('statusCueProblemCount');
+  const count = oncePerFrame(services.clock, () => {
+    let problems = 0;
+    for (const cue of show.active.cues) problems += getCueValidationWarnings(cue).length;
+    counter.hidden = problems === 0;
+    counter.classList.toggle('has-problems', problems > 0);
+    number.textContent = String(problems);
+  });
+  counter.addEventListener('click', panel.show);
+
+  show.onChange((changes) => {
+    for (const change of changes) if (change.what === 'cue') found.delete(change.cue);
+    if (changes.some(({ what }) => ['cue', 'rows', 'lists'].includes(what))) count();
+  });
+  count();
+
+  return {
+    getCueValidationWarnings,
+    showCueProblemsPanel: panel.show,
+    checkAgain() {
+      found = new WeakMap();
+      count();
+      panel.refresh();
+    },
+  };
+}

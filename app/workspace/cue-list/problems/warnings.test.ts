@@ -1,0 +1,31 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { MidiProfile, NetworkProfile } from '../../../morvane-core/settings/profiles';
+import type { Cue } from '../../show-model';
+import { findCueWarnings } from './warnings';
+
+const around = {
+  networkProfiles: [{ id: 'net', enabled: true, osc: { send: true } } as NetworkProfile],
+  midiProfiles: [{ id: 'keys', enabled: true, send: true, outputName: 'None' } as MidiProfile],
+  getCueAudioRoutingHealth: ({ audioOutput }: Cue) => (audioOutput === 'gone' ? 'Gone' : ''),
+};
+
+test('each type of cue says what keeps it from playing', () => {
+  const cases: [cue: Partial<Cue>, messages: string[]][] = [
+    [{ type: 'Audio', audioOutput: 'gone' }, ['No audio source assigned', 'Gone']],
+    [{ type: 'Audio', fileObjectUrl: 'blob:1' }, []],
+    [{ type: 'Video', file: 'blob:1' }, ['No video source assigned']],
+    [{ type: 'Video', file: '/a.mp4' }, []],
+    [{ type: 'OSC', oscProfileId: 'net', oscMessage: 'go' }, ['OSC Message Must Start With /']],
+    [{ type: 'Network', oscProfileId: 'net', oscMessage: '/go' }, []],
+    [{ type: 'MIDI', midiProfileId: 'keys' }, ['Select MIDI Output']],
+    [{ type: 'Timecode', timecodeSource: 'ltc' }, ['No Mixer Output Assigned']],
+    [{ type: 'Fade', actionCueId: ' None ' }, ['No Action target assigned']],
+    [{ type: 'Devamp', actionCueId: '1' }, []],
+    [{ type: 'Hold' }, []],
+  ];
+  for (const [cue, messages] of cases) {
+    const found = findCueWarnings(cue as Cue, around).map(({ message }) => message);
+    assert.deepEqual(found, messages, JSON.stringify(cue));
+  }
+});

@@ -1,0 +1,82 @@
+import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
+import { getMidiReadiness } from '../../../morvane-core/midi-readiness';
+import type { MidiProfile, NetworkProfile } from '../../../morvane-core/settings/profiles';
+import { getTimecodeCueValidation } from '../../../morvane-core/timecode';
+import { type Cue, getOscCueValidation, normalizeCueType } from '../../show-model';
+
+/** Something that keeps a cue from playing as it is set up. */
+export interface CueWarning {
+  code:
+    | 'missing_audio_source'
+    | 'audio_routing'
+    | 'missing_video_source'
+    | 'osc_action'
+    | 'midi_action'
+    | 'timecode_action'
+    | 'missing_action_target';
+  title: string;
+  message: string;
+}
+
+/** What the cues depend on. */
+export interface Surroundings {
+  readonly networkProfiles: readonly DeepReadonly<NetworkProfile>[];
+  readonly midiProfiles: readonly DeepReadonly<MidiProfile>[];
+  /** What is wrong with an Audio cue's devices; empty when nothing is. */
+  getCueAudioRoutingHealth(cue: Cue): string;
+}
+
+export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWarning[] {
+  const unless = (
+    { ok, message }: { ok: boolean; message: string },
+    code: CueWarning['code'],
+    title: string,
+  ) => (ok ? [] : [{ code, title, message }]);
+
+  switch (normalizeCueType(cue.type)) {
+    case 'Audio': {
+      const source = { ok: hasSound(cue), message: 'No audio source assigned' };
+      const health = around.getCueAudioRoutingHealth(cue);
+      return [
+        ...unless(source, 'missing_audio_source', 'Missing Audio Source'),
+        ...unless({ ok: health === '', message: health }, 'audio_routing', 'Audio Routing'),
+      ];
+    }
+    case 'Video': {
+      // The outputs can't reach what only this page holds.
+      const ok = Boolean(cue.file) && !/^blob:/i.test(cue.file ?? '');
+      const source = { ok, message: 'No video source assigned' };
+      return unless(source, 'missing_video_source', 'Missing Video Source');
+    }
+    case 'OSC':
+      return unless(getOscCueValidation(cue, around.networkProfiles), 'osc_action', 'OSC Cue');
+    case 'MIDI':
+      return unless(
+        getMidiReadiness(cue.midiProfileId, around.midiProfiles),
+        'midi_action',
+        'MIDI Cue',
+      );
+    case 'Timecode':
+      return unless(
+        getTimecodeCueValidation(cue, around.midiProfiles),
+        'timecode_action',
+        'Timecode Cue',
+      );
+    case 'Play':
+    case 'Pause':
+    case 'Stop':
+    case 'Fade':
+    case 'Release': {
+      const target = cue.actionCueId?.trim() ?? '';
+      const ok = target !== '' && target !== 'None';
+      const missing = { ok, message: 'No Action target assigned' };
+      return unless(missing, 'missing_action_target', 'Missing Action');
+    }
+    default:
+      return [];
+  }
+}
+
+function hasSound({ file, fileBlob, fileObjectUrl }: Cue): boolean {
+  return Boolean(file?.trim() || fileBlob || fileObjectUrl);
+}
