@@ -1,0 +1,198 @@
+import assert from 'node:assert/strict';
+import { readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { test } from 'node:test';
+import type { Page } from 'playwright-core';
+import { type RunningTavolen, startTavolen } from '../support/app';
+import { makeMedia } from '../support/media';
+import { selectCue, startWithShow } from '../support/steps';
+import { temporaryFolder } from '../support/temporary-folder';
+import { until } from '../support/until';
+
+const TYPES = [
+  'Audio',
+  'Video',
+  'Group',
+  'Hold',
+  'OSC',
+  'MIDI',
+  'Timecode',
+  'Play',
+  'Pause',
+  'Stop',
+  'Fade',
+  'Release',
+  'Section',
+];
+
+const openTab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true }).click();
+
+/** Saves by the keyboard, wherever the focus is, and answers the cues of the file. */
+async function save(page: Page, file: string): Promise<Record<string, unknown>[]> {
+  const saved = page.locator('#drawer').getByText('Saved show to');
+  const before = await saved.count();
+  await page.keyboard.press('Control+s');
+  await until('the saved show', async () => (await saved.count()) > before);
+  return JSON.parse(readFileSync(file, 'utf8')).cues;
+}
+
+async function startWithFile(cues: object[]): Promise<[RunningTavolen, Page, string]> {
+  const file = path.join(temporaryFolder(), 'show.tavl');
+  writeFileSync(file, JSON.stringify({ cues }));
+  const app = await startTavolen({ args: [file] });
+  const page = await app.page('workspace');
+  await page.getByText('Show loaded').waitFor();
+  return [app, page, file];
+}
+
+test('a name that is typed changes that name alone, and a time is in the file before its field is left', async (t) => {
+  const cues = TYPES.map((type, at) => ({
+    id: `cue-${type}`,
+    number: `${at + 1}`,
+    name: `My ${type}`,
+    type,
+    duration: '01:30',
+    durationSeconds: 90.4,
+    preWait: '2.5',
+    audioOutput: 'of-another-machine',
+    startRules: { fadeInEnabled: true, fadeOutEnabled: true, fadeOutTime: '4', own: 1 },
+  }));
+  const [app, page, file] = await startWithFile(cues);
+  t.after(app.close);
+  let before = await save(page, file);
+  for (const [at, type] of TYPES.entries()) {
+    await selectCue(page, `My ${type}`);
+    await page.locator('#propName').press('End');
+    await page.keyboard.type('!');
+    const after = await save(page, file);
+    const expected = before.map((cue, row) => (row === at ? { ...cue, name: `My ${type}!` } : cue));
+    assert.deepEqual(after, expected, type);
+    before = after;
+  }
+
+  await selectCue(page, 'My Fade!');
+  await openTab(page, 'Automation');
+  await page.locator('#propControlFadeTime').fill('');
+  await page.keyboard.type('7.5');
+  const saved = (await save(page, file)).find(({ type }) => type === 'Fade');
+  assert.equal(saved?.fadeGainTime, 7.5);
+  assert.equal(await page.locator('#propControlFadeTime').inputValue(), '7.5');
+});
+
+test('what is typed stays with its cue while GO is pressed from outside', async (t) => {
+  const userData = temporaryFolder();
+  const midi = { go: { type: 'note', channel: 1, number: 60 } };
+  writeFileSync(path.join(userData, 'settings.json'), JSON.stringify({ shortcuts: { midi } }));
+  const cues = ['1', '2', '3', '4', '5'].map((number) => ({
+    number,
+    name: `Hold ${number}`,
+    type: 'Hold',
+    duration: '00:30',
+  }));
+  const [app, page] = await startWithShow({ cues }, { userData });
+  t.after(app.close);
+  const go = async () => {
+    const runs = () => page.locator('#statusRunningCount').innerText();
+    const before = Number(await runs());
+    await page.evaluate(() => PageBridge.midiSendMessage('Tavolen Loopback', [0x90, 60, 100]));
+    await until('GO', async () => Number(await runs()) > before);
+  };
+  const fieldOf = async (name: string, id: string) => {
+    await selectCue(page, name);
+    return page.locator(id).inputValue();
+  };
+
+  await selectCue(page, 'Hold 1');
+  await page.locator('#propName').fill('');
+  await page.keyboard.type('First ');
+  await go();
+  await page.keyboard.type('of all');
+  await page.keyboard.press('Enter');
+  await until(
+    'the next cue',
+    async () => (await page.locator('#propName').inputValue()) === 'Hold 2',
+  );
+  await page.locator('#propNotes').focus();
+  await page.keyboard.type('Wait ');
+  await go();
+  await page.keyboard.type('for the light');
+  assert.equal(await fieldOf('First of all', '#propNotes'), '');
+  assert.equal(await fieldOf('Hold 2', '#propNotes'), 'Wait for the light');
+  assert.equal(await fieldOf('Hold 3', '#propNotes'), '');
+});
+
+test('several cues are visited without a change, take one entry and give it back', async (t) => {
+  const cues = [
+    { number: '1', name: 'A', type: 'Audio', preWait: '00:02', audioOutput: 'left' },
+    { number: '2', name: 'B', type: 'Audio', preWait: '00:05', audioOutput: 'right' },
+    { number: '3', name: 'C', type: 'Audio', startRules: { hotCueEnabled: true, hotCueKey: 'Q' } },
+  ];
+  const [app, page, file] = await startWithFile(cues);
+  t.after(app.close);
+  const before = await save(page, file);
+  await selectCue(page, 'A');
+  await page
+    .locator('.cue-row')
+    .nth(2)
+    .click({ modifiers: ['Shift'] });
+
+  for (const tab of ['General', 'Automation', 'Routing', 'Cue Editor']) {
+    await openTab(page, tab);
+    const enabled = '.tab-content.is-shown :is(input, select, textarea):enabled';
+    for (const field of await page.locator(enabled).all()) {
+      if (!(await field.isVisible())) continue;
+      await field.focus();
+      await page.keyboard.press('Tab');
+    }
+  }
+  assert.match(await page.locator('#statusSaveState').innerText(), /Saved/);
+
+  await openTab(page, 'General');
+  const delay = page.locator('#propPreWait');
+  assert.equal(await delay.getAttribute('placeholder'), 'Multiple Values');
+  await delay.focus();
+  await page.keyboard.type('7');
+  await page.keyboard.press('Enter');
+  const delays = async () => (await page.locator('.cue-delay-in-cell').allInnerTexts()).join(' ');
+  await until('the delays', async () => (await delays()) === '00:07 00:07 00:07');
+  await page.keyboard.press('Control+z');
+  await until('the old delays', async () => (await delays()) === '00:02 00:05 00:00');
+  assert.deepEqual(await save(page, file), before);
+});
+
+test('every problem is listed with the way to it, and goes with its cause', async (t) => {
+  const file = await makeMedia({ type: 'wav', seconds: 2, sound: [440] });
+  const cues = [
+    { id: 'group', number: '1', name: 'Folded', type: 'Group', collapsed: true },
+    { number: '2', name: 'Song', type: 'Audio', parentId: 'group', level: 1 },
+    { number: '3', name: 'Fade', type: 'Fade' },
+  ];
+  const dialogs = [{ answer: file, afterMs: 300 }];
+  const [app, page] = await startWithShow({ cues }, { dialogs });
+  t.after(app.close);
+  const counter = page.locator('#statusCueProblems');
+  await counter.getByText('2').waitFor();
+  await counter.click();
+  const problems = page.locator('#cueProblemsPanel .problem-rows');
+  await problems.getByText('No audio source assigned').click();
+  await page.locator('.cue-row.selected').getByText('Song').waitFor();
+
+  // The file is for the cue for which it was asked.
+  await page.locator('#propFileBrowse').click();
+  await problems.getByText('No Action target assigned').click();
+  await counter.getByText('1').waitFor();
+  assert.equal(await page.locator('#propActionCueId').inputValue(), '');
+  await page.locator('#propActionCueId').focus();
+  await page.keyboard.type('2');
+  await counter.waitFor({ state: 'hidden' });
+  await selectCue(page, 'Song');
+  await until(
+    'its length',
+    async () => (await page.locator('#propDuration').inputValue()) === '00:02',
+  );
+
+  await page.keyboard.press('Control+Shift+F12');
+  await page.getByText('Lifecycle diagnostics copied to clipboard.').waitFor();
+  const text = await page.locator('.diagnostics-text').inputValue();
+  assert.match(text, /=== Tavolen Lifecycle ===[\s\S]*=== Native Audio Preparation ===/);
+});
