@@ -20,7 +20,7 @@ test('a language reaches every window, lasts, and leaves names alone', async (t)
   const heading = settings.locator('h1');
 
   await setLocale(start, 'ar');
-  await heading.getByText('الإعدادات').waitFor();
+  await heading.getByText('عام').waitFor();
   assert.equal(await directionOf(settings), 'rtl');
   await leaveBy(start, 'مشروع جديد');
   const workspace = await app.page('workspace');
