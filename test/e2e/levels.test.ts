@@ -11,7 +11,7 @@ import { until } from '../support/until';
 /** The files hold this throughout, so the capture shows the gain of each cue. */
 const FULL = 0.5;
 
-const sound = captureSound(3);
+const sound = captureSound(6);
 let app: RunningTavolen;
 let page: Page;
 
@@ -42,6 +42,26 @@ before(async () => {
       actionCueId: '3',
       fadeGainDb: -20,
       fadeGainTime: 1,
+    },
+    cue(4, 'Song', { file: long }),
+    cue(5, 'Ends', { file: long, stopFadeEnabled: true, stopFadeTime: '2' }),
+    cue(6, 'Rises', {
+      file: short,
+      cueEditorGainEnvelope: {
+        keyframes: [
+          { percent: 50, gainDb: -30 },
+          { percent: 100, gainDb: 0 },
+        ],
+      },
+      cueEditorMarkers: { in: 50, out: 100, markers: [] },
+    }),
+    {
+      number: '7',
+      name: 'Announcement',
+      type: 'Audio',
+      file: long,
+      mixerSourceDb: -100,
+      startRules: { audioAction: 'duck-audio', duckLevelDb: -12, duckTime: 3 },
     },
   ];
   [app, page] = await startWithShow({ cues }, { args: sound.args });
@@ -95,6 +115,41 @@ test('what a Fade cue has softened is saved at its old level', async () => {
   const [, file = ''] = (await page.getByText('Saved show to').innerText()).split('Saved show to ');
   const { cues } = JSON.parse(readFileSync(file, 'utf8'));
   assert.equal(cues.find(({ name }: { name: string }) => name === 'Loud').mixerSourceDb, -6);
+});
+
+test('an envelope shapes a cue from its first sample on, also from an In point', async () => {
+  await go('Rises');
+  await page.getByText('Cue 6 finished').waitFor();
+  const heard = gains(6).subarray(0, 1.9 * RATE);
+  const dbAt = (second: number) => 20 * Math.log10(heard[second * RATE] ?? 0);
+  assert.ok(Math.abs(dbAt(0) + 30) < 0.01, `it began at ${dbAt(0)} dB`);
+  for (const second of [0.5, 1, 1.5]) {
+    const db = 15 * second - 30;
+    assert.ok(Math.abs(dbAt(second) - db) < 3, `${dbAt(second)} dB at ${second} s, not ${db}`);
+  }
+  assert.ok(steepest(heard) < 0.005, `steps of ${steepest(heard)}`);
+});
+
+test('an announcement lowers songs evenly, also one that fades out, and none after Stop All', async () => {
+  const level = (output: number) => gains(output).at(-1) ?? 0;
+  await go('Song');
+  await go('Ends');
+  await until('both songs', () => level(4) === 1 && level(5) === 1);
+  await go('Announcement');
+  await until('the songs to go down', () => level(4) < 0.9);
+  const card = page.locator('.running-cue-title', { hasText: 'Ends' }).locator('..');
+  await card.getByRole('button').click();
+  const lowered = 10 ** (-12 / 20);
+  await until('-12 dB', () => Math.abs(level(4) - lowered) < 1e-4);
+  await until('the end of the other song', () => level(5) === 0);
+  for (const output of [4, 5])
+    assert.ok(steepest(gains(output)) < 0.001, `${steepest(gains(output))}`);
+
+  await page.locator('#previewStopBtn').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Stop' }).click();
+  await until('silence', () => level(4) === 0);
+  await go('Song');
+  await until('the song at full level', () => level(4) === 1);
 });
 
 test('the master fader halves what is heard, and stopping fades as set', async () => {

@@ -42,6 +42,7 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
     mixer: {
       refresh: nothing,
       prepareForRelease: done,
+      followMedia: nothing,
       getEffectiveCueSourceMixerDb: (cue: Cue) => levels.get(cue) ?? cue.mixerSourceDb ?? 0,
       setCueSourceMixerDb: (cue: Cue, db: number) => levels.set(cue, db),
       clearRuntimeCueOverrides: nothing,

@@ -4,10 +4,11 @@ import { createHandClock, type HandClock } from '../../../test/support/clock';
 import type { ActiveCue } from '../playback';
 import type { Services } from '../services';
 import { type Cue, runtimeGains } from '../show-model';
-import { createFades, type Fades } from './fades';
+import { prepareEnvelope } from './envelope';
+import { createFades, type Fades, type OtherGains } from './fades';
 
 let clock: HandClock;
-let fades: Fades;
+let fades: Fades & OtherGains;
 let active: { pausedAt: number | null; cue: Cue };
 /** Where the media stands in seconds. */
 let media: () => number;
@@ -125,4 +126,42 @@ test('a stop fade goes on from where the others are, and tells whether it got to
   fades.cancelActiveCueTransportFade(cue);
   await clock.move(0);
   assert.deepEqual(ends, [false, true, false]);
+});
+
+test('an envelope is met at each keyframe, and after a seek at once', async () => {
+  const gain = () => runtimeGains(active.cue).envelope;
+  const dbAt = (percent: number, gainDb: number) =>
+    ({ id: `${percent} ${gainDb}`, percent, gainDb, interpolation: 'linear' }) as const;
+  const keyframes = [dbAt(0, -60), dbAt(1, 0), dbAt(50, 0), dbAt(50, -20)];
+  const cue = run({ durationSeconds: 10, cueEditorGainEnvelope: { keyframes } });
+  prepareEnvelope(cue, 0);
+  assert.equal(gain(), 0);
+  fades.followEnvelope(cue);
+  await clock.move(100);
+  assert.equal(gain(), 1);
+  const { length } = asked;
+  await clock.move(4880);
+  assert.equal(asked.length, length, 'nothing moves, so nothing is asked for');
+  assert.equal(gain(), 1);
+  await clock.move(40);
+  assert.ok(Math.abs(gain() - 0.1) < 1e-6, `${gain()} behind the step`);
+
+  media = () => 3;
+  fades.followEnvelope(cue);
+  assert.equal(gain(), 1);
+  assert.ok((asked.at(-1)?.dueMs ?? Infinity) <= 5020 + 20);
+});
+
+test('a cue is lowered on one line with its fade, and also while it is paused', async () => {
+  const cue = run({ durationSeconds: 60 });
+  const { cue: own } = cue;
+  fades.rampActiveCueTransportGain(cue, 0, 4);
+  fades.rampDuck(cue, 0.5, 2);
+  await clock.move(1000);
+  isAbout(0.75, 'the fade');
+  assert.ok(Math.abs(runtimeGains(own).duck - 0.75) < 0.05, `${runtimeGains(own).duck}`);
+  active.pausedAt = clock.now();
+  await clock.move(1500);
+  isAbout(0.75, 'the fade in the pause');
+  assert.equal(runtimeGains(own).duck, 0.5);
 });

@@ -1,11 +1,15 @@
+import { LEVEL_RAMP_MS } from '../../bridge/requests/voices';
 import type { ActiveCue } from '../playback';
 import type { Needs } from '../services';
 import {
   getCueFadeSettings,
   getCueLoopRange,
   getDurationSeconds,
+  type RuntimeGains,
   runtimeGains,
 } from '../show-model';
+import { envelopeLine, hasEnvelope, prepareEnvelope } from './envelope';
+import { fadeOutLine, flatLine, type GainLine, type Ramp, rampLine } from './gain-lines';
 
 /**
  * The fades of a running cue. They go on through a seek and stand still in a pause, and a stop fade
@@ -21,31 +25,31 @@ export interface Fades {
   armNaturalCueFadeOut(active: ActiveCue, atSeconds: number): void;
   /** Takes the cue to a gain from 0 to 1. False when something else took over or it ended. */
   rampActiveCueTransportGain(active: ActiveCue, gain: number, seconds: number): Promise<boolean>;
-  /** Ends every fade of the cue. It stays as loud as it is. */
+  /** Ends all that moves the cue's gains. It stays as loud as it is. */
   cancelActiveCueTransportFade(active: ActiveCue): void;
 }
 
-interface CueFades {
+/** What else moves the gains of running cues. */
+export interface OtherGains {
+  /** Lowers the cue below others, or lets it come back; also while it is paused. */
+  rampDuck(active: ActiveCue, gain: number, seconds: number): void;
+  /** Sends the level that the cue's envelope has here at once, and follows it from now on. */
+  followEnvelope(active: ActiveCue): void;
+}
+
+/** A cue has one level, so all that moves it goes into each request. */
+interface MovingCue {
   /** What ramps have made of the cue, apart from its fade-out. */
   gain: number;
-  ramp: Ramp | null;
+  ramp: FadeRamp | null;
   fadeOut: { startSeconds: number } | null;
+  duck: Ramp | null;
   /** When the engine reaches the level that it was asked for last. */
   dueInMs: number;
 }
 
-interface Ramp {
-  from: number;
-  to: number;
-  ms: number;
-  passedMs: number;
+interface FadeRamp extends Ramp {
   resolve(reached: boolean): void;
-}
-
-interface Line {
-  ms: number;
-  /** Until its end. */
-  leftMs: number;
 }
 
 const STEP_MS = 50;
@@ -58,20 +62,24 @@ const AHEAD_MS = 150;
 const AHEAD_SHARE = 1 / 50;
 /** A level that differs by more from what its moment needs is asked for anew. */
 const TOLERANCE = 0.005;
+/** An envelope that is off by more has jumped, and is to be heard there at once. */
+const JUMP = 0.05;
 /** What is asked for is heard a little later, and the end of a fade-out has to be silent. */
 const HEARD_LATE_MS = 25;
 
-export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fades {
+export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fades & OtherGains {
   const { clock } = services;
-  const fading = new Map<ActiveCue, CueFades>();
+  const moving = new Map<ActiveCue, MovingCue>();
   let lastStep = 0;
   let stopSteps: (() => void) | null = null;
+  let stopExtraStep = () => {};
 
-  function fadesOf(active: ActiveCue): CueFades {
-    let own = fading.get(active);
+  function movingOf(active: ActiveCue): MovingCue {
+    let own = moving.get(active);
     if (!own) {
-      own = { gain: runtimeGains(active.cue).transportFade, ramp: null, fadeOut: null, dueInMs: 0 };
-      fading.set(active, own);
+      const { transportFade } = runtimeGains(active.cue);
+      own = { gain: transportFade, ramp: null, fadeOut: null, duck: null, dueInMs: 0 };
+      moving.set(active, own);
     }
     if (!stopSteps) {
       lastStep = clock.now();
@@ -82,57 +90,97 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
 
   function stepAll(): void {
     const now = clock.now();
-    for (const [active, own] of fading) {
+    for (const [active, own] of moving) {
       const passed = Math.max(0, (active.pausedAt ?? now) - lastStep);
+      if (own.duck && active.phase !== 'starting') own.duck.passedMs += now - lastStep;
       step(active, own, passed);
-      if (!own.ramp && !own.fadeOut) fading.delete(active);
+      const isAtRest = !own.ramp && !own.fadeOut && !own.duck && !hasEnvelope(active.cue);
+      if (isAtRest) moving.delete(active);
     }
     lastStep = now;
-    if (fading.size > 0) return;
+    if (moving.size > 0) return;
     stopSteps?.();
     stopSteps = null;
   }
 
-  function step(active: ActiveCue, own: CueFades, passedMs: number): void {
-    const { ramp } = own;
-    if (ramp) ramp.passedMs += passedMs;
+  function step(active: ActiveCue, own: MovingCue, passedMs: number): void {
+    const { cue } = active;
+    if (own.ramp) own.ramp.passedMs += passedMs;
     own.dueInMs = Math.max(0, own.dueInMs - passedMs);
-    const fadeOut = own.fadeOut && fadeOutLine(active, own.fadeOut.startSeconds);
-    const rampedIn = (ms: number) => (ramp ? rampGain(ramp, ms) : own.gain);
-    const gainIn = (ms: number) => rampedIn(ms) * (fadeOut ? fadeOutGain(fadeOut, ms) : 1);
-    const gains = runtimeGains(active.cue);
+    const ramp = own.ramp ? rampLine(own.ramp) : flatLine(own.gain);
+    const fadeOut = (own.fadeOut && naturalFadeOut(active, own.fadeOut)) ?? flatLine(1);
+    const gains = runtimeGains(cue);
+    const duck =
+      own.duck && active.phase !== 'starting' ? rampLine(own.duck) : flatLine(gains.duck);
+    const envelope = envelopeOf(active);
+    const gainsIn = (ms: number): MovingGains => ({
+      transportFade: ramp.gainIn(ms) * fadeOut.gainIn(ms),
+      duck: duck.gainIn(ms),
+      envelope: envelope.gainIn(ms),
+    });
 
     // At a fade's beginning and after a seek the engine is off the line, and has to get there soon.
     const isOnLine =
-      own.dueInMs > 0 && Math.abs(gainIn(own.dueInMs) - gains.transportFade) <= TOLERANCE;
+      own.dueInMs > 0 && Math.abs(productOf(gainsIn(own.dueInMs)) - productOf(gains)) <= TOLERANCE;
     if (isOnLine && own.dueInMs > AHEAD_MS) return;
-    const rampLine = ramp && { ms: ramp.ms, leftMs: ramp.ms - ramp.passedMs };
-    const lines = [rampLine, fadeOut].filter((line) => line !== null);
-    const aheadMs = aheadOn(lines, isOnLine ? AHEAD_SHARE : 0);
+    const hasJumped = own.dueInMs === 0 && Math.abs(envelope.gainIn(1) - gains.envelope) > JUMP;
+    const aheadMs = hasJumped
+      ? LEVEL_RAMP_MS
+      : Math.min(
+          aheadOn([ramp, fadeOut, duck, envelope], isOnLine ? AHEAD_SHARE : 0),
+          envelope.leftMs,
+        );
 
-    const gain = gainIn(aheadMs);
-    own.gain = rampedIn(aheadMs);
-    if (rampLine && rampLine.leftMs <= 0) endRamp(own, true);
-    if (gain === gains.transportFade) return;
-    gains.transportFade = gain;
+    const next = gainsIn(aheadMs);
+    own.gain = ramp.gainIn(aheadMs);
+    if (ramp.leftMs <= 0) endRamp(own, true);
+    if (duck.leftMs <= 0) own.duck = null;
+    if (aheadMs < STEP_MS) stepSoon(aheadMs);
+    if (isSame(next, gains)) return;
+    Object.assign(gains, next);
     own.dueInMs = aheadMs;
     services.mixer.refresh(active, aheadMs);
   }
 
+  /** An envelope turns at its keyframes, whenever the steps come. */
+  function stepSoon(ms: number): void {
+    stopExtraStep();
+    stopExtraStep = clock.after(ms, stepAll);
+  }
+
+  /** Until the cue is heard, it waits at the level of its first sample. */
+  function envelopeOf(active: ActiveCue): GainLine {
+    const { cue, mediaStartTime } = active;
+    if (mediaStartTime === null) return flatLine(runtimeGains(cue).envelope);
+    if (!hasEnvelope(cue)) return flatLine(1);
+    return envelopeLine(cue, services.playback.getMediaSeconds(active));
+  }
+
   /** It goes by the place in the media alone, so it is right after any seek and change of the cue. */
-  function fadeOutLine(active: ActiveCue, startSeconds: number): Line | null {
+  function naturalFadeOut(
+    active: ActiveCue,
+    { startSeconds }: { startSeconds: number },
+  ): GainLine | null {
     const { cue } = active;
     const end = getDurationSeconds(cue);
     const seconds = Math.min(getCueFadeSettings(cue, 0).fadeOut, end - startSeconds);
     if (seconds <= 0 || getCueLoopRange(cue, active)) return null;
     const leftSeconds = end - services.playback.getMediaSeconds(active);
-    return { ms: seconds * 1000, leftMs: leftSeconds * 1000 - HEARD_LATE_MS };
+    return fadeOutLine(seconds * 1000, leftSeconds * 1000 - HEARD_LATE_MS);
   }
 
-  function endRamp(own: CueFades, reached: boolean): void {
+  function endRamp(own: MovingCue, reached: boolean): void {
     const { ramp } = own;
     own.ramp = null;
     ramp?.resolve(reached);
+  }
+
+  /** The cue, with everything that moves it brought to this moment. */
+  function movingNow(active: ActiveCue): MovingCue {
+    stepAll();
+    const own = movingOf(active);
+    own.dueInMs = 0;
+    return own;
   }
 
   function rampActiveCueTransportGain(
@@ -140,16 +188,13 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
     gain: number,
     seconds: number,
   ): Promise<boolean> {
-    const own = fadesOf(active);
-    if (own.ramp) own.gain = rampGain(own.ramp, 0);
+    const own = movingNow(active);
+    if (own.ramp) own.gain = rampLine(own.ramp).gainIn(0);
     endRamp(own, false);
-    own.dueInMs = 0;
     return new Promise((resolve) => {
       own.ramp = { from: own.gain, to: gain, ms: seconds * 1000, passedMs: 0, resolve };
       // A voice that isn't heard yet would jump to the first level, so it waits for the next step.
       if (seconds === 0 || own.gain > 0) step(active, own, 0);
-      // That one adds all that has passed since the last, for every fade.
-      if (own.ramp) own.ramp.passedMs = lastStep - clock.now();
     });
   }
 
@@ -163,29 +208,58 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
 
     armNaturalCueFadeOut(active, startSeconds) {
       if (getCueFadeSettings(active.cue, 0).fadeOut === 0) return;
-      const own = fadesOf(active);
+      const own = movingOf(active);
       own.fadeOut = { startSeconds: Math.min(startSeconds, own.fadeOut?.startSeconds ?? Infinity) };
     },
 
     cancelActiveCueTransportFade(active) {
-      const own = fading.get(active);
+      const own = moving.get(active);
       if (!own) return;
-      fading.delete(active);
+      moving.delete(active);
       endRamp(own, false);
+    },
+
+    rampDuck(active, gain, seconds) {
+      const gains = runtimeGains(active.cue);
+      if (gain === gains.duck && !moving.get(active)?.duck) return;
+      if (seconds === 0) {
+        const own = moving.get(active);
+        if (own) own.duck = null;
+        gains.duck = gain;
+        services.mixer.refresh(active);
+        return;
+      }
+      const own = movingNow(active);
+      const from = own.duck ? rampLine(own.duck).gainIn(0) : gains.duck;
+      own.duck = { from, to: gain, ms: seconds * 1000, passedMs: 0 };
+      step(active, own, 0);
+    },
+
+    followEnvelope(active) {
+      if (!hasEnvelope(active.cue) && runtimeGains(active.cue).envelope === 1) return;
+      if (active.mediaStartTime !== null) return step(active, movingNow(active), 0);
+      prepareEnvelope(active, services.playback.getMediaSeconds(active));
+      services.mixer.refresh(active);
     },
   };
 }
 
+type MovingGains = Pick<RuntimeGains, 'transportFade' | 'duck' | 'envelope'>;
+
+function productOf({ transportFade, duck, envelope }: MovingGains): number {
+  return transportFade * duck * envelope;
+}
+
+function isSame(one: MovingGains, other: MovingGains): boolean {
+  return (
+    one.transportFade === other.transportFade &&
+    one.duck === other.duck &&
+    one.envelope === other.envelope
+  );
+}
+
 /** How far ahead to ask. Not beyond the end of a line, where it goes on differently. */
-function aheadOn(lines: readonly Line[], share: number): number {
+function aheadOn(lines: readonly GainLine[], share: number): number {
   const aheads = lines.map(({ ms, leftMs }) => Math.min(leftMs, Math.max(AHEAD_MS, ms * share)));
-  return aheads.length === 0 ? AHEAD_MS : Math.max(STEP_MS, Math.min(...aheads));
-}
-
-function rampGain({ from, to, ms, passedMs }: Ramp, aheadMs: number): number {
-  return passedMs + aheadMs >= ms ? to : from + ((to - from) * (passedMs + aheadMs)) / ms;
-}
-
-function fadeOutGain({ ms, leftMs }: Line, aheadMs: number): number {
-  return Math.min(1, Math.max(0, (leftMs - aheadMs) / ms));
+  return Math.max(STEP_MS, Math.min(...aheads));
 }

@@ -21,6 +21,7 @@ export function createSeek(engine: Engine): Seek {
 
   function setMediaSeconds(run: Run, seconds: number): void {
     run.mediaStartTime = engine.timeOf(run) - seconds * 1000;
+    services.mixer.followMedia(run);
   }
 
   async function seekMedia(run: Run, seconds: number): Promise<void> {

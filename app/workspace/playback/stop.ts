@@ -108,7 +108,7 @@ export function createStop(engine: Engine): Stop {
   function leave(run: Run, { error, reason }: StopOptions = {}): void {
     const { cue, isGroup } = run;
     engine.removeActiveCue(run);
-    Object.assign(runtimeGains(cue), { transportFade: 1, duck: 1 });
+    Object.assign(runtimeGains(cue), { transportFade: 1, duck: 1, envelope: 1 });
     if (error === undefined) {
       failed.delete(cue);
       setCueRuntimeState(cue, 'READY');

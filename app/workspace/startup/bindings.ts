@@ -13,6 +13,7 @@ export type BindingNeeds = Needs<
   | 'settings'
   | 'show'
   | 'playback'
+  | 'mixer'
   | 'video'
   | 'control'
   | 'cueList'
@@ -25,7 +26,7 @@ export type BindingNeeds = Needs<
  * first bound hears it first. What fails is named in the log, and the others are bound all the same.
  */
 export function bindPage(services: BindingNeeds): void {
-  const { bridge, show, playback, control, cueList, watchdogLog, log } = services;
+  const { bridge, show, playback, mixer, control, cueList, watchdogLog, log } = services;
   const steps: [part: string, bind: () => unknown][] = [
     ['the focus', initMorvaneFocusModality],
     ['fields for picking', () => cueList.bindPickedFields()],
@@ -39,6 +40,7 @@ export function bindPage(services: BindingNeeds): void {
     ['the status bar', () => cueList.setupStatusBarControls()],
     ['the cue lists', () => cueList.initCueListTabs()],
     ['the running cues', () => playback.showRunningCues()],
+    ['edits of running cues', () => mixer.followEdits()],
     ['the scrollbars', () => cueList.setupAutoHideScrollbars()],
     ['the transport', () => bindTransportButtons(services)],
     ['the notes', () => bindNotesBox(services)],

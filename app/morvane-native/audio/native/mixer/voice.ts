@@ -86,7 +86,9 @@ export class Voice {
   }
 
   setLevels(left: ArrayLike<number>, right: ArrayLike<number>, rampFrames: number): void {
-    this.#strand.gains.set(left, right, this.sounding ? rampFrames : 0);
+    // One that was started goes on from the levels that it waited with, also before its first frame.
+    const isAtRest = !this.sounding && !(this.running && this.levelled);
+    this.#strand.gains.set(left, right, isAtRest ? 0 : rampFrames);
     this.levelled = true;
   }
 

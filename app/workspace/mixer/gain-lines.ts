@@ -1,0 +1,35 @@
+/** How a gain of a running cue goes on by itself. Milliseconds count from now. */
+export interface GainLine {
+  gainIn(ms: number): number;
+  /** Its whole length: a slow one can be asked for further ahead. */
+  ms: number;
+  /** Until it goes on differently. */
+  leftMs: number;
+}
+
+export interface Ramp {
+  readonly from: number;
+  readonly to: number;
+  readonly ms: number;
+  passedMs: number;
+}
+
+export function rampLine(ramp: Ramp): GainLine {
+  const { from, to, ms, passedMs } = ramp;
+  return {
+    ms,
+    leftMs: ms - passedMs,
+    gainIn: (ahead) =>
+      passedMs + ahead >= ms ? to : from + ((to - from) * (passedMs + ahead)) / ms,
+  };
+}
+
+/** From full level to silence. */
+export function fadeOutLine(ms: number, leftMs: number): GainLine {
+  return { ms, leftMs, gainIn: (ahead) => Math.min(1, Math.max(0, (leftMs - ahead) / ms)) };
+}
+
+/** Where nothing moves, one may look as far ahead as one likes. */
+export function flatLine(gain: number): GainLine {
+  return { ms: Number.MAX_VALUE, leftMs: Number.POSITIVE_INFINITY, gainIn: () => gain };
+}
