@@ -8,7 +8,7 @@ const root = path.dirname(import.meta.dirname);
 /** @type {{ browser: Record<string, string[]> }} */
 const places = JSON.parse(readFileSync(path.join(root, 'app/platform/programs.json'), 'utf8'));
 
-/** @typedef {'browser' | 'ffmpeg' | 'zenity' | 'pulseaudio' | 'sox' | 'unzip'} Need */
+/** @typedef {'browser' | 'ffmpeg' | 'zenity' | 'pulseaudio' | 'sox' | 'unzip' | 'xvfb' | 'xdotool'} Need */
 
 /**
  * For each need its programs: one of each inner list must be there.
@@ -22,6 +22,9 @@ const programs = {
   pulseaudio: process.platform === 'linux' ? [['pulseaudio'], ['parec'], ['pactl']] : [],
   sox: [['sox']],
   unzip: [['unzip']],
+  // A window system that nobody sees, and a hand on its pointer and keys.
+  xvfb: process.platform === 'linux' ? [['Xvfb']] : [],
+  xdotool: process.platform === 'linux' ? [['xdotool']] : [],
 };
 
 /** @type {Need[]} */
@@ -66,8 +69,9 @@ function answers(program) {
   const options = { timeout: 10_000, env: { ...process.env, LC_ALL: 'C' } };
   return new Promise((resolve) => {
     execFile(program, [argument], options, (error, stdout, stderr) => {
-      // Without a screen zenity says only this.
-      resolve(error ? stderr.includes('cannot open display') : /\d+\.\d+/.test(stdout));
+      // Without a screen zenity says only the first, and Xvfb always only the second.
+      const says = /cannot open display|^use: X/m;
+      resolve(error ? says.test(stderr) : /\d+\.\d+/.test(stdout));
     });
   });
 }

@@ -5,13 +5,14 @@ import type { Answer } from '../platform/dialogs';
 import type { Rect } from '../platform/platform';
 
 /**
- * What the end-to-end tests set up before they start the application. With it the browser runs
- * headless with these displays, opens a debugging port, and native dialogs answer by themselves.
+ * What the end-to-end tests set up before they start the application. With it the browser opens a
+ * debugging port, and native dialogs answer by themselves.
  */
 export interface TestSupport {
   /** The user-data folder itself. */
   userData: string;
-  displays: readonly VirtualDisplay[];
+  /** On these the browser runs headless; else it takes the screen of its environment. */
+  displays?: readonly VirtualDisplay[];
   /** The answers to native dialogs, in order; when none is left, a dialog counts as dismissed. */
   dialogs: readonly Answer[];
 }
@@ -33,8 +34,8 @@ function isTestSupport(value: unknown): value is TestSupport {
     isRecord(value) &&
     typeof value.userData === 'string' &&
     value.userData !== '' &&
-    isListOf(value.displays, isDisplay) &&
-    value.displays.length > 0 &&
+    (value.displays === undefined ||
+      (isListOf(value.displays, isDisplay) && value.displays.length > 0)) &&
     isListOf(value.dialogs, isAnswer)
   );
 }

@@ -22,6 +22,7 @@ import type { Answer } from '../../app/platform/dialogs';
 import { linkToBrowser } from './browser-link';
 import { killProcessesOf, markedEnvironment, processesOf } from './processes';
 import { type Start, startProgram } from './program';
+import type { Screen } from './screen';
 import { temporaryFolder } from './temporary-folder';
 import { until } from './until';
 
@@ -32,6 +33,8 @@ export interface TavolenOptions {
   userData?: string;
   /** Else one of 1920×1080. */
   displays?: VirtualDisplay[];
+  /** Shows the windows there instead, for a real pointer and real keys. */
+  screen?: Screen;
   /**
    * Answers to native dialogs, in order: path(s), button index, or null to dismiss;
    * `{ answer, afterMs }` leaves the box open that long. When none is left, boxes are dismissed.
@@ -69,13 +72,19 @@ export async function startTavolen(options: TavolenOptions = {}): Promise<Runnin
   const userData = options.userData ?? path.join(scratch, 'user-data');
   const support: TestSupport = {
     userData,
-    displays: options.displays ?? [{ x: 0, y: 0, width: 1920, height: 1080 }],
+    ...(!options.screen && {
+      displays: options.displays ?? [{ x: 0, y: 0, width: 1920, height: 1080 }],
+    }),
     dialogs: options.dialogs ?? [],
   };
   const supportFile = path.join(scratch, 'test-support.json');
   await writeFile(supportFile, JSON.stringify(support));
 
-  const environment = { ...markedEnvironment(userData), ...options.environment };
+  const environment = {
+    ...markedEnvironment(userData),
+    ...options.screen?.environment,
+    ...options.environment,
+  };
   const starts: Start[] = [];
   const start = (args: string[] = []) => {
     const begun = startProgram([`--test-support=${supportFile}`, ...args], environment);

@@ -101,7 +101,7 @@ export async function openOutputWindow(
 
   const close = () => unlessGone(browser.send('Target.closeTarget', { targetId }));
   const address = `${pathToFileURL(options.page).href}?route=${encodeURIComponent(options.route)}`;
-  const script = pageScript(options.title, options.beforePage(), String(reportFromOutput));
+  const script = pageScript(options.title, 1, options.beforePage(), String(reportFromOutput));
   try {
     await unlessGone(
       Promise.all([

@@ -24,34 +24,28 @@ export function guardPage(
 ): void {
   const onMac = navigator.platform.startsWith('Mac');
 
-  /** Listens behind all of the page's own listeners, by going to their end each time. */
-  const afterPage = <Type extends keyof WindowEventMap>(
-    type: Type,
-    listener: (event: WindowEventMap[Type]) => void,
-  ) => {
-    const last = () => {
-      window.removeEventListener(type, listener);
-      window.addEventListener(type, listener, { passive: false });
-    };
-    window.addEventListener(type, last, { capture: true, passive: true });
-    last();
-  };
-
   window.open = () => null;
   navigation.addEventListener('navigate', (event) => event.preventDefault());
 
-  afterPage('keydown', (event) => {
+  // Before the page hears of them, which may keep them to itself.
+  const first = { capture: true, passive: false };
+  const onKey = (event: KeyboardEvent) => {
     const judgement = judge(event, onMac);
     if (judgement === 'keep') return;
-    if (judgement !== 'refuse' && !event.defaultPrevented) {
-      tell({ what: 'menu-key', key: judgement });
-    }
     event.preventDefault();
-  });
-  afterPage('wheel', (event) => {
+    if (judgement === 'refuse') return;
+    let isTaken = false;
+    event.preventDefault = () => {
+      isTaken = true;
+    };
+    setTimeout(() => isTaken || tell({ what: 'menu-key', key: judgement }));
+  };
+  const onWheel = (event: WheelEvent) => {
     if (event.ctrlKey) event.preventDefault();
-  });
-  afterPage('contextmenu', (event) => event.preventDefault());
+  };
+  window.addEventListener('keydown', onKey, first);
+  window.addEventListener('wheel', onWheel, first);
+  window.addEventListener('contextmenu', (event) => event.preventDefault(), first);
 
   const refuseDrop = (event: DragEvent) => {
     const { target, dataTransfer } = event;
@@ -63,8 +57,14 @@ export function guardPage(
     event.preventDefault();
     if (dataTransfer) dataTransfer.dropEffect = 'none';
   };
-  afterPage('dragover', refuseDrop);
-  afterPage('drop', refuseDrop);
+  // Behind all of the page's own listeners, by going to their end each time.
+  for (const type of ['dragover', 'drop'] as const) {
+    const goLast = () => {
+      window.removeEventListener(type, refuseDrop);
+      window.addEventListener(type, refuseDrop);
+    };
+    window.addEventListener(type, goLast, { capture: true });
+  }
 
   window.addEventListener('resize', () => tell({ what: 'resized' }));
   for (const type of ['focus', 'pointerdown'] as const) {

@@ -1,4 +1,5 @@
 import { HELD_FILES, holdFiles } from './file-paths';
+import { aimDrags, PAGE_SCALE } from './page-drag';
 import { guardPage, type PageMessage } from './page-guard';
 import { judgeKey } from './page-keys';
 
@@ -6,11 +7,21 @@ import { judgeKey } from './page-keys';
 export const MESSAGE_BINDING = 'tellDesktop';
 
 /**
- * What runs in a page before its own scripts. `beforePage` is that of `WindowOptions`; `more` is a
- * function expression that is given the way to tell the desktop something.
+ * What runs in a page before its own scripts. `scale` is that of its picture, `beforePage` that of
+ * `WindowOptions`; `more` is a function expression that is given the way to tell the desktop
+ * something.
  */
-export function pageScript(title: string, beforePage: string, more = '() => {}'): string {
-  const texts = { title: JSON.stringify(title), heldFiles: JSON.stringify(HELD_FILES) };
+export function pageScript(
+  title: string,
+  scale: number,
+  beforePage: string,
+  more = '() => {}',
+): string {
+  const texts = {
+    title: JSON.stringify(title),
+    pageScale: JSON.stringify(PAGE_SCALE),
+    heldFiles: JSON.stringify(HELD_FILES),
+  };
   return `(() => {
     if (window !== top) return;
     const send = ${MESSAGE_BINDING};
@@ -18,6 +29,8 @@ export function pageScript(title: string, beforePage: string, more = '() => {}')
     const tell = (message) => send(JSON.stringify(message));
     // Some builds wrap functions in a call that keeps their names.
     const __name = (named) => named;
+    window[Symbol.for(${texts.pageScale})] = ${scale};
+    (${aimDrags})(${texts.pageScale});
     (${guardPage})(tell, ${judgeKey}, ${texts.title});
     const pathOf = (${holdFiles})(tell, ${texts.heldFiles});
     (${more})(tell);

@@ -1,6 +1,7 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Size } from '../platform';
 import { type Session, unlessGone } from './debugging-pipe';
+import { PAGE_SCALE } from './page-drag';
 
 /** One step of the zoom level makes the page larger by this. */
 const ZOOM_STEP = 1.2;
@@ -8,6 +9,8 @@ const ZOOM_STEP = 1.2;
 /** How large a page is drawn. */
 export interface PageZoom {
   level(): number;
+  /** By how much the picture of the page is larger than the page. */
+  scale(): number;
   setLevel(level: number): Promise<void>;
   /** Draws the page for the window as large as it is now. */
   fit(window: Size): Promise<void>;
@@ -18,16 +21,22 @@ export function createPageZoom(page: Session, visible: boolean, factor: number):
   let window: Size = { width: 0, height: 0 };
   let drawn = '';
 
+  const scale = () => (visible ? ZOOM_STEP ** level : 1);
+
   async function draw(): Promise<void> {
     const view = zoomedView(ZOOM_STEP ** level, visible, window);
     // The page hears of each drawing as of a new size.
     if (JSON.stringify(view) === drawn) return;
     drawn = JSON.stringify(view);
     await unlessGone(page.send('Emulation.setDeviceMetricsOverride', view));
+    if (!visible) return;
+    const expression = `window[Symbol.for('${PAGE_SCALE}')] = ${scale()}`;
+    unlessGone(page.send('Runtime.evaluate', { expression }));
   }
 
   return {
     level: () => level,
+    scale,
     async setLevel(next) {
       level = next;
       await draw();

@@ -35,7 +35,7 @@ export async function furnishWindow(
   let { title } = options;
 
   const loadPage = () =>
-    load(pathToFileURL(options.page).href, pageScript(title, options.beforePage()));
+    load(pathToFileURL(options.page).href, pageScript(title, zoom.scale(), options.beforePage()));
 
   page.ended.then(() => pageGone.emit('closed'));
   page.on('Inspector.targetCrashed', () => {
