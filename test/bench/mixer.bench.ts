@@ -3,6 +3,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { Mixer } from '../../app/morvane-native/audio/native/mixer/mixer';
+import { REPORT_LENGTH } from '../../app/morvane-native/audio/native/mixer/voice-report';
 import { makeMedia } from '../support/media';
 import { temporaryFolder } from '../support/temporary-folder';
 import { showFigure, timeOf } from './figures';
@@ -35,7 +36,14 @@ async function mixOurs(): Promise<void> {
     const bytes = await readFile(file);
     const sound = new Uint8Array(bytes.subarray(bytes.indexOf('data') + 8)).buffer;
     const pcm = { samples: new Float32Array(sound), channels: 2 };
-    mixer.load(file, { pcm, gain: 1, armed: false, report: new Float64Array(3) });
+    mixer.load(file, {
+      pcm,
+      from: 0,
+      last: true,
+      gain: 1,
+      armed: false,
+      report: new Float64Array(REPORT_LENGTH),
+    });
     mixer.setLevels(file, [0.5, 0.2], [0.2, 0.5], 0);
     mixer.setEq(file, { enabled: true, frequency: 1000, gainDb: 3, q: 1 });
   }

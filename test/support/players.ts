@@ -26,6 +26,7 @@ export interface Players {
     | 'pause'
     | 'resume'
     | 'seek'
+    | 'releaseLoop'
     | 'finalizeNativeAudioPlayback'
   >;
   video: Pick<Services['video'], 'start' | 'release' | 'pause' | 'resume' | 'seek' | 'stop'>;
@@ -153,6 +154,7 @@ export function createPlayers(
       pause: async (active) => voices.pause(active),
       resume: async (active) => voices.resume(active),
       seek: async (active, seconds) => voices.seek(active, seconds),
+      releaseLoop: () => {},
       finalizeNativeAudioPlayback: async (active) => voices.stop(active),
     },
     video: {

@@ -36,7 +36,6 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
       getCueAudioSrc: (cue: Cue) => cue.file || null,
       getCueVideoOutputSrc: (cue: Cue) => cue.file || null,
       resolveCueEmbeddedAudioState: () => true,
-      getCueEditorRuntimeModel: () => null,
       updateSequencePlayheadFromRunningGroup: nothing,
     },
     mixer: {

@@ -8,6 +8,7 @@ import {
   type EngineMissing,
   engineMissing,
 } from './audio-devices';
+import type { Passes } from './passes';
 import {
   LEVEL_RAMP_MS,
   type Pcm,
@@ -108,21 +109,30 @@ export const asioRequests = {
   startAsioActualCuePlayback: stream('morvane-audio:start-asio-actual-cue-playback', driver),
   enqueueAsioCueAudio: status(
     'morvane-audio:enqueue-asio-cue-audio',
-    (pcm: Pcm, channels?: number, voiceId?: string, armPaused?: boolean, finalized?: boolean) => [
+    (
+      pcm: Pcm,
+      channels?: number,
+      voiceId?: string,
+      armPaused?: boolean,
+      finalized?: boolean,
+      fromFrame?: number,
+    ) => [
       pcm,
       finite(channels, 2),
       ...voice(voiceId),
       Boolean(armPaused),
       finalized !== false,
+      fromFrame,
     ],
   ),
   appendAsioCueAudio: status(
     'morvane-audio:append-asio-cue-audio',
-    (pcm: Pcm, channels?: number, voiceId?: string, finalize?: boolean) => [
+    (pcm: Pcm, channels?: number, voiceId?: string, finalize?: boolean, fromFrame?: number) => [
       pcm,
       finite(channels, 2),
       ...voice(voiceId),
       Boolean(finalize),
+      fromFrame,
     ],
   ),
   releaseAsioVoiceGroup: status(
@@ -159,6 +169,15 @@ export const asioRequests = {
   seekAsioCueAudio: status(
     'morvane-audio:seek-asio-cue-audio',
     (voiceId?: string, seconds?: number) => [...voice(voiceId), number(seconds, 0)],
+  ),
+  /** As `nativePlaybackSetVoicePasses`. */
+  setAsioCueAudioPasses: status(
+    'morvane-audio:set-asio-cue-audio-passes',
+    (voiceId: string, passes: Passes, seconds: number | null) => [
+      ...voice(voiceId),
+      passes,
+      seconds,
+    ],
   ),
   getAsioCueAudioPosition: request<VoicePosition>((error) => ({
     ...missing(error),

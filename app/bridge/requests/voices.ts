@@ -1,6 +1,7 @@
 /** What both native engines know of their voices. */
 import type { NativeStreamStatus } from './audio-devices';
 import type { Handle } from './media';
+import type { VoicePlace } from './passes';
 
 /**
  * Samples, interleaved frame by frame; or those that a page holds by a lease, from the `first` frame
@@ -23,9 +24,10 @@ export interface VoicePosition extends NativeStreamStatus {
   /** False when the engine holds no such voice. */
   found: boolean;
   voiceId?: number | string;
-  /** Seconds since the samples last loaded into the voice began. */
+  /** Seconds of the voice's file. */
   currentTime?: number;
   duration?: number;
+  place?: VoicePlace;
 }
 
 /** The spectrum and the levels of one voice. */

@@ -9,6 +9,7 @@ import {
   type WasapiDevices,
   type WasapiStatus,
 } from './audio-devices';
+import type { Passes } from './passes';
 import {
   LEVEL_RAMP_MS,
   type Pcm,
@@ -76,6 +77,7 @@ export const wasapiRequests = {
       nativeVoiceId?: number,
     ) => [pcm, sampleRate, channels, frameCount, finite(gain, 0), ...voice(nativeVoiceId)],
   ),
+  /** `fromFrame` says where the sound stands in its file, here and for what is added. */
   nativePlaybackLoadStartupPcmBuffer: stream(
     'morvane-audio:native-playback-load-startup-pcm-buffer',
     (
@@ -86,6 +88,7 @@ export const wasapiRequests = {
       gain?: number,
       nativeVoiceId?: number,
       armPaused?: boolean,
+      fromFrame?: number,
     ) => [
       pcm,
       sampleRate,
@@ -94,6 +97,7 @@ export const wasapiRequests = {
       finite(gain, 1),
       ...voice(nativeVoiceId),
       Boolean(armPaused),
+      fromFrame,
     ],
   ),
   nativePlaybackReleaseVoiceGroup: stream(
@@ -110,6 +114,7 @@ export const wasapiRequests = {
       gain?: number,
       finalize?: boolean,
       nativeVoiceId?: number,
+      fromFrame?: number,
     ) => [
       pcm,
       sampleRate,
@@ -118,6 +123,7 @@ export const wasapiRequests = {
       finite(gain, 1),
       finalize !== false,
       ...voice(nativeVoiceId),
+      fromFrame,
     ],
   ),
   nativePlaybackPauseVoice: stream('morvane-audio:native-playback-pause-voice', voice),
@@ -125,6 +131,15 @@ export const wasapiRequests = {
   nativePlaybackSeekVoice: stream(
     'morvane-audio:native-playback-seek-voice',
     (nativeVoiceId?: number, seconds?: number) => [...voice(nativeVoiceId), number(seconds, 0)],
+  ),
+  /** Plays these from now on: from this second of the file, or from where it stands. */
+  nativePlaybackSetVoicePasses: stream(
+    'morvane-audio:native-playback-set-voice-passes',
+    (nativeVoiceId: number, passes: Passes, seconds: number | null) => [
+      ...voice(nativeVoiceId),
+      passes,
+      seconds,
+    ],
   ),
   nativePlaybackGetVoicePosition: request<VoicePosition>((error) => ({
     ...missing(error),

@@ -5,6 +5,7 @@ import {
   type VoicePosition,
   type VoiceTelemetry,
 } from '../../bridge/requests/voices';
+import { readFrame, readPasses, readSeconds } from '../../morvane-core/passes';
 import { type AnyAsioModule, type AsioCall, type FailureWords, failureWords } from './asio-call';
 import { type LeasedPcm, withLeasedPcm } from './leased-pcm';
 
@@ -21,6 +22,7 @@ export interface AsioVoices {
   pauseCueAudio: Operation;
   resumeCueAudio: Operation;
   seekCueAudio: Operation;
+  setCueAudioPasses: Operation;
   getCueAudioPosition: Operation<VoicePosition>;
   removeCueAudio: Operation;
 }
@@ -60,22 +62,24 @@ const list = (given: unknown) => (Array.isArray(given) ? given : []);
 const operations: Record<keyof AsioVoices, Row> = {
   enqueueCueAudio: row(
     'enqueueAsioCueAudio',
-    (pcm, channels, voiceId, armPaused, finalized) => [
+    (pcm, channels, voiceId, armPaused, finalized, fromFrame) => [
       pcm as Float32Array,
       number(channels, 2),
       text(voiceId),
       Boolean(armPaused),
       finalized !== false,
+      readFrame(fromFrame),
     ],
     failureWords('enqueue_cue_audio', 'cue PCM enqueue'),
   ),
   appendCueAudio: row(
     'appendAsioCueAudio',
-    (pcm, channels, voiceId, finalize) => [
+    (pcm, channels, voiceId, finalize, fromFrame) => [
       pcm as Float32Array,
       number(channels, 2),
       text(voiceId),
       Boolean(finalize),
+      readFrame(fromFrame),
     ],
     failureWords('append_cue_audio', 'rolling PCM append'),
   ),
@@ -115,6 +119,11 @@ const operations: Record<keyof AsioVoices, Row> = {
     'seekAsioCueAudio',
     (voiceId, seconds) => [text(voiceId), number(seconds, 0)],
     failureWords('seek_asio_voice', 'voice seek'),
+  ),
+  setCueAudioPasses: row(
+    'setAsioCueAudioPasses',
+    (voiceId, passes, seconds) => [text(voiceId), readPasses(passes), readSeconds(seconds)],
+    failureWords('set_asio_voice_passes', 'voice passes'),
   ),
   getCueAudioPosition: row('getAsioCueAudioPosition', voice, {
     ...failureWords('asio_voice_position', 'voice position'),

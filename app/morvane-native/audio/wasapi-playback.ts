@@ -4,6 +4,7 @@ import { LEVEL_RAMP_MS } from '../../bridge/requests/voices';
 import type { wasapiRequests } from '../../bridge/requests/wasapi';
 import { errorText } from '../../morvane-core/error-text';
 import { clampSharedMixerLinearGain as readGain } from '../../morvane-core/levels';
+import { readFrame, readPasses, readSeconds } from '../../morvane-core/passes';
 import type { LoadedModule } from '../load-module';
 import { type LeasedPcm, withLeasedPcm } from './leased-pcm';
 import type { WasapiModule } from './native/faces/wasapi-module';
@@ -129,20 +130,22 @@ const operations: { [N in Name]: Operation<N> } = {
     failed: NOTHING_PLAYS,
   },
   nativePlaybackLoadStartupPcmBuffer: {
-    read: (samples, rate, channels, frames, gain, voiceId, armPaused) => [
+    read: (samples, rate, channels, frames, gain, voiceId, armPaused, fromFrame) => [
       ...pcm(samples, rate, channels, frames),
       finite(gain, 1),
       id(voiceId),
       Boolean(armPaused),
+      readFrame(fromFrame),
     ],
     failed: NOTHING_PLAYS,
   },
   nativePlaybackAppendPcmBuffer: {
-    read: (samples, rate, channels, frames, gain, finalize, voiceId) => [
+    read: (samples, rate, channels, frames, gain, finalize, voiceId, fromFrame) => [
       ...pcm(samples, rate, channels, frames),
       finite(gain, 1),
       finalize !== false,
       id(voiceId),
+      readFrame(fromFrame),
     ],
     failed: NOTHING_PLAYS,
   },
@@ -156,6 +159,9 @@ const operations: { [N in Name]: Operation<N> } = {
   nativePlaybackPauseVoice: voice,
   nativePlaybackResumeVoice: voice,
   nativePlaybackSeekVoice: { read: (voiceId, seconds) => [id(voiceId), number(seconds, 0)] },
+  nativePlaybackSetVoicePasses: {
+    read: (voiceId, passes, seconds) => [id(voiceId), readPasses(passes), readSeconds(seconds)],
+  },
   nativePlaybackGetVoicePosition: { ...voice, failed: { found: false } },
   nativePlaybackSetVoiceGain: { read: (voiceId, gain) => [id(voiceId), readGain(gain)] },
   nativePlaybackSetVoiceStereoGain: {

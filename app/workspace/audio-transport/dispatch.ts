@@ -39,15 +39,18 @@ export function createDispatch(services: Needs<'bridge' | 'show'>, parts: Parts)
     const { holdings } = voice;
     // Only the page can read an address.
     if (voice.engine === 'asio' && !getNativePreparationLocalPath(cue)) {
+      voice.enter(atSeconds);
       const { sampleRate } = stream;
       const sound = toPreparedSound(await decodeCache.get(cue, sampleRate));
       return { wanted: { path: cue.file ?? '', sampleRate }, sound };
     }
     await ensureNativeHybridDurationForPreparation(services, cue);
     holdings.check();
+    // By now the length is known, by which the cue's points go.
+    voice.enter(atSeconds);
     const { sampleRate } = stream;
     const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, isForcedBounded(cue));
-    const wanted = getWantedSound(cue, plan, atSeconds, voice.stream);
+    const wanted = getWantedSound(cue, plan, voice.startSeconds, voice.stream);
     if (wanted.range)
       holdings.own(() => void bridge.resetNativeAudioSequentialStream(voice.stream));
     const sound = await preparations.take(wanted, holdings, { timeoutMs: WHOLE_FILE_TIMEOUT_MS });
@@ -63,7 +66,7 @@ export function createDispatch(services: Needs<'bridge' | 'show'>, parts: Parts)
       decoded = await decode(voice, atSeconds);
     }
     const { wanted, sound } = decoded;
-    await startVoice(voice, wanted, sound, wanted.range?.startSeconds ?? atSeconds);
+    await startVoice(voice, wanted, sound);
   };
 }
 

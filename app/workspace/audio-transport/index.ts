@@ -44,6 +44,8 @@ export interface Transport {
   seek(active: ActiveCue, seconds: number): Promise<void>;
   /** The second of the media that is heard now; null when none is. */
   getSeconds(active: ActiveCue): Promise<number | null>;
+  /** The cue's loop was let go: it ends with this pass. */
+  releaseLoop(active: ActiveCue): void;
   /** Ends the cue's sound, ready or not, and gives back all that it held. Never rejects. */
   finalizeNativeAudioPlayback(active: ActiveCue): Promise<void>;
   /** The voice that the cue's levels go to; null while it has none. */
@@ -102,9 +104,7 @@ export function createTransport(
   const requests = createVoiceRequests(services);
   const preparations = createPreparations(services);
   const stream = createOutputStream(services);
-  const longAudio = createLongAudio(services, preparations, requests, (voice, at) =>
-    cycle.arm(voice, at),
-  );
+  const longAudio = createLongAudio(services, preparations, requests);
   const cycle = createCycle(services, requests, longAudio);
   const window = createPreparationWindow(services, preparations, stream);
   const decodeCache = createDecodeCache(services);

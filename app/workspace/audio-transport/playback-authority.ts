@@ -17,6 +17,7 @@ type PlaybackAuthority = Pick<
   | 'resume'
   | 'seek'
   | 'getSeconds'
+  | 'releaseLoop'
   | 'finalizeNativeAudioPlayback'
 >;
 
@@ -34,7 +35,7 @@ const PREPARED_START_MS = 12;
 
 /** What playback does with the sound of a running cue. */
 export function createPlaybackAuthority(
-  services: Needs<'bridge' | 'clock' | 'playback' | 'transport' | 'watchdogLog'>,
+  services: Needs<'bridge' | 'clock' | 'playback' | 'show' | 'transport' | 'watchdogLog'>,
   { stream, voices, requests, longAudio, cycle, dispatch }: Parts,
 ): PlaybackAuthority {
   const { bridge, clock } = services;
@@ -42,7 +43,8 @@ export function createPlaybackAuthority(
   /** Playback's clock goes by what is heard. */
   function goOnFrom(voice: CueVoice, seconds: number): void {
     services.playback.setMediaSeconds(voice.active, seconds);
-    cycle.arm(voice, seconds);
+    cycle.arm(voice);
+    longAudio.follow(voice);
   }
 
   function finalize(voice: CueVoice): Promise<void> {
@@ -66,6 +68,13 @@ export function createPlaybackAuthority(
     async startNative(active, atSeconds) {
       holdDrawing(clock, PREPARED_START_MS);
       const voice = voices.create(active, stream.engine, clock.now());
+      const stopListening = services.show.onChange((changes) => {
+        const isOfCue = changes.some(
+          (change) => change.what === 'cue' && change.cue === active.cue,
+        );
+        if (isOfCue) cycle.update(voice);
+      });
+      voice.holdings.own(stopListening);
       try {
         await dispatch(voice, atSeconds);
       } catch (error) {
@@ -116,13 +125,18 @@ export function createPlaybackAuthority(
       const voice = voices.get(active);
       if (!voice) return;
       voice.endTimer();
-      const moves = voice.moves + 1;
-      voice.startSeconds = seconds;
+      voice.moves += 1;
+      const { moves, passes, heard } = voice;
+      const isPast = () => voice.moves !== moves || voice.holdings.ended;
+      voice.enter(seconds);
       try {
-        await longAudio.move(voice, seconds);
-        if (voice.moves === moves && !voice.holdings.ended) goOnFrom(voice, seconds);
+        await longAudio.bring(voice, voice.startSeconds);
+        if (isPast()) return;
+        await requests.setPasses(voice, voice.passes, voice.startSeconds);
+        if (!isPast()) goOnFrom(voice, voice.startSeconds);
       } catch (error) {
-        if (voice.moves !== moves || voice.holdings.ended) return;
+        if (isPast()) return;
+        Object.assign(voice, { passes, heard });
         // The sound is where it was.
         services.watchdogLog('global-playback-seek-failed', {
           cueId: active.cue.id,
@@ -137,9 +151,15 @@ export function createPlaybackAuthority(
       const voice = voices.get(active);
       if (!voice?.sounds) return null;
       // A device that is gone has nothing to tell.
-      const seconds = await requests.position(voice).catch(() => null);
-      const isOver = voice.endSeconds !== null && (seconds ?? 0) >= voice.endSeconds;
-      return voice.sounds && !voice.holdings.ended && !isOver ? seconds : null;
+      const place = await requests.place(voice).catch(() => null);
+      return place && !place.through && voice.sounds && !voice.holdings.ended
+        ? place.seconds
+        : null;
+    },
+
+    releaseLoop(active) {
+      const voice = voices.get(active);
+      if (voice) cycle.update(voice);
     },
 
     async finalizeNativeAudioPlayback(active) {

@@ -1,6 +1,11 @@
 import { errorText } from '../../morvane-core/error-text';
 import type { Needs } from '../services';
-import { type Cue, getCueAudioOutput, getDurationSeconds } from '../show-model';
+import {
+  type Cue,
+  getCueAudioOutput,
+  getCueEditorRuntimeModel,
+  getDurationSeconds,
+} from '../show-model';
 import { Holdings } from './holdings';
 import type { Transport } from './index';
 import { ensureNativeHybridDurationForPreparation } from './media-length';
@@ -118,7 +123,7 @@ export function createPreparationWindow(
     const { sampleRate } = stream;
     const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, isForcedBounded(cue));
     publishPlan(cue, plan);
-    const startSeconds = services.media.getCueEditorRuntimeModel(cue)?.inSeconds ?? 0;
+    const startSeconds = getCueEditorRuntimeModel(cue)?.inSeconds ?? 0;
     const key = getNativePreparationBackgroundKey(cue, sampleRate, plan, startSeconds);
     const sound = getWantedSound(cue, plan, startSeconds);
     return { key: `${key}::${identity}`, cue, plan, sound };

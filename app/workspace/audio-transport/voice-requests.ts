@@ -1,4 +1,5 @@
 import type { NativeStreamStatus } from '../../bridge/requests/audio-devices';
+import type { Passes, VoicePlace } from '../../bridge/requests/passes';
 import type { VoicePosition } from '../../bridge/requests/voices';
 import type { Needs } from '../services';
 import type { Voice } from './index';
@@ -9,36 +10,38 @@ import type { CueVoice } from './voices';
 /** What is asked of the engine for a voice. They reject with its reason when it refuses. */
 export interface VoiceRequests {
   /** Takes the place of what the voice held, and is silent until `start`. */
-  load(voice: CueVoice, sound: PreparedSound): Promise<void>;
-  /** Adds frames of the sound; after the last ones the voice ends. */
-  append(voice: CueVoice, sound: PreparedSound, part: Part): Promise<void>;
-  /** Nothing more follows. */
-  close(voice: CueVoice): Promise<void>;
+  load(voice: CueVoice, sound: PreparedSound, fromFrame: number): Promise<void>;
+  /** Adds more of the file. */
+  append(voice: CueVoice, sound: PreparedSound, piece: Piece): Promise<void>;
+  /** The file ends here, or else behind what came last. */
+  close(voice: CueVoice, atFrame?: number): Promise<void>;
   /** All on one frame, whether they are new or paused. */
   start(voices: readonly CueVoice[]): Promise<void>;
   pause(voice: CueVoice): Promise<void>;
-  /** To a second of the media. */
-  seek(voice: CueVoice, seconds: number): Promise<void>;
+  /** Plays these from now on: from a second of the media, or from where it stands. */
+  setPasses(voice: CueVoice, passes: Passes, seconds: number | null): Promise<void>;
+  /** How far the voice has got, and what it holds. */
+  place(voice: CueVoice): Promise<VoicePlace>;
   /** The second of the media that the engine mixes now. */
   position(voice: CueVoice): Promise<number>;
   /** Never rejects: it is gone in any case. */
   destroy(voice: CueVoice): Promise<void>;
 }
 
-export interface Part {
-  first: number;
-  frames: number;
+interface Piece {
+  from: number;
+  /** The file ends with it. */
   last: boolean;
 }
 
-/** The same for one engine. Positions are seconds of the sound that the voice holds. */
+/** The same for one engine. */
 interface EngineRequests {
-  load(id: number, sound: PreparedSound): Promise<NativeStreamStatus>;
-  append(id: number, sound: PreparedSound, part: Part): Promise<NativeStreamStatus>;
-  close(id: number): Promise<NativeStreamStatus>;
+  load(id: number, sound: PreparedSound, from: number): Promise<NativeStreamStatus>;
+  append(id: number, sound: PreparedSound, piece: Piece): Promise<NativeStreamStatus>;
+  close(id: number, at?: number): Promise<NativeStreamStatus>;
   start(ids: readonly number[]): Promise<NativeStreamStatus>;
   pause(id: number): Promise<NativeStreamStatus>;
-  seek(id: number, seconds: number): Promise<NativeStreamStatus>;
+  setPasses(id: number, passes: Passes, seconds: number | null): Promise<NativeStreamStatus>;
   position(id: number): Promise<VoicePosition>;
   destroy(id: number): Promise<NativeStreamStatus>;
 }
@@ -52,23 +55,27 @@ export function createVoiceRequests({ bridge }: Needs<'bridge'>): VoiceRequests 
   };
   const done = async (reply: Promise<NativeStreamStatus>) => assertNativeStatus(await reply);
 
+  async function place({ engine, id }: CueVoice): Promise<VoicePlace> {
+    const reply = await engines[engine].position(id);
+    assertNativeStatus(reply);
+    if (!reply.place) throw new Error('The engine does not say where the sound stands.');
+    return reply.place;
+  }
+
   return {
-    load: ({ engine, id }, sound) => done(engines[engine].load(id, sound)),
-    append: ({ engine, id }, sound, part) => done(engines[engine].append(id, sound, part)),
-    close: ({ engine, id }) => done(engines[engine].close(id)),
+    load: ({ engine, id }, sound, from) => done(engines[engine].load(id, sound, from)),
+    append: ({ engine, id }, sound, piece) => done(engines[engine].append(id, sound, piece)),
+    close: ({ engine, id }, at) => done(engines[engine].close(id, at)),
     async start(voices) {
       const [first] = voices;
       // All sound in one stream, which belongs to one engine.
       if (first) await done(engines[first.engine].start(voices.map(({ id }) => id)));
     },
     pause: ({ engine, id }) => done(engines[engine].pause(id)),
-    seek: ({ engine, id, offsetSeconds }, seconds) =>
-      done(engines[engine].seek(id, seconds - offsetSeconds)),
-    async position({ engine, id, offsetSeconds }) {
-      const reply = await engines[engine].position(id);
-      assertNativeStatus(reply);
-      return offsetSeconds + (reply.currentTime ?? 0);
-    },
+    setPasses: ({ engine, id }, { stretches, again, padded }, seconds) =>
+      done(engines[engine].setPasses(id, { stretches, again, padded }, seconds)),
+    place,
+    position: async (voice) => (await place(voice)).seconds,
     async destroy({ engine, id }) {
       await engines[engine].destroy(id);
     },
@@ -77,7 +84,7 @@ export function createVoiceRequests({ bridge }: Needs<'bridge'>): VoiceRequests 
 
 function wasapiRequests(bridge: Needs<'bridge'>['bridge']): EngineRequests {
   return {
-    load: (id, { pcmFrom, sampleRate, channels, frameCount }) =>
+    load: (id, { pcmFrom, sampleRate, channels, frameCount }, from) =>
       bridge.nativePlaybackLoadStartupPcmBuffer(
         pcmFrom(0),
         sampleRate,
@@ -86,21 +93,23 @@ function wasapiRequests(bridge: Needs<'bridge'>['bridge']): EngineRequests {
         1,
         id,
         true,
+        from,
       ),
-    append: (id, { pcmFrom, sampleRate, channels }, { first, frames, last }) =>
+    append: (id, { pcmFrom, sampleRate, channels, frameCount }, { from, last }) =>
       bridge.nativePlaybackAppendPcmBuffer(
-        pcmFrom(first),
+        pcmFrom(0),
         sampleRate,
         channels,
-        frames,
+        frameCount,
         1,
         last,
         id,
+        from,
       ),
-    close: (id) => bridge.nativePlaybackAppendPcmBuffer(NOTHING, 48_000, 2, 0, 1, true, id),
+    close: (id, at) => bridge.nativePlaybackAppendPcmBuffer(NOTHING, 48_000, 2, 0, 1, true, id, at),
     start: bridge.nativePlaybackReleaseVoiceGroup,
     pause: bridge.nativePlaybackPauseVoice,
-    seek: bridge.nativePlaybackSeekVoice,
+    setPasses: bridge.nativePlaybackSetVoicePasses,
     position: bridge.nativePlaybackGetVoicePosition,
     destroy: bridge.nativePlaybackDestroyVoice,
   };
@@ -109,14 +118,14 @@ function wasapiRequests(bridge: Needs<'bridge'>['bridge']): EngineRequests {
 /** Here voices go by texts, and sound is at the stream's rate. */
 function asioRequests(bridge: Needs<'bridge'>['bridge']): EngineRequests {
   return {
-    load: (id, { pcmFrom, channels }) =>
-      bridge.enqueueAsioCueAudio(pcmFrom(0), channels, String(id), true, false),
-    append: (id, { pcmFrom, channels }, { first, last }) =>
-      bridge.appendAsioCueAudio(pcmFrom(first), channels, String(id), last),
-    close: (id) => bridge.appendAsioCueAudio(NOTHING, 2, String(id), true),
+    load: (id, { pcmFrom, channels }, from) =>
+      bridge.enqueueAsioCueAudio(pcmFrom(0), channels, String(id), true, false, from),
+    append: (id, { pcmFrom, channels }, { from, last }) =>
+      bridge.appendAsioCueAudio(pcmFrom(0), channels, String(id), last, from),
+    close: (id, at) => bridge.appendAsioCueAudio(NOTHING, 2, String(id), true, at),
     start: (ids) => bridge.releaseAsioVoiceGroup(ids.map(String)),
     pause: (id) => bridge.pauseAsioCueAudio(String(id)),
-    seek: (id, seconds) => bridge.seekAsioCueAudio(String(id), seconds),
+    setPasses: (id, ...how) => bridge.setAsioCueAudioPasses(String(id), ...how),
     position: (id) => bridge.getAsioCueAudioPosition(String(id)),
     destroy: (id) => bridge.removeAsioCueAudio(String(id)),
   };

@@ -1,4 +1,6 @@
+import { enter, PASS_RATE, toFrame } from '../../morvane-core/passes';
 import type { ActiveCue } from '../playback';
+import { type CuePasses, getCuePasses, getHeardBefore, NOTHING_HEARD } from '../show-model';
 import { Holdings } from './holdings';
 import type { Voice } from './index';
 
@@ -8,17 +10,14 @@ export class CueVoice implements Voice {
   /** Playback has let it sound; a paused one waits for its resume all the same. */
   released = false;
   paused = false;
-  /** The second of the media at which it waits for its release. */
+  /** The second of the media at which it waits for its release, or was moved to. */
   startSeconds = 0;
-  /** The second of the media at which the sound that the engine holds begins. */
-  offsetSeconds = 0;
-  /** The second of the media at which the sound ends; null until all of it was decoded. */
-  endSeconds: number | null = null;
-  /** It has repeated its loop, or was to. */
-  hasLooped = false;
+  /** What the engine was told to play last, and what was heard before. */
+  passes: CuePasses;
+  heard = NOTHING_HEARD;
   /** Goes up with every move of the sound, so that what waits for an older one gives up. */
   moves = 0;
-  /** Waits for the end of its cycle no more. */
+  /** Nobody waits for the end of its sound any more. */
   endTimer = () => {};
   /** Resolves when the engine holds it no more. */
   gone: Promise<void> = Promise.resolve();
@@ -30,7 +29,16 @@ export class CueVoice implements Voice {
     /** When the start was asked for, by the page's clock. */
     readonly startedAt: number,
   ) {
+    this.passes = getCuePasses(active.cue, active);
     this.holdings.own(() => this.endTimer());
+  }
+
+  /** From this second of the media on, or from the first one behind it that the cue plays. */
+  enter(seconds: number): void {
+    const { cue } = this.active;
+    this.heard = getHeardBefore(cue, seconds);
+    this.passes = getCuePasses(cue, this.active, this.heard);
+    this.startSeconds = enter(this.passes, toFrame(seconds)).frame / PASS_RATE;
   }
 
   /** Names the decoder that goes on through its file, when that is long. */

@@ -1,11 +1,8 @@
 import type { Needs } from '../services';
 import type { Cue } from '../show-model';
 import { type Analysis, createAnalysis } from './analysis';
-import { type CueEditorModel, getCueEditorRuntimeModel } from './cue-editor-model';
 import { resolveCueEmbeddedAudioState } from './embedded-audio';
 import { getCueAudioSrc, getCueVideoOutputSrc } from './sources';
-
-export type { CueEditorModel } from './cue-editor-model';
 
 /** What is known of the cues' files, and how the cue editor has them played. */
 export interface Media extends Analysis {
@@ -15,8 +12,6 @@ export interface Media extends Analysis {
   getCueVideoOutputSrc(cue: Cue): string | null;
   /** Whether there is sound in the cue's file; undefined while nobody knows. */
   resolveCueEmbeddedAudioState(cue: Cue): boolean | undefined;
-  /** Which part of its media an Audio cue plays; null while its length is unknown. */
-  getCueEditorRuntimeModel(cue: Cue): CueEditorModel | null;
 
   /** Keeps as much for later as the settings allow, and drops the rest. */
   configureCaches(): void;
@@ -32,7 +27,6 @@ export function createMedia(
     getCueAudioSrc,
     getCueVideoOutputSrc,
     resolveCueEmbeddedAudioState,
-    getCueEditorRuntimeModel,
     ...createAnalysis(services),
 
     // Not built yet.

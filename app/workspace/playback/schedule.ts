@@ -2,6 +2,7 @@ import { errorText } from '../../morvane-core/error-text';
 import {
   type Cue,
   getCueDelayInSeconds,
+  getCueEditorRuntimeModel,
   getCueFadeSettings,
   getCueTypeName,
   getPlayableGroupChildren,
@@ -126,7 +127,7 @@ export function createSchedule(engine: Engine): Schedule {
 
   /** Where the cue editor has the media begin. */
   function inPointOf(cue: Cue): number {
-    return Math.max(0, services.media.getCueEditorRuntimeModel(cue)?.inSeconds ?? 0);
+    return Math.max(0, getCueEditorRuntimeModel(cue)?.inSeconds ?? 0);
   }
 
   return { scheduleCue, whyNotStart, waitDelayIn, startCueNow, beginCue };

@@ -32,6 +32,7 @@ export function voiceOf(run: Run, transport: Services['transport']): Deck {
     pause: () => transport.pause(run),
     resume: () => transport.resume(run),
     seek: (seconds) => transport.seek(run, seconds),
+    releaseLoop: () => transport.releaseLoop(run),
     stop: () => transport.finalizeNativeAudioPlayback(run),
   };
 }

@@ -86,19 +86,22 @@ const asio: AsioModule = {
     return answer(null);
   },
 
-  enqueueAsioCueAudio(samples, channels, voiceId, armed, last) {
+  enqueueAsioCueAudio(samples, channels, voiceId, armed, last, from) {
     const pcm = readPcm(samples, channels);
     if (typeof pcm === 'string') return answer(pcm);
-    return answer(voices.load(keyOf(voiceId), pcm, { gain: 1, armed, last }));
+    return answer(voices.load(keyOf(voiceId), pcm, { gain: 1, armed, from, last }));
   },
-  appendAsioCueAudio(samples, channels, voiceId, last) {
+  appendAsioCueAudio(samples, channels, voiceId, last, from) {
     const pcm = readPcm(samples, channels);
-    return answer(typeof pcm === 'string' ? pcm : voices.append(keyOf(voiceId), pcm, last));
+    if (typeof pcm === 'string') return answer(pcm);
+    return answer(voices.append(keyOf(voiceId), pcm, { from, last }));
   },
   releaseAsioVoiceGroup: (voiceIds) => answer(voices.start(voiceIds.map(keyOf))),
   pauseAsioCueAudio: (voiceId) => answer(voices.pause(keyOf(voiceId))),
   resumeAsioCueAudio: (voiceId) => answer(voices.start([keyOf(voiceId)])),
   seekAsioCueAudio: (voiceId, seconds) => answer(voices.seek(keyOf(voiceId), seconds)),
+  setAsioCueAudioPasses: (voiceId, passes, seconds) =>
+    answer(voices.setPasses(keyOf(voiceId), passes, seconds)),
   getAsioCueAudioPosition: (voiceId) =>
     positionAnswer(answer, voiceId, voices.place(keyOf(voiceId))),
   removeAsioCueAudio(voiceId) {
@@ -126,6 +129,7 @@ export const {
   pauseAsioCueAudio,
   resumeAsioCueAudio,
   seekAsioCueAudio,
+  setAsioCueAudioPasses,
   getAsioCueAudioPosition,
   removeAsioCueAudio,
   setAsioVoiceOutputMatrix,

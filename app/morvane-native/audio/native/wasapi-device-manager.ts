@@ -86,15 +86,26 @@ const wasapi: WasapiModule = {
     gain,
     voiceId,
     armed,
+    from,
   ) {
     const pcm = readPcm(samples, channels, frameCount, sampleRate);
     if (typeof pcm === 'string') return answer(pcm);
-    return answer(voices.load(keyOf(voiceId), pcm, { gain, armed, last: false }));
+    return answer(voices.load(keyOf(voiceId), pcm, { gain, armed, from, last: false }));
   },
   // The gain of an append would apply the level twice.
-  nativePlaybackAppendPcmBuffer(samples, sampleRate, channels, frameCount, _gain, last, voiceId) {
+  nativePlaybackAppendPcmBuffer(
+    samples,
+    sampleRate,
+    channels,
+    frameCount,
+    _gain,
+    last,
+    voiceId,
+    from,
+  ) {
     const pcm = readPcm(samples, channels, frameCount, sampleRate);
-    return answer(typeof pcm === 'string' ? pcm : voices.append(keyOf(voiceId), pcm, last));
+    if (typeof pcm === 'string') return answer(pcm);
+    return answer(voices.append(keyOf(voiceId), pcm, { from, last }));
   },
   nativePlaybackClearPcmTestBuffer() {
     for (const voiceId of testVoices) voices.remove(keyOf(voiceId));
@@ -106,6 +117,8 @@ const wasapi: WasapiModule = {
   nativePlaybackPauseVoice: (voiceId) => answer(voices.pause(keyOf(voiceId))),
   nativePlaybackResumeVoice: (voiceId) => answer(voices.start([keyOf(voiceId)])),
   nativePlaybackSeekVoice: (voiceId, seconds) => answer(voices.seek(keyOf(voiceId), seconds)),
+  nativePlaybackSetVoicePasses: (voiceId, passes, seconds) =>
+    answer(voices.setPasses(keyOf(voiceId), passes, seconds)),
   nativePlaybackGetVoicePosition: (voiceId) =>
     positionAnswer(answer, voiceId, voices.place(keyOf(voiceId))),
   nativePlaybackDestroyVoice(voiceId) {
@@ -155,6 +168,7 @@ export const {
   nativePlaybackPauseVoice,
   nativePlaybackResumeVoice,
   nativePlaybackSeekVoice,
+  nativePlaybackSetVoicePasses,
   nativePlaybackGetVoicePosition,
   nativePlaybackDestroyVoice,
   nativePlaybackCleanupFinishedVoices,

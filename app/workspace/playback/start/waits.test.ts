@@ -66,8 +66,6 @@ test('a cue whose length nobody knows yet begins at its In point all the same', 
     cues: [{ number: '1', type: 'Audio', cueEditorMarkers }],
   });
   const { media, show, playback } = services;
-  media.getCueEditorRuntimeModel = ({ durationSeconds = 0 }) =>
-    ({ inSeconds: durationSeconds / 2 }) as ReturnType<typeof media.getCueEditorRuntimeModel>;
   media.updateCueDurationFromSource = async ([found]) => {
     await new Promise<void>((resolve) => clock.after(1000, resolve));
     if (found) show.edit({ unsaved: false }, (write) => write.cue(found, { durationSeconds: 8 }));

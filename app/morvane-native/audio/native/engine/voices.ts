@@ -1,4 +1,13 @@
+import type { VoicePlace } from '../../../../bridge/requests/passes';
 import { LEVEL_RAMP_MS, type VoiceEq } from '../../../../bridge/requests/voices';
+import {
+  enter,
+  type Passes,
+  type Place,
+  type Range,
+  soundAhead,
+  WHOLE_FILE,
+} from '../../../../morvane-core/passes';
 import { freeSoonAfterUse, hold, isShared, newSharedSamples } from '../../../shared-samples';
 import type { VoiceId } from '../mixer/mixer';
 import type { Pcm } from '../mixer/pcm-queue';
@@ -12,27 +21,38 @@ export type Refusal = string | null;
 
 interface HeldVoice {
   report: Float64Array;
-  frames: number;
-  /** No more sound follows. */
-  complete: boolean;
-  /** The mixer's report holds once it has carried out the last seek. */
-  seek: { number: number; frame: number };
+  /** The pieces of its file that the mixer has, the latest last. */
+  parts: Range[];
+  /** Behind the last frame of the file, once that is known. */
+  fileEnd: number | null;
+  passes: Passes;
+  /** The mixer's report holds once it has carried out the last order, which leads to this place. */
+  order: { number: number; place: Place };
   scope?: Scope;
 }
 
-export interface VoicePlace {
-  seconds: number;
-  duration: number;
+/** What was played stays so long, for a seek, and what comes again within the next minute. */
+const KEPT_BEHIND = framesOf(30_000);
+const KEPT_AHEAD = framesOf(75_000);
+
+/** Where a piece of sound stands in its file: at once behind the last one, when missing. */
+export interface PieceOfFile {
+  from?: number;
+  /** The file ends with it. */
+  last: boolean;
 }
 
 /** The voices that the mixer holds, as this thread knows them. */
 export interface Voices {
-  load(id: VoiceId, pcm: Pcm, how: { gain: number; armed: boolean; last: boolean }): Refusal;
-  append(id: VoiceId, pcm: Pcm, last: boolean): Refusal;
+  load(id: VoiceId, pcm: Pcm, how: PieceOfFile & { gain: number; armed: boolean }): Refusal;
+  append(id: VoiceId, pcm: Pcm, piece: PieceOfFile): Refusal;
   /** Starts those that are held on one frame. */
   start(ids: readonly VoiceId[]): Refusal;
   pause(id: VoiceId): Refusal;
+  /** To a second of the file. */
   seek(id: VoiceId, seconds: number): Refusal;
+  /** Plays these from now on, from a second of the file or from where it stands. */
+  setPasses(id: VoiceId, passes: Passes, seconds: number | null): Refusal;
   place(id: VoiceId): VoicePlace | null;
   setLevels(
     id: VoiceId,
@@ -69,54 +89,78 @@ export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
     for (const one of calls) call(one);
     return null;
   };
-  const position = ({ report: numbers, seek, complete, frames }: HeldVoice) => {
-    const done = numbers[report.seek] === seek.number;
-    const frame = done ? (numbers[report.position] ?? 0) : seek.frame;
-    return complete ? Math.min(frame, frames) : frame;
+  const isCurrent = ({ report: numbers, order }: HeldVoice) =>
+    numbers[report.order] === order.number;
+  const placeOf = (voice: HeldVoice): Place => {
+    if (!isCurrent(voice)) return voice.order.place;
+    const [frame = 0, stretch = 0, made = 0] = voice.report;
+    return { frame, stretch, made };
   };
+  const isThrough = (voice: HeldVoice) => isCurrent(voice) && voice.report[report.ended] === 1;
+
+  const give = (id: VoiceId, passes: Passes, seconds: number | null) =>
+    whenHeld(id, (voice) => {
+      const frame = seconds === null ? null : Math.max(0, Math.round(seconds * SAMPLE_RATE) || 0);
+      const place = enter(passes, frame ?? placeOf(voice).frame);
+      voice.passes = passes;
+      voice.order = { number: voice.order.number + 1, place };
+      return done(['setPasses', id, passes, frame, voice.order.number]);
+    });
 
   const remove = (id: VoiceId) => {
     if (held.delete(id)) call(['remove', id]);
   };
 
   return {
-    load(id, pcm, { gain, armed, last }) {
+    load(id, pcm, { gain, armed, from = 0, last }) {
       const refusal = unavailable();
       if (refusal !== null) return refusal;
+      const to = from + framesIn(pcm);
       const numbers = new Float64Array(new SharedArrayBuffer(8 * REPORT_LENGTH));
+      numbers[report.frame] = from;
       held.set(id, {
         report: numbers,
-        frames: pcm.samples.length / pcm.channels,
-        complete: last,
-        seek: { number: 0, frame: 0 },
+        parts: [{ from, to }],
+        fileEnd: last ? to : null,
+        passes: WHOLE_FILE,
+        order: { number: 0, place: { stretch: 0, frame: from, made: 0 } },
         scope: held.get(id)?.scope,
       });
-      return done(['load', id, { pcm: shared(pcm), gain, armed, report: numbers }]);
+      return done(['load', id, { pcm: shared(pcm), from, last, gain, armed, report: numbers }]);
     },
-    append: (id, pcm, last) =>
+    append: (id, pcm, { from: given, last }) =>
       whenHeld(id, (voice) => {
-        voice.frames += pcm.samples.length / pcm.channels;
-        voice.complete = last;
-        return done(['append', id, shared(pcm), last]);
+        const from = given ?? voice.parts.at(-1)?.to ?? 0;
+        const to = from + framesIn(pcm);
+        const gone = to === from ? [] : getPlayedParts(voice.parts, voice.passes, placeOf(voice));
+        voice.parts = voice.parts.filter((part) => !gone.includes(part));
+        if (to > from) voice.parts.push({ from, to });
+        if (last) voice.fileEnd = to;
+        const froms = gone.map((part) => part.from);
+        return done(['append', id, shared(pcm), from, last, froms]);
       }),
     start(ids) {
       const there = ids.filter((id) => held.has(id));
       return there.length > 0 ? done(['start', there]) : unknown;
     },
     pause: (id) => whenHeld(id, () => done(['pause', id])),
-    seek: (id, seconds) =>
-      whenHeld(id, (voice) => {
-        const frame = Math.max(0, Math.round(seconds * SAMPLE_RATE) || 0);
-        if (frame < (voice.report[report.start] ?? 0)) {
-          return 'This part of the sound is no longer loaded.';
-        }
-        voice.seek = { number: voice.seek.number + 1, frame };
-        return done(['seek', id, frame, voice.seek.number]);
-      }),
+    seek: (id, seconds) => give(id, held.get(id)?.passes ?? WHOLE_FILE, seconds),
+    setPasses: give,
     place(id) {
       const voice = held.get(id);
       if (!voice) return null;
-      return { seconds: position(voice) / SAMPLE_RATE, duration: voice.frames / SAMPLE_RATE };
+      const { parts, fileEnd } = voice;
+      const { frame, stretch, made } = placeOf(voice);
+      return {
+        seconds: Math.min(frame, fileEnd ?? Number.POSITIVE_INFINITY) / SAMPLE_RATE,
+        duration: Math.max(...parts.map(({ to }) => to)) / SAMPLE_RATE,
+        stretch,
+        made,
+        turns: voice.report[report.turns] ?? 0,
+        through: isThrough(voice),
+        held: parts,
+        fileEnd,
+      };
     },
     watch(id) {
       const voice = held.get(id);
@@ -135,12 +179,19 @@ export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
       for (const id of [...held.keys()]) remove(id);
     },
     removeFinished() {
-      for (const [id, voice] of [...held]) {
-        if (voice.complete && position(voice) >= voice.frames) remove(id);
-      }
+      for (const [id, voice] of [...held]) if (isThrough(voice)) remove(id);
     },
     forget: () => held.clear(),
   };
+}
+
+const framesIn = ({ samples, channels }: Pcm) => Math.floor(samples.length / channels);
+
+/** What can go: it was played a while ago, and doesn't come again soon. */
+export function getPlayedParts(parts: readonly Range[], passes: Passes, place: Place): Range[] {
+  const behind = { from: place.frame - KEPT_BEHIND, to: place.frame };
+  const kept = [behind, ...soundAhead(passes, place, KEPT_AHEAD)];
+  return parts.filter((part) => !kept.some(({ from, to }) => part.from < to && from < part.to));
 }
 
 const toGains = (side: ArrayLike<number>) => new Float32Array(side).subarray(0, MOST_OUTPUTS);

@@ -1,8 +1,9 @@
 import type { NativeStreamStatus } from '../../../../bridge/requests/audio-devices';
+import type { VoicePlace } from '../../../../bridge/requests/passes';
 import type { VoicePosition } from '../../../../bridge/requests/voices';
 import type { AudioEngine } from '../engine/audio-engine';
 import type { EngineName } from '../engine/stream';
-import type { Refusal, VoicePlace } from '../engine/voices';
+import type { Refusal } from '../engine/voices';
 import { streamStatus } from './stream-status';
 
 /** What an operation answers: the stream's state, and whether the operation itself was done. */
@@ -32,5 +33,5 @@ export function positionAnswer(
 ): VoicePosition {
   if (!place) return { ...answer('This voice is not loaded.'), found: false, voiceId };
   const { seconds, duration } = place;
-  return { ...answer(null), found: true, voiceId, currentTime: seconds, duration };
+  return { ...answer(null), found: true, voiceId, currentTime: seconds, duration, place };
 }

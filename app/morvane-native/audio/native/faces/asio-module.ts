@@ -1,5 +1,6 @@
 import type { AsioDriverRequest, AsioProbe, AsioStream } from '../../../../bridge/requests/asio';
 import type { AsioDriver, AsioStatus } from '../../../../bridge/requests/audio-devices';
+import type { Passes } from '../../../../bridge/requests/passes';
 import type { VoiceEq, VoicePosition, VoiceTelemetry } from '../../../../bridge/requests/voices';
 import type { ConnectToApplication } from './host';
 import type { LtcOperations } from './ltc-operations';
@@ -26,17 +27,20 @@ export interface AsioModule extends ConnectToApplication, LtcOperations {
     voiceId: string,
     armPaused: boolean,
     finalized: boolean,
+    fromFrame?: number,
   ): AsioStatus;
   appendAsioCueAudio(
     pcm: Float32Array,
     channels: number,
     voiceId: string,
     finalize: boolean,
+    fromFrame?: number,
   ): AsioStatus;
   releaseAsioVoiceGroup(voiceIds: readonly string[]): AsioStatus;
   pauseAsioCueAudio(voiceId: string): AsioStatus;
   resumeAsioCueAudio(voiceId: string): AsioStatus;
   seekAsioCueAudio(voiceId: string, seconds: number): AsioStatus;
+  setAsioCueAudioPasses(voiceId: string, passes: Passes, seconds: number | null): AsioStatus;
   getAsioCueAudioPosition(voiceId: string): VoicePosition;
   removeAsioCueAudio(voiceId: string): AsioStatus;
   /** The levels are reached after `rampMs`, 20 when missing. */

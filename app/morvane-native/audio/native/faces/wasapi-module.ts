@@ -1,4 +1,5 @@
 import type { AudioDevice, NativeStreamStatus } from '../../../../bridge/requests/audio-devices';
+import type { Passes } from '../../../../bridge/requests/passes';
 import type { VoiceEq, VoicePosition, VoiceTelemetry } from '../../../../bridge/requests/voices';
 import type { ConnectToApplication } from './host';
 import type { LtcOperations } from './ltc-operations';
@@ -51,6 +52,7 @@ export interface WasapiModule extends ConnectToApplication, LtcOperations {
     gain: number,
     voiceId: number,
     armPaused: boolean,
+    fromFrame?: number,
   ): NativeStreamStatus;
   nativePlaybackAppendPcmBuffer(
     pcm: Float32Array,
@@ -60,6 +62,7 @@ export interface WasapiModule extends ConnectToApplication, LtcOperations {
     gain: number,
     finalize: boolean,
     voiceId: number,
+    fromFrame?: number,
   ): NativeStreamStatus;
   nativePlaybackClearPcmTestBuffer(): NativeStreamStatus;
 
@@ -67,6 +70,12 @@ export interface WasapiModule extends ConnectToApplication, LtcOperations {
   nativePlaybackPauseVoice(voiceId: number): NativeStreamStatus;
   nativePlaybackResumeVoice(voiceId: number): NativeStreamStatus;
   nativePlaybackSeekVoice(voiceId: number, seconds: number): NativeStreamStatus;
+  /** From this second of the file on, or from where it stands. */
+  nativePlaybackSetVoicePasses(
+    voiceId: number,
+    passes: Passes,
+    seconds: number | null,
+  ): NativeStreamStatus;
   nativePlaybackGetVoicePosition(voiceId: number): VoicePosition;
   nativePlaybackDestroyVoice(voiceId: number): NativeStreamStatus;
   nativePlaybackCleanupFinishedVoices(): NativeStreamStatus;

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { type Passes, WHOLE_FILE } from '../../../../morvane-core/passes';
 import { Mixer } from './mixer';
 import type { Pcm } from './pcm-queue';
 import { REPORT_LENGTH, report } from './voice-report';
@@ -18,12 +19,15 @@ const steady = (frames: number): Pcm => ({
   channels: 1,
 });
 
+const START = { from: 0, last: false, gain: 1, armed: false };
+const newReport = () => new Float64Array(REPORT_LENGTH);
+
 /** A mixer with one voice on output 1, and what that output plays. */
 function setUp(pcm: Pcm, { armed = false } = {}) {
   const mixer = new Mixer();
   const numbers = new Float64Array(REPORT_LENGTH);
   const load = (id: string, sound: Pcm) => {
-    mixer.load(id, { pcm: sound, gain: 1, armed, report: numbers });
+    mixer.load(id, { ...START, pcm: sound, armed, report: numbers });
     mixer.setLevels(id, [1], [], 0);
   };
   load('a', pcm);
@@ -45,16 +49,16 @@ const range = (from: number, count: number) => Array.from({ length: count }, (_,
 test('a voice plays its sound without a change, and goes on where it ran dry', () => {
   const { mixer, play, numbers } = setUp(counting(1, 1000));
   assert.deepEqual(play(1100), [...range(1, 1000), ...new Array(100).fill(0)]);
-  mixer.append('a', counting(1001, 500), true);
+  mixer.append('a', counting(1001, 500), 1000, true, []);
   assert.deepEqual(play(300), range(1001, 300));
-  assert.equal(numbers[report.position], 1300);
+  assert.equal(numbers[report.frame], 1300);
 });
 
 test('armed voices start on one frame, once all have their levels', () => {
   const { mixer, load, play } = setUp(steady(SECOND), { armed: true });
   const ids = range(0, 64).map(String);
   for (const id of ids) load(id, steady(SECOND));
-  const late = { pcm: steady(SECOND), gain: 1, armed: true, report: new Float64Array(3) };
+  const late = { ...START, pcm: steady(SECOND), armed: true, report: newReport() };
   mixer.load('late', late);
   assert.deepEqual(new Set(play(100)), new Set([0]));
   mixer.start([...ids, 'late']);
@@ -65,7 +69,7 @@ test('armed voices start on one frame, once all have their levels', () => {
 
 test('a new voice without levels of its own starts after half a second with those of its load', () => {
   const mixer = new Mixer();
-  mixer.load('a', { pcm: counting(1, 100), gain: 0.5, armed: false, report: new Float64Array(3) });
+  mixer.load('a', { ...START, pcm: counting(1, 100), gain: 0.5, report: newReport() });
   const block = new Float32Array(2 * 600 * MS);
   mixer.render(block, 2);
   const first = block.findIndex((sample) => sample !== 0);
@@ -75,11 +79,11 @@ test('a new voice without levels of its own starts after half a second with thos
 
 test('a place beyond the sound that is held is heard once it has come', () => {
   const { mixer, play, numbers } = setUp(counting(0, 2 * SECOND), { armed: true });
-  mixer.seek('a', 3 * SECOND, 7);
+  mixer.setPasses('a', WHOLE_FILE, 3 * SECOND, 7);
   mixer.start(['a']);
-  assert.equal(numbers[report.seek], 7);
+  assert.equal(numbers[report.order], 7);
   assert.deepEqual(new Set(play(500)), new Set([0]));
-  mixer.append('a', counting(2 * SECOND, 2 * SECOND), true);
+  mixer.append('a', counting(2 * SECOND, 2 * SECOND), 2 * SECOND, true, []);
   assert.deepEqual(play(100), range(3 * SECOND, 100));
 });
 
@@ -88,7 +92,7 @@ test('levels of a sounding voice and its breaks go on ramps, and nothing jumps',
     ['levels', (mixer) => mixer.setLevels('a', [0.5], [], 20 * MS), 20 * MS, 0.5],
     ['pause', (mixer) => mixer.pause('a'), 5 * MS, 0],
     ['removal', (mixer) => mixer.remove('a'), 5 * MS, 0],
-    ['seek', (mixer) => mixer.seek('a', 10, 1), 5 * MS, 1],
+    ['seek', (mixer) => mixer.setPasses('a', WHOLE_FILE, 10, 1), 5 * MS, 1],
     ['another sound', (mixer) => mixer.setEq('a', { enabled: true, gainDb: 6 }), 5 * MS, 1],
   ];
   for (const [what, act, frames, end] of cases) {
@@ -107,7 +111,7 @@ test('a paused voice comes back gently at the frame where it stopped', () => {
   play(1000);
   mixer.pause('a');
   play(1000);
-  assert.equal(numbers[report.position], 1000);
+  assert.equal(numbers[report.frame], 1000);
   mixer.start(['a']);
   const heard = play(5 * MS + 10);
   assert.equal(heard[0], 0);
@@ -117,23 +121,104 @@ test('a paused voice comes back gently at the frame where it stopped', () => {
 test('another load keeps the levels, but a gain of 0 silences it until the next ones', () => {
   const { mixer, play, numbers } = setUp(steady(SECOND));
   mixer.setLevels('a', [0.25], [], 0);
-  mixer.load('a', { pcm: steady(SECOND), gain: 1, armed: false, report: numbers });
+  mixer.load('a', { ...START, pcm: steady(SECOND), report: numbers });
   assert.deepEqual(new Set(play(100)), new Set([0.25]));
-  mixer.load('a', { pcm: counting(1, SECOND), gain: 0, armed: false, report: numbers });
+  mixer.load('a', { ...START, pcm: counting(1, SECOND), gain: 0, report: numbers });
   play(5 * MS);
   assert.deepEqual(new Set(play(100)), new Set([0]));
   mixer.setLevels('a', [1], [], 20 * MS);
   assert.deepEqual(play(3), [1, 2, 3]);
 });
 
-test('what a streamed voice has played is freed after 30 s, and its position counts on', () => {
-  const { mixer, play, numbers } = setUp(counting(0, 10 * SECOND));
-  mixer.append('a', counting(10 * SECOND, 30 * SECOND), false);
-  play(39 * SECOND);
-  assert.equal(numbers[report.start], 0);
-  play(SECOND);
-  assert.equal(numbers[report.start], 10 * SECOND);
-  assert.equal(numbers[report.position], 40 * SECOND);
+test('stretches follow each other on the frame, as often as they say', () => {
+  const whole = counting(0, 1000);
+  const fade = range(0, 240).map((i) => Math.fround((760 + i) * ((240 - i) / 240)));
+  const marked = {
+    stretches: [
+      { from: 100, to: 103, times: 3 },
+      { from: 103, to: 105, times: 1 },
+    ],
+  };
+  const heard: [what: string, passes: Passes, frame: number, sound: number[]][] = [
+    [
+      'counted, then over and over',
+      { ...marked, again: 0 },
+      0,
+      [100, 101, 102, 100, 101, 102, 100, 101, 102, 103, 104, 100, 101, 102, 100, 101],
+    ],
+    [
+      "the file's own end comes without a fade",
+      { stretches: [{ from: 10, to: 1000, times: 1 }], again: null },
+      990,
+      [990, 991, 992, 993, 994, 995, 996, 997, 998, 999, 0, 0],
+    ],
+    [
+      'stretches behind the end of the file are passed by, endless ones too',
+      {
+        stretches: [
+          { from: 998, to: 1100, times: 2 },
+          { from: 1100, to: 1200, times: null },
+        ],
+        again: 0,
+      },
+      998,
+      [998, 999, 998, 999, 998, 999, 998],
+    ],
+    [
+      'a picture that is longer has silence with it',
+      { stretches: [{ from: 998, to: 1002, times: 1 }], again: 0, padded: true },
+      998,
+      [998, 999, 0, 0, 998, 999, 0, 0, 998],
+    ],
+    [
+      'nothing to be heard at all',
+      { stretches: [{ from: 5000, to: 6000, times: null }], again: 0 },
+      5000,
+      [0, 0, 0],
+    ],
+  ];
+  for (const [what, passes, frame, sound] of heard) {
+    const { mixer, play } = setUp(whole, { armed: true });
+    mixer.append('a', { samples: new Float32Array(0), channels: 2 }, 1000, true, []);
+    mixer.setPasses('a', passes, frame, 1);
+    mixer.start(['a']);
+    assert.deepEqual(play(sound.length), sound, what);
+  }
+  const { mixer, play, numbers } = setUp(whole, { armed: true });
+  mixer.setPasses('a', { stretches: [{ from: 750, to: 1000, times: 1 }], again: null }, 0, 1);
+  mixer.start(['a']);
+  assert.deepEqual(play(300), [...range(750, 10), ...fade, ...new Array(50).fill(0)]);
+  assert.equal(numbers[report.ended], 1);
+});
+
+test('other passes take over without a break, as far as the place is still heard', () => {
+  const loop = { stretches: [{ from: 0, to: 1000, times: null }], again: null };
+  const cases: [what: string, passes: Passes, sound: number[]][] = [
+    [
+      'let go',
+      {
+        stretches: [
+          { from: 0, to: 900, times: 1 },
+          { from: 900, to: null, times: 1 },
+        ],
+        again: null,
+      },
+      range(600, 500),
+    ],
+    [
+      'a shorter one',
+      { stretches: [{ from: 0, to: 602, times: null }], again: null },
+      [600, 601, 0, 1],
+    ],
+  ];
+  for (const [what, passes, sound] of cases) {
+    const { mixer, play } = setUp(counting(0, SECOND), { armed: true });
+    mixer.setPasses('a', loop, 0, 1);
+    mixer.start(['a']);
+    play(1600);
+    mixer.setPasses('a', passes, null, 2);
+    assert.deepEqual(play(sound.length), sound, what);
+  }
 });
 
 test('the meters show the last 50 ms', () => {

@@ -1,4 +1,5 @@
 import type { VoiceEq } from '../../../../bridge/requests/voices';
+import type { Passes } from '../../../../morvane-core/passes';
 import { LevelMeter } from './level-meter';
 import type { LtcSignal } from './ltc-signal';
 import type { Pcm } from './pcm-queue';
@@ -42,8 +43,8 @@ export class Mixer {
     if (!load.armed) this.start([id]);
   }
 
-  append(id: VoiceId, pcm: Pcm, last: boolean): void {
-    this.#voices.get(id)?.append(pcm, last);
+  append(id: VoiceId, pcm: Pcm, from: number, last: boolean, gone: readonly number[]): void {
+    this.#voices.get(id)?.append(pcm, from, last, gone);
   }
 
   /** Starts armed voices and resumes paused ones, all on one frame. */
@@ -61,9 +62,9 @@ export class Mixer {
     voice.pause();
   }
 
-  /** `number` is reported when it is done. */
-  seek(id: VoiceId, frame: number, number: number): void {
-    this.#voices.get(id)?.seek(frame, number);
+  /** From this frame on, or from where it stands. `number` is reported when it is done. */
+  setPasses(id: VoiceId, passes: Passes, frame: number | null, number: number): void {
+    this.#voices.get(id)?.setPasses(passes, frame, number);
   }
 
   /** A voice at rest takes levels at once. */

@@ -1,3 +1,4 @@
+import type { Range } from '../../../../morvane-core/passes';
 import { freeSoonAfterUse, letGo } from '../../../shared-samples';
 import type { Sides } from './side';
 
@@ -7,45 +8,33 @@ export interface Pcm {
   channels: number;
 }
 
-interface Part extends Pcm {
-  from: number;
-  to: number;
-}
+interface Part extends Pcm, Range {}
 
-/** The sound that a voice holds, counted in frames from its first load on. */
+/** The pieces of a file that a voice holds, by their frames in the file. */
 export class PcmQueue {
   #parts: Part[] = [];
-  #end = 0;
+  /** Behind the last frame of the file, once that is known. */
+  fileEnd = Number.POSITIVE_INFINITY;
 
-  /** The first frame that is still there. */
-  get start(): number {
-    return this.#parts[0]?.from ?? this.#end;
-  }
-
-  get end(): number {
-    return this.#end;
-  }
-
-  append({ samples, channels }: Pcm): void {
-    const frames = Math.floor(samples.length / channels);
-    if (frames === 0) return;
+  append({ samples, channels }: Pcm, from: number, last: boolean): void {
+    const to = from + Math.floor(samples.length / channels);
+    if (last) this.fileEnd = to;
+    if (to === from) return;
     freeSoonAfterUse(samples);
-    this.#parts.push({ samples, channels, from: this.#end, to: this.#end + frames });
-    this.#end += frames;
+    this.#parts.push({ samples, channels, from, to });
   }
 
-  /** Frees the parts that end before the frame. */
-  dropBefore(frame: number): void {
-    for (let part = this.#parts[0]; part && part.to <= frame; part = this.#parts[0]) {
-      this.#parts.shift();
-      letGo(part.samples);
-    }
+  /** Lets go of the pieces that begin with these frames. */
+  drop(froms: readonly number[]): void {
+    const gone = this.#parts.filter(({ from }) => froms.includes(from));
+    this.#parts = this.#parts.filter((part) => !gone.includes(part));
+    for (const { samples } of gone) letGo(samples);
   }
 
   /** Where so many frames from this one on lie, when they are all there in one piece. */
   find(frame: number, count: number): Sides | null {
-    const part = this.#parts.find(({ from, to }) => from <= frame && frame + count <= to);
-    if (!part) return null;
+    const part = this.#partAt(frame);
+    if (!part || frame + count > part.to) return null;
     const { samples, channels: stride, from } = part;
     const first = (frame - from) * stride;
     return [
@@ -54,22 +43,33 @@ export class PcmQueue {
     ];
   }
 
-  /** Copies what is there from the frame on, at most `count` frames, and answers how many. */
-  read(frame: number, count: number, left: Float32Array, right: Float32Array): number {
+  /**
+   * Copies what is there from the frame on to `at` in both sides, `count` frames at most, and
+   * answers how many there were.
+   */
+  read(
+    frame: number,
+    count: number,
+    [left, right]: readonly [Float32Array, Float32Array],
+    at: number,
+  ): number {
     let done = 0;
-    for (const { samples, channels, from, to } of this.#parts) {
-      const at = frame + done;
-      if (at >= to) continue;
-      if (at < from || done === count) break;
-      const end = Math.min(count, done + to - at);
-      let sample = (at - from) * channels;
+    while (done < count) {
+      const part = this.#partAt(frame + done);
+      if (!part) break;
+      const { samples, channels, from, to } = part;
       const other = channels - 1;
-      for (; done < end; done += 1) {
-        left[done] = samples[sample] as number;
-        right[done] = samples[sample + other] as number;
-        sample += channels;
+      const end = Math.min(count, to - frame);
+      let sample = (frame + done - from) * channels;
+      for (; done < end; done += 1, sample += channels) {
+        left[at + done] = samples[sample] as number;
+        right[at + done] = samples[sample + other] as number;
       }
     }
     return done;
+  }
+
+  #partAt(frame: number): Part | undefined {
+    return this.#parts.find(({ from, to }) => from <= frame && frame < to);
   }
 }

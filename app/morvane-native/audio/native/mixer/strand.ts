@@ -1,3 +1,4 @@
+import { type Passes, type Place, passBy, turn, WHOLE_FILE } from '../../../../morvane-core/passes';
 import type { GainMatrix } from './gain-matrix';
 import type { PcmQueue } from './pcm-queue';
 import { type Coefficients, PeakingFilter } from './peaking-filter';
@@ -5,12 +6,13 @@ import { framesOf, LARGEST_BLOCK } from './rate';
 import type { ScopeWriter } from './scope';
 import type { Sides } from './side';
 
-/** Pause, resume, seek and removal go over this time, so that none of them clicks. */
+/** Pause, resume, seek, removal and an early end go over this time, so that none of them clicks. */
 const FADE_FRAMES = framesOf(5);
 
 /** Where sound is changed on its way, by one strand after the other. */
 const left = new Float32Array(LARGEST_BLOCK);
 const right = new Float32Array(LARGEST_BLOCK);
+const COPIED = [left, right] as const;
 const COPY: Sides = [
   { samples: left, first: 0, stride: 1 },
   { samples: right, first: 0, stride: 1 },
@@ -23,8 +25,12 @@ const COPY: Sides = [
 export class Strand {
   eq: Coefficients | null = null;
   scope: ScopeWriter | null = null;
-  /** The next frame to be heard. */
-  position = 0;
+  passes: Passes = WHOLE_FILE;
+  /** The next frame to be heard; the last place when all passes are through. */
+  place: Place = { stretch: 0, frame: 0, made: 0 };
+  /** Goes up with every stretch that was heard to its end. */
+  turns = 0;
+  ended = false;
   #filter = new PeakingFilter();
   #volume = 1;
   #volumeStep = 0;
@@ -38,7 +44,9 @@ export class Strand {
   fadingCopy(): Strand {
     const copy = new Strand(this.pcm, this.gains.copy());
     copy.eq = this.eq;
-    copy.position = this.position;
+    copy.passes = this.passes;
+    copy.place = this.place;
+    copy.ended = this.ended;
     copy.#filter = this.#filter.copy();
     copy.#volume = this.#volume;
     copy.#volumeStep = -this.#volume / FADE_FRAMES;
@@ -61,25 +69,87 @@ export class Strand {
     return this.#volume === 0 && this.#volumeStep <= 0;
   }
 
+  goTo(place: Place): void {
+    this.place = place;
+    this.ended = false;
+  }
+
   /** Adds the next frames to the outputs; answers how many there were. */
   play(count: number, outputs: Float64Array[]): number {
     const isPlain = !this.eq && !this.scope && this.#volumeStep === 0;
-    const inPlace = isPlain ? this.pcm.find(this.position, count) : null;
+    const { frame } = this.place;
+    const isWithin = isPlain && !this.ended && frame + count < this.#stretchEnd() - FADE_FRAMES;
+    const inPlace = isWithin ? this.pcm.find(frame, count) : null;
     const frames = inPlace ? count : this.#copy(count);
     if (frames > 0) this.gains.mix(inPlace ?? COPY, frames, outputs);
-    this.position += frames;
+    if (inPlace) this.place = { ...this.place, frame: frame + count };
     return frames;
+  }
+
+  /** Where the present stretch ends, as far as the file's length is known. */
+  #stretchEnd(): number {
+    const to = this.passes.stretches[this.place.stretch]?.to ?? null;
+    const { fileEnd } = this.pcm;
+    return to === null || (to > fileEnd && !this.passes.padded) ? fileEnd : to;
   }
 
   /** Brings the next frames into `COPY` as they are to be heard; answers how many there were. */
   #copy(count: number): number {
-    const frames = this.pcm.read(this.position, count, left, right);
+    const frames = this.#collect(count);
     if (frames === 0) return 0;
     this.scope?.hearBefore(frames, left, right);
     if (this.eq) this.#filter.run(left, right, frames, this.eq);
     if (this.#volumeStep !== 0) this.#fade(frames);
     this.scope?.hearBehind(frames, left, right);
     return frames;
+  }
+
+  /** Turns wherever a stretch ends, so that the next frame follows at once. */
+  #collect(count: number): number {
+    let done = 0;
+    let turnsInVain = 0;
+    while (done < count && !this.ended) {
+      const { frame } = this.place;
+      const end = this.#stretchEnd();
+      if (frame >= end) {
+        // The file may end before all that is to be heard of it.
+        this.#turn(end);
+        turnsInVain += 1;
+        if (turnsInVain > this.passes.stretches.length) this.ended = true;
+        continue;
+      }
+      turnsInVain = 0;
+      const wanted = Math.min(count - done, end - frame);
+      const got = this.#read(frame, wanted, done);
+      if (end - frame - got < FADE_FRAMES && end < this.pcm.fileEnd && !this.#next()) {
+        fadeBefore(end - frame, done, got);
+      }
+      this.place = { ...this.place, frame: frame + got };
+      done += got;
+      // The rest hasn't come yet.
+      if (got < wanted && frame + got < this.pcm.fileEnd) break;
+    }
+    return done;
+  }
+
+  #read(frame: number, count: number, at: number): number {
+    if (frame < this.pcm.fileEnd) return this.pcm.read(frame, count, COPIED, at);
+    left.fill(0, at, at + count);
+    right.fill(0, at, at + count);
+    return count;
+  }
+
+  #next(): Place | null {
+    return turn(this.passes, this.place);
+  }
+
+  #turn(end: number): void {
+    const { stretch } = this.place;
+    const isEmpty = end <= (this.passes.stretches[stretch]?.from ?? 0);
+    const next = isEmpty ? passBy(this.passes, stretch) : this.#next();
+    this.turns += 1;
+    if (next) this.place = next;
+    else this.ended = true;
   }
 
   #fade(frames: number): void {
@@ -94,5 +164,14 @@ export class Strand {
         this.#volumeStep = 0;
       }
     }
+  }
+}
+
+/** The sound breaks off after so many frames from `at` on, so its last ones fade. */
+function fadeBefore(framesLeft: number, at: number, count: number): void {
+  for (let i = Math.max(0, framesLeft - FADE_FRAMES); i < count; i += 1) {
+    const volume = (framesLeft - i) / FADE_FRAMES;
+    left[at + i] = (left[at + i] as number) * volume;
+    right[at + i] = (right[at + i] as number) * volume;
   }
 }

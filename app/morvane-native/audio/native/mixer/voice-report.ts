@@ -1,11 +1,16 @@
 /** What the mixer writes of a voice for others to read at any time: a place for each number. */
 export const report = {
-  /** The next frame to be heard, counted from the load on. */
-  position: 0,
-  /** The first frame that is still held. */
-  start: 1,
-  /** The number of the last seek that was carried out. */
-  seek: 2,
+  /** The next frame to be heard, by its number in the file. */
+  frame: 0,
+  /** The stretch of the passes that it stands in, and how often that was heard to its end. */
+  stretch: 1,
+  made: 2,
+  /** How many stretches were heard to their end since the load. */
+  turns: 3,
+  /** 1 when the passes are through. */
+  ended: 4,
+  /** The number of the last order that was carried out. */
+  order: 5,
 } as const;
 
-export const REPORT_LENGTH = 3;
+export const REPORT_LENGTH = 6;

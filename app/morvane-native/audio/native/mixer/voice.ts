@@ -1,16 +1,18 @@
 import type { VoiceEq } from '../../../../bridge/requests/voices';
+import { enter, type Passes } from '../../../../morvane-core/passes';
 import { GainMatrix } from './gain-matrix';
 import { type Pcm, PcmQueue } from './pcm-queue';
 import { peakingCoefficients } from './peaking-filter';
-import { framesOf } from './rate';
 import type { ScopeWriter } from './scope';
 import { Strand } from './strand';
 import { report } from './voice-report';
 
-const LONGEST_KEPT_BEHIND = framesOf(30_000);
-
 export interface Load {
   pcm: Pcm;
+  /** Where it stands in its file. The voice begins there. */
+  from: number;
+  /** The file ends with it. */
+  last: boolean;
   /** For outputs 1 and 2, until the voice gets its own levels. */
   gain: number;
   /** The voice waits until it is released or resumed. */
@@ -29,8 +31,6 @@ export class Voice {
   /** It has been heard since the load, so it comes back gently. */
   #heard = false;
   #sounding = false;
-  /** It is fed piece by piece, so what it has played can go. */
-  #streamed = false;
 
   constructor(
     load: Load,
@@ -42,25 +42,26 @@ export class Voice {
   }
 
   /** Takes other sound. It keeps levels and equaliser, but a gain of 0 silences it. */
-  load({ pcm, gain, report }: Load): void {
+  load({ pcm, from, last, gain, report }: Load): void {
     this.breakOff();
     const { gains, eq, scope } = this.#strand;
     this.#strand = new Strand(new PcmQueue(), gains);
     this.#strand.eq = eq;
     this.#strand.scope = scope;
-    this.#strand.pcm.append(pcm);
+    this.#strand.pcm.append(pcm, from, last);
+    this.#strand.goTo({ stretch: 0, frame: from, made: 0 });
     if (gain === 0) this.levelled = false;
     if (!this.levelled) gains.set([gain], [0, gain], 0);
     this.running = false;
     this.#heard = false;
-    this.#streamed = false;
     this.#report = report;
     this.#tell();
   }
 
-  append(pcm: Pcm, last: boolean): void {
-    this.#strand.pcm.append(pcm);
-    if (!last) this.#streamed = true;
+  /** More of the file; the pieces that begin with the frames in `gone` are needed no longer. */
+  append(pcm: Pcm, from: number, last: boolean, gone: readonly number[]): void {
+    this.#strand.pcm.drop(gone);
+    this.#strand.pcm.append(pcm, from, last);
   }
 
   start(): void {
@@ -74,14 +75,21 @@ export class Voice {
     this.running = false;
   }
 
-  /** A frame that isn't held yet sounds as soon as it is there. */
-  seek(frame: number, number: number): void {
+  /**
+   * Plays these passes from now on, from this frame or from where it stands. `number` is reported.
+   * A frame that isn't held yet sounds as soon as it is there.
+   */
+  setPasses(passes: Passes, frame: number | null, number: number): void {
+    const { place } = this.#strand;
+    const next = enter(passes, frame ?? place.frame);
     const { sounding } = this;
-    this.breakOff();
-    this.#strand.position = frame;
-    if (sounding) this.#strand.fadeIn();
-    else if (this.running) this.#strand.startAfresh();
-    this.#report[report.seek] = number;
+    const jumps = frame !== null || next.frame !== place.frame;
+    if (jumps) this.breakOff();
+    this.#strand.passes = passes;
+    this.#strand.goTo(next);
+    if (jumps && sounding) this.#strand.fadeIn();
+    else if (jumps && this.running) this.#strand.startAfresh();
+    this.#report[report.order] = number;
     this.#tell();
   }
 
@@ -130,14 +138,16 @@ export class Voice {
 
   play(count: number, outputs: Float64Array[]): void {
     this.#sounding = this.#strand.play(count, outputs) > 0;
-    if (!this.#sounding) return;
-    this.#heard = true;
-    if (this.#streamed) this.#strand.pcm.dropBefore(this.#strand.position - LONGEST_KEPT_BEHIND);
+    if (this.#sounding) this.#heard = true;
     this.#tell();
   }
 
   #tell(): void {
-    this.#report[report.position] = this.#strand.position;
-    this.#report[report.start] = this.#strand.pcm.start;
+    const { place, turns, ended } = this.#strand;
+    this.#report[report.frame] = place.frame;
+    this.#report[report.stretch] = place.stretch;
+    this.#report[report.made] = place.made;
+    this.#report[report.turns] = turns;
+    this.#report[report.ended] = ended ? 1 : 0;
   }
 }

@@ -1,3 +1,4 @@
+import { WHOLE_FILE } from '../../../../morvane-core/passes';
 import { Mixer } from './mixer';
 import { SAMPLE_RATE } from './rate';
 import { REPORT_LENGTH } from './voice-report';
@@ -14,13 +15,14 @@ export function warmUp(): void {
   const block = new Float32Array(2 * 512);
   for (let i = 0; i < BLOCKS; i += 1) {
     if (i % 40 === 0) {
-      mixer.load('a', { pcm, gain: 1, armed: true, report: new Float64Array(REPORT_LENGTH) });
+      const report = new Float64Array(REPORT_LENGTH);
+      mixer.load('a', { pcm, from: 0, last: true, gain: 1, armed: true, report });
       mixer.setLevels('a', [1], [0, 1], 0);
       mixer.start(['a']);
     }
     if (i % 40 === 10) mixer.setLevels('a', [0.5], [0, 0.5], 960);
     if (i % 40 === 20) mixer.setEq('a', { enabled: true, frequency: 1000, gainDb: 3, q: 1 });
-    if (i % 40 === 30) mixer.seek('a', 0, i);
+    if (i % 40 === 30) mixer.setPasses('a', WHOLE_FILE, 0, i);
     mixer.render(block, 2);
   }
 }

@@ -7,7 +7,7 @@ import type { Endpoint } from '../sinks/output-devices';
 /** Between the modules in the main thread and the mixer's worker. */
 
 type MixerOperation =
-  'load' | 'append' | 'start' | 'pause' | 'seek' | 'setLevels' | 'setEq' | 'watch' | 'remove';
+  'load' | 'append' | 'start' | 'pause' | 'setPasses' | 'setLevels' | 'setEq' | 'watch' | 'remove';
 
 export type MixerCall = {
   [Name in MixerOperation]: [Name, ...Parameters<Mixer[Name]>];

@@ -1,4 +1,7 @@
-import { type Cue, cueLoopIsEnabled, getDurationSeconds } from '../show-model';
+import { isRecord, recordOf } from '../../morvane-core/settings/stored-values';
+import type { Cue, CueEditorMarkers } from './cue';
+import { cueLoopIsEnabled } from './cue-loop';
+import { getDurationSeconds } from './durations';
 
 /** Which part of its media a cue plays. Everything is in seconds of the media. */
 export interface CueEditorModel {
@@ -25,20 +28,14 @@ const SHORTEST_SECONDS = 0.02;
 export function getCueEditorRuntimeModel(cue: Cue): CueEditorModel | null {
   const duration = getDurationSeconds(cue);
   if (cue.type !== 'Audio' || duration <= 0) return null;
-  const stored = cue.cueEditorMarkers;
-  const points = [percentOf(stored?.in, 0), percentOf(stored?.out, 100)];
-  const [from, to] = [Math.min(...points), Math.max(...points)];
+  const points = normalizeData(cue.cueEditorMarkers);
+  const [from, to] = [Math.min(points.in, points.out), Math.max(points.in, points.out)];
   const secondsAt = (percent: number) => (duration * percent) / 100;
   const inSeconds = secondsAt(from);
 
   let regionStartSeconds = inSeconds;
-  const listed: readonly unknown[] = Array.isArray(stored?.markers) ? stored.markers : [];
-  const markers = (listed as readonly { percent?: unknown; loopCount?: unknown }[])
-    .map((marker, sourceIndex) => ({
-      sourceIndex,
-      percent: percentOf(marker?.percent, 0),
-      loopCount: Math.trunc(Number(marker?.loopCount)) || 0,
-    }))
+  const markers = points.markers
+    .map((marker, sourceIndex) => ({ ...marker, sourceIndex }))
     .filter(({ percent }) => percent > from && percent < to)
     .sort((one, other) => one.percent - other.percent)
     .map(({ sourceIndex, percent, loopCount }) => {
@@ -56,8 +53,27 @@ export function getCueEditorRuntimeModel(cue: Cue): CueEditorModel | null {
   };
 }
 
-/** Shows may hold anything in here. */
-function percentOf(stored: unknown, fallback: number): number {
+/** A cue's points as they count, whatever the show holds; older ones only knew slices. */
+export function normalizeData(stored: unknown): CueEditorMarkers {
+  const points = recordOf(stored);
+  const listed = [points.markers, points.slices].find(Array.isArray) ?? [];
+  return {
+    in: percentOf(points.in) ?? 0,
+    out: percentOf(points.out) ?? 100,
+    markers: listed.flatMap((entry: unknown) => {
+      const marker = isRecord(entry) ? entry : { percent: entry ?? undefined };
+      const percent = percentOf(marker.percent);
+      return percent === null ? [] : { percent, loopCount: normalizeLoopCount(marker.loopCount) };
+    }),
+  };
+}
+
+/** -1 for every negative one. */
+export function normalizeLoopCount(value: unknown): number {
+  return Math.max(-1, Math.trunc(Number(value)) || 0);
+}
+
+function percentOf(stored: unknown): number | null {
   const percent = stored === undefined ? Number.NaN : Number(stored);
-  return Number.isFinite(percent) ? Math.min(100, Math.max(0, percent)) : fallback;
+  return Number.isFinite(percent) ? Math.min(100, Math.max(0, percent)) : null;
 }

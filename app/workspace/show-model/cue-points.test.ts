@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Cue } from '../show-model';
-import { getCueEditorRuntimeModel } from './cue-editor-model';
+import type { Cue } from './cue';
+import { getCueEditorRuntimeModel } from './cue-points';
 
 function model(cueEditorMarkers: unknown) {
   const cue = { type: 'Audio', durationSeconds: 100, cueEditorMarkers };

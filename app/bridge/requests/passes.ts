@@ -1,0 +1,36 @@
+/**
+ * Which frames of a file are heard: one stretch after the other, each as often as it says. The
+ * mixer, whoever feeds it and the preview all go by these, and so hear the same.
+ */
+export interface Passes {
+  readonly stretches: readonly Stretch[];
+  /** The stretch with which it begins again behind the last one; null: there it ends. */
+  readonly again: number | null;
+  /** A stretch that is longer than the file ends with silence: a picture goes on meanwhile. */
+  readonly padded?: boolean;
+}
+
+export interface Stretch {
+  readonly from: number;
+  /** The first frame behind it; null: the file's end. */
+  readonly to: number | null;
+  /** How often it is heard in all; null: without end. */
+  readonly times: number | null;
+}
+
+/** How far a voice has got with its passes, and what it holds of its file. */
+export interface VoicePlace {
+  /** Of the file, both. */
+  seconds: number;
+  duration: number;
+  /** The stretch that it is in, and how often that was heard to its end already. */
+  stretch: number;
+  made: number;
+  /** How many stretches were heard to their end. */
+  turns: number;
+  /** All passes are through. */
+  through: boolean;
+  /** The pieces of the file that are there, and where the file ends, once that is known. */
+  held: readonly { from: number; to: number }[];
+  fileEnd: number | null;
+}
