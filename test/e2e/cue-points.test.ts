@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import type { RunningTavolen } from '../support/app';
 import { captureSound, SAMPLE_RATE as RATE } from '../support/capture';
 import { makeNoise, soundOf } from '../support/media';
-import { allGroup, selectCue, startWithShow } from '../support/steps';
+import { selectCue, startWithShow } from '../support/steps';
 import { type Stretch, stretchesOf } from '../support/stretches';
 import { until } from '../support/until';
 
@@ -31,13 +31,11 @@ before(async () => {
     { percent: 75, loopCount: -1 },
   ];
   const cues = [
-    ...allGroup('Both', [
-      cue('Loop', 0, {
-        loopEnabled: true,
-        cueEditorMarkers: { in: 25, out: 100 / 3, markers: [] },
-      }),
-      cue('Markers', 1, { cueEditorMarkers: { in: 40, out: 80, markers } }),
-    ]),
+    cue('Loop', 0, {
+      loopEnabled: true,
+      cueEditorMarkers: { in: 25, out: 100 / 3, markers: [] },
+    }),
+    cue('Markers', 1, { cueEditorMarkers: { in: 40, out: 80, markers } }),
     { id: 'Let go', number: 'Let go', name: 'Let go', type: 'Release', actionCueId: 'Markers' },
     cue('Out', 2, { postWait: '00:02', autoFollow: true, cueEditorMarkers: { in: 10, out: 15 } }),
     cue('Next', 2, { cueEditorMarkers: { in: 50, out: 60 } }),
@@ -62,7 +60,8 @@ const outline = (stretches: Stretch[]) =>
   });
 
 test('loops and markers turn on their frame, whatever the page does', async () => {
-  await go('Both');
+  await go('Loop');
+  await go('Markers');
   const turns = await until('ten turns of the loop', async () => {
     // A page that draws, or collects its garbage.
     await page.evaluate(() => {
@@ -74,13 +73,15 @@ test('loops and markers turn on their frame, whatever the page does', async () =
   });
   assert.deepEqual(new Set(outline(turns)), new Set(['3–4']));
   await go('Let go');
+  const end = 9.6 * RATE - 240;
   const markers = await until('the end of the markers', () => {
     const stretches = heard(1);
-    return stretches.at(-1)?.sourceAt === 9 * RATE && stretches;
+    const { sourceAt, frames } = stretches.at(-1) ?? { sourceAt: 0, frames: 0 };
+    return sourceAt + frames >= end && outline(stretches);
   });
-  const [first, ...others] = outline(markers);
-  assert.deepEqual([first, ...others.slice(0, 3)], ['4.8–6', '4.8–6', '4.8–6', '6–9']);
-  assert.deepEqual(new Set(others.slice(2, -1)), new Set(['6–9']));
+  assert.deepEqual(markers.slice(0, 3), ['4.8–6', '4.8–6', '4.8–9']);
+  assert.deepEqual(new Set(markers.slice(3, -1)), new Set(['6–9']));
+  assert.match(markers.at(-1) ?? '', /^6–9.595/);
 });
 
 test('behind Out there is silence through the Delay Out, and then the next cue', async () => {

@@ -39,13 +39,21 @@ test('the module gets what pages send as values that it can take', () => {
   const cases: [name: Name, sent: unknown[], taken: unknown[]][] = [
     ['nativePlaybackOpen', [], ['']],
     ['nativePlaybackLoadPcmTestBuffer', [pcm, 48000, 2, 2], [pcm, 48000, 2, 2, 0, 0]],
-    ['nativePlaybackLoadStartupPcmBuffer', [pcm, 48000, 2, 2], [pcm, 48000, 2, 2, 1, 0, false]],
     [
       'nativePlaybackLoadStartupPcmBuffer',
-      [{ leaseHandle: 'mine', first: 1 }, 48000, 2, 2, 0, 7, true],
-      [row(3, 4, 5, 6), 48000, 2, 2, 0, 7, true],
+      [pcm, 48000, 2, 2],
+      [pcm, 48000, 2, 2, 1, 0, false, undefined],
     ],
-    ['nativePlaybackAppendPcmBuffer', [pcm, 48000, 2, 0], [pcm, 48000, 2, 0, 1, true, 0]],
+    [
+      'nativePlaybackLoadStartupPcmBuffer',
+      [{ leaseHandle: 'mine', first: 1 }, 48000, 2, 2, 0, 7, true, 96_000],
+      [row(3, 4, 5, 6), 48000, 2, 2, 0, 7, true, 96_000],
+    ],
+    [
+      'nativePlaybackAppendPcmBuffer',
+      [pcm, 48000, 2, 0],
+      [pcm, 48000, 2, 0, 1, true, 0, undefined],
+    ],
     ['nativePlaybackReleaseVoiceGroup', [[3, 0, -2, 'x', 5]], [[3, 5]]],
     ['nativePlaybackSetVoiceGain', [1, 5], [1, most]],
     ['nativePlaybackSetVoiceStereoGain', [1, -1, Number.NaN], [1, 0, 1]],

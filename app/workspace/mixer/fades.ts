@@ -6,6 +6,7 @@ import {
   getCueLoopRange,
   getDurationSeconds,
   type RuntimeGains,
+  getSoundEndSeconds,
   runtimeGains,
 } from '../show-model';
 import { envelopeLine, hasEnvelope, prepareEnvelope } from './envelope';
@@ -162,7 +163,8 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
     { startSeconds }: { startSeconds: number },
   ): GainLine | null {
     const { cue } = active;
-    const end = getDurationSeconds(cue);
+    // Markers and Out are none of the page's own player.
+    const end = active.player ? getDurationSeconds(cue) : getSoundEndSeconds(cue);
     const seconds = Math.min(getCueFadeSettings(cue, 0).fadeOut, end - startSeconds);
     if (seconds <= 0 || getCueLoopRange(cue, active)) return null;
     const leftSeconds = end - services.playback.getMediaSeconds(active);

@@ -6,6 +6,7 @@ import {
   getCueTypeName,
   getDurationSeconds,
   getGroupPlaybackMode,
+  getSoundEndSeconds,
 } from '../show-model';
 import type { ActiveCue } from './active-cue';
 
@@ -14,11 +15,13 @@ export interface DisplayTimes {
   elapsed: number;
   /** More than 0, so that it can divide. */
   total: number;
+  /** Less than from `elapsed` to `total` when the sound ends before its file. */
+  left: number;
 }
 
 export type ClockedCue = Pick<
   ActiveCue,
-  'cue' | 'isGroup' | 'parent' | 'phase' | 'lifecycleStartTime' | 'postWaitStartTime'
+  'cue' | 'isGroup' | 'parent' | 'phase' | 'lifecycleStartTime' | 'postWaitStartTime' | 'player'
 >;
 
 /** When it is for a run: its time stands still in a pause. */
@@ -42,7 +45,13 @@ export function getLifecycleTimes(run: ClockedCue, { now, mediaSeconds }: Moment
   } else if (run.postWaitStartTime !== null) {
     elapsed = delayIn + length + (now - run.postWaitStartTime) / 1000;
   }
-  return { elapsed: Math.min(total, Math.max(0, elapsed)), total };
+  elapsed = Math.min(total, Math.max(0, elapsed));
+  // The page's own player goes on to the end of the file.
+  const cutOff =
+    run.player || run.postWaitStartTime !== null
+      ? 0
+      : getDurationSeconds(run.cue) - getSoundEndSeconds(run.cue);
+  return { elapsed, total, left: Math.max(0, total - elapsed - Math.max(0, cutOff)) };
 }
 
 /**
@@ -55,9 +64,10 @@ export function usesDelayPreRollDisplay({ isGroup, parent }: ClockedCue): boolea
 
 /** The same without the Delay In, which is over. */
 export function getPreRollTimes(run: ClockedCue, moment: Moment): DisplayTimes {
-  const { elapsed, total } = getLifecycleTimes(run, moment);
+  const { elapsed, total, left } = getLifecycleTimes(run, moment);
   const delayIn = getCueDelayInSeconds(run.cue);
   return {
+    left,
     elapsed: Math.max(0, elapsed - delayIn),
     total: Math.max(LEAST_TOTAL, total - delayIn),
   };

@@ -1,4 +1,4 @@
-import { getCueLoopRange, groupLoopIsOn } from '../show-model';
+import { getCueLoopRange, groupLoopIsOn, isEndless } from '../show-model';
 import type { Engine } from './engine';
 import type { Run } from './run';
 
@@ -11,7 +11,8 @@ export function createLoops(engine: Engine): Loops {
   return {
     releaseActiveCueLoop(run) {
       const { cue, isGroup } = run;
-      const looped = isGroup ? groupLoopIsOn(cue) : getCueLoopRange(cue, run) !== null;
+      const hasLoop = () => (run.player ? getCueLoopRange(cue, run) !== null : isEndless(cue, run));
+      const looped = isGroup ? groupLoopIsOn(cue) : hasLoop();
       const released = looped && !run.loopReleased;
       run.loopReleased = true;
       for (const deck of run.decks) deck.releaseLoop?.();

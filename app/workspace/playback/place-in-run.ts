@@ -2,10 +2,12 @@ import {
   type Cue,
   getCueDelayInSeconds,
   getCueDelayOutSeconds,
+  getCueEditorRuntimeModel,
   getCueLoopRange,
   getCueTypeName,
   getDurationSeconds,
   getGroupLoopCount,
+  getPlayedSeconds,
   isGroupCue,
   isMediaCue,
 } from '../show-model';
@@ -42,9 +44,23 @@ export function placeInRun(run: Placed, seconds: number): PlaceInRun {
   return { phase: 'delay-out', seconds: Math.min(played - length, getCueDelayOutSeconds(cue)) };
 }
 
+/**
+ * The second of its card at which a cue stands so long after its beginning: cards count the whole
+ * media, of which its points may have cut off the beginning and the end.
+ */
+export function toCardSeconds(cue: Cue, sinceBeginning: number): number {
+  const delayIn = getCueDelayInSeconds(cue);
+  if (sinceBeginning <= delayIn) return sinceBeginning;
+  const played = getPlayedSeconds(cue);
+  return sinceBeginning < delayIn + played
+    ? sinceBeginning + (getCueEditorRuntimeModel(cue)?.inSeconds ?? 0)
+    : sinceBeginning + getDurationSeconds(cue) - played;
+}
+
 /** Whether a cue that has begun so long ago would be done by now. */
-export function isOverAfter(cue: Cue, seconds: number): boolean {
-  if (seconds === 0) return false;
+export function isOverAfter(cue: Cue, sinceBeginning: number): boolean {
+  if (sinceBeginning === 0) return false;
+  const seconds = toCardSeconds(cue, sinceBeginning);
   const place = placeInRun(
     { cue, isGroup: isGroupCue(cue), loopReleased: false, group: null },
     seconds,

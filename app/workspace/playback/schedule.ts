@@ -15,7 +15,7 @@ import {
 import type { StartOptions } from './active-cues';
 import type { Engine } from './engine';
 import { isMediaOver, moveToPhase } from './phase';
-import { placeInRun } from './place-in-run';
+import { placeInRun, toCardSeconds } from './place-in-run';
 import { CueError, during, endPhaseAfter, type Run, untilResumed } from './run';
 
 export interface Schedule {
@@ -59,7 +59,7 @@ export function createSchedule(engine: Engine): Schedule {
       return null;
     }
     const run = engine.createActiveCue(cue, how);
-    engine.goToPlace(run, placeInRun(run, how.atSeconds ?? 0));
+    engine.goToPlace(run, placeInRun(run, toCardSeconds(cue, how.atSeconds ?? 0)));
     return run;
   }
 

@@ -3,14 +3,8 @@ import { test } from 'node:test';
 import { cuesOf } from '../../../test/support/cue-outline';
 import type { Cue } from './cue';
 import { getCueLoopRange, type LoopRange } from './cue-loop';
-import {
-  getDurationDisplay,
-  getDurationSeconds,
-  getGroupLengths,
-  getTotalSeconds,
-  mediaLengthFields,
-  updateAllGroupDurations,
-} from './durations';
+import { getDurationDisplay, getDurationSeconds, mediaLengthFields } from './durations';
+import { getGroupLengths, getTotalSeconds, updateAllGroupDurations } from './group-lengths';
 
 const cueOf = (fields: Partial<Cue>) => ({ ...cuesOf('a')[0], ...fields }) as Cue;
 const media = (durationSeconds: number) => mediaLengthFields(cueOf({}), durationSeconds)?.mvmedia;
@@ -33,7 +27,10 @@ test('a cue knows how long it lasts', () => {
     assert.ok(Math.abs(getDurationSeconds(cue) - seconds) < 1e-6, `${getDurationSeconds(cue)}`);
     assert.equal(getDurationDisplay(cue), shown);
   }
-  assert.equal(getTotalSeconds(cueOf({ preWait: '00:02', duration: '10', postWait: '3' })), 15);
+  const timed = { type: 'Audio', preWait: '00:02', duration: '10', postWait: '3' };
+  assert.equal(getTotalSeconds(cueOf(timed)), 15);
+  const cueEditorMarkers = { in: 20, out: 80, markers: [{ percent: 50, loopCount: 3 }] };
+  assert.equal(getTotalSeconds(cueOf({ ...timed, cueEditorMarkers })), 11);
 });
 
 test('the length of the media is kept where the cue has none', () => {

@@ -23,6 +23,7 @@ export type * from './cue-sound';
 export * from './cue-state';
 export * from './cue-types';
 export * from './durations';
+export * from './group-lengths';
 export * from './group-mode';
 export * from './group-tree';
 export * from './message-cues';

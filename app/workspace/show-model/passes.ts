@@ -79,6 +79,27 @@ export function getSoundEndSeconds(cue: Cue): number {
   return (model && (getPlayedLoop(cue, model)?.to ?? model.outSeconds)) ?? getDurationSeconds(cue);
 }
 
+/** How long its sound still takes from a second of its media on, with all repeats that are ahead. */
+export function getSoundSecondsLeft(cue: Cue, mediaSeconds: number): number {
+  const ahead = getCueEditorRuntimeModel(cue)?.markers.filter((one) => one.seconds > mediaSeconds);
+  const repeats = (ahead ?? []).map(
+    ({ loopCount, seconds, regionStartSeconds }) =>
+      Math.max(0, loopCount) * (seconds - regionStartSeconds),
+  );
+  const left = getSoundEndSeconds(cue) - mediaSeconds;
+  return Math.max(0, left) + repeats.reduce((sum, seconds) => sum + seconds, 0);
+}
+
+/** Whether something in it is repeated until it is let go: its loop, or a marker. */
+export function isEndless(
+  cue: Cue,
+  run: { readonly loopReleased: boolean } | null = null,
+): boolean {
+  if (getCueLoopRange(cue, run)) return true;
+  const markers = getCueEditorRuntimeModel(cue)?.markers ?? [];
+  return !run?.loopReleased && markers.some(({ loopCount }) => loopCount < 0);
+}
+
 /** Within In and Out, unless nothing would be left. */
 function getPlayedLoop(cue: Cue, model: CueEditorModel | null) {
   const loop = getCueLoopRange(cue);

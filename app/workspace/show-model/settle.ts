@@ -1,6 +1,6 @@
 import type { Cue } from './cue';
 import { normalizeCueDefaults } from './cue-defaults';
-import { updateAllGroupDurations } from './durations';
+import { updateAllGroupDurations } from './group-lengths';
 import { normalizeGroupBehaviorPersistence } from './group-mode';
 import { normalizeAndCompactGroupOrder } from './group-order';
 import { changedRange, isClosed, type RowRange, wholeGroups } from './row-range';

@@ -1,9 +1,13 @@
 import {
   type Cue,
   cueSupportsMediaSource,
+  getCueDelayOutSeconds,
   getCueLoopRange,
+  getDurationSeconds,
   getGroupLoopCount,
+  getSoundSecondsLeft,
   getTotalSeconds,
+  isEndless,
   isGroupCue,
 } from '../../show-model';
 import type { Engine } from '../engine';
@@ -13,7 +17,8 @@ import type { Run } from '../run';
 export function endsByItself(cue: Cue, run: Run | null = null): boolean {
   if (isGroupCue(cue)) return getGroupLoopCount(cue) !== 0 || run?.loopReleased === true;
   const hasEnd = getTotalSeconds(cue) > 0 || cueSupportsMediaSource(cue.type);
-  return hasEnd && getCueLoopRange(cue, run) === null;
+  // The page's own player passes markers by.
+  return hasEnd && !(run?.player ? getCueLoopRange(cue, run) : isEndless(cue, run));
 }
 
 /** How long it still takes at most, by its own clock; 0 for what should have ended. */
@@ -26,5 +31,8 @@ export function getSecondsLeft(engine: Engine, run: Run): number {
   const seconds = getTotalSeconds(cue);
   // It may be a file whose length nobody knows: time to ask again.
   if (seconds === 0) return 1;
-  return phase === 'playing' ? Math.max(0, seconds - engine.getMediaSeconds(run)) : seconds;
+  if (phase !== 'playing') return seconds;
+  const at = engine.getMediaSeconds(run);
+  if (run.player) return Math.max(0, getDurationSeconds(cue) - at) + getCueDelayOutSeconds(cue);
+  return getSoundSecondsLeft(cue, at) + getCueDelayOutSeconds(cue);
 }

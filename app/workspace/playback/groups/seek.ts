@@ -6,6 +6,7 @@ import {
   getTotalSeconds,
 } from '../../show-model';
 import type { Engine } from '../engine';
+import { toCardSeconds } from '../place-in-run';
 import type { Run } from '../run';
 
 /** A child on the timeline of its group, in seconds, with its delays and all its passes. */
@@ -48,5 +49,5 @@ export function seekChild(engine: Engine, child: Run, seconds: number): Promise<
   const delayIn = getCueDelayInSeconds(child.cue);
   const { group } = child;
   const at = group && seconds > delayIn ? delayIn + group.skipPasses(seconds - delayIn) : seconds;
-  return engine.seekActiveBranch(child, at);
+  return engine.seekActiveBranch(child, toCardSeconds(child.cue, at));
 }

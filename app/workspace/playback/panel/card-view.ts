@@ -29,14 +29,14 @@ export function getCardView(run: ActiveCue, moment: Moment): CardView {
     };
   }
   const getTimes = usesDelayPreRollDisplay(run) ? getPreRollTimes : getLifecycleTimes;
-  const { elapsed, total } = getTimes(run, moment);
+  const { elapsed, total, left } = getTimes(run, moment);
   // A fade goes towards its end, everything else away from its beginning.
   const filled = getCueTypeName(run.cue) === 'fade' ? total - elapsed : elapsed;
   return {
     fill: percent(filled, total),
     label: '',
     current: formatTime(elapsed),
-    total: `-${formatTime(total - elapsed)}`,
+    total: `-${formatTime(left)}`,
   };
 }
 
