@@ -128,13 +128,25 @@ export const mediaRequests = {
     'morvane-media:native-waveform-analyze',
     (filePath?: string, requestId?: string) => [text(filePath), text(requestId)],
   ),
-  readWaveformCache: request<Result<{ hit: boolean; analysis?: AnyRecord }>>()(
+  /** The waveform is left out when the file is still the one that is `known`. */
+  readWaveformCache: request<
+    Result<{
+      hit: boolean;
+      analysis?: AnyRecord;
+      sourceIdentity: MediaInspection['sourceIdentity'];
+    }>
+  >()(
     'morvane-media:waveform-cache-read',
-    (filePath?: string) => [text(filePath)],
+    (filePath?: string, known?: MediaInspection['sourceIdentity']) => [text(filePath), known],
   ),
   writeWaveformCache: request<Result<{ path: string }>>()(
     'morvane-media:waveform-cache-write',
-    (filePath?: string, analysis?: object | null) => [text(filePath), analysis ?? null],
+    /** Refused with `SOURCE_CHANGED` when the file isn't the one any more that was analysed. */
+    (
+      filePath: string,
+      analysis: object | null,
+      sourceIdentity: MediaInspection['sourceIdentity'],
+    ) => [text(filePath), analysis, sourceIdentity],
   ),
   clearPerformanceCache: request<Result<{ removed: number; waveformFilesRemoved: number }>>()(
     'performance-cache-clear',

@@ -46,9 +46,10 @@ export function createMedia({ appFolder, userData, clock, usesProbeCache, push }
           .inspectMediaWithFfprobe(filePath)
           .catch((error) => ({ ok: false, code: 'INSPECTION_ERROR', error: errorText(error) })),
       'morvane-media:native-waveform-analyze': waveforms.analyzeNativeWaveform,
-      'morvane-media:waveform-cache-read': (_from, filePath) => waveformCache.read(filePath),
-      'morvane-media:waveform-cache-write': (_from, filePath, analysis) =>
-        waveformCache.write(filePath, analysis),
+      'morvane-media:waveform-cache-read': (_from, filePath, known) =>
+        waveformCache.read(filePath, known),
+      'morvane-media:waveform-cache-write': (_from, filePath, analysis, identity) =>
+        waveformCache.write(filePath, analysis, identity),
       async 'performance-cache-clear'() {
         const removed = inspection.clear();
         return { ok: true, removed, waveformFilesRemoved: await waveformCache.clear() };

@@ -3,6 +3,7 @@ import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { Result } from '../../bridge/operations';
 import type { AnyRecord } from '../../bridge/request';
+import type { MediaInspection } from '../../bridge/requests/media';
 import type { Clock } from '../../morvane-core/clock';
 import { errorText } from '../../morvane-core/error-text';
 import { errorCode } from '../files/error-code';
@@ -20,10 +21,21 @@ interface StoredWaveform {
   analysis: AnyRecord;
 }
 
+type Identity = MediaInspection['sourceIdentity'];
+
 /** Keeps the waveforms of media files, one file each, as long as the media file is unchanged. */
 export interface WaveformCache {
-  read(filePath: string): Promise<Result<{ hit: boolean; analysis?: AnyRecord }>>;
-  write(filePath: string, analysis: object | null): Promise<Result<{ path: string }>>;
+  /** Without the waveform itself when the file is still the one that is `known`. */
+  read(
+    filePath: string,
+    known?: Identity,
+  ): Promise<Result<{ hit: boolean; analysis?: AnyRecord; sourceIdentity: Identity }>>;
+  /** Refuses what belongs to the file as it was before. */
+  write(
+    filePath: string,
+    analysis: object | null,
+    analysed: Identity,
+  ): Promise<Result<{ path: string }>>;
   /** Answers how many files went. */
   clear(): Promise<number>;
 }
@@ -37,33 +49,39 @@ export function createWaveformCache(userData: string, date: Clock['date']): Wave
     );
 
   return {
-    async read(filePath) {
+    async read(filePath, known) {
       const sourcePath = filePath.trim();
       if (sourcePath === '') return { ok: false, code: 'CACHE_PATH_REQUIRED' };
       try {
-        const { size, mtimeMs } = await stat(sourcePath);
+        const sourceIdentity = await identify(sourcePath);
+        if (isSame(known, sourceIdentity)) return { ok: true, hit: true, sourceIdentity };
         const stored = await readIfThere(morvaneWaveformCacheFile(sourcePath));
         const entry: Partial<StoredWaveform> | null = stored === null ? null : JSON.parse(stored);
+        const { sizeBytes, modifiedMs } = sourceIdentity;
         const isCurrent =
-          entry?.v === VERSION && entry.sourceSize === size && entry.sourceMtimeMs === mtimeMs;
+          entry?.v === VERSION &&
+          entry.sourceSize === sizeBytes &&
+          entry.sourceMtimeMs === modifiedMs;
         return isCurrent
-          ? { ok: true, hit: true, analysis: entry.analysis }
-          : { ok: true, hit: false };
+          ? { ok: true, hit: true, analysis: entry.analysis, sourceIdentity }
+          : { ok: true, hit: false, sourceIdentity };
       } catch (error) {
         return { ok: false, code: 'CACHE_READ_FAILED', error: errorText(error) };
       }
     },
 
-    async write(filePath, analysis) {
+    async write(filePath, analysis, analysed) {
       const sourcePath = filePath.trim();
       if (sourcePath === '' || analysis === null) return { ok: false, code: 'CACHE_WRITE_INVALID' };
       try {
-        const { size, mtimeMs } = await stat(sourcePath);
+        if (!isSame(analysed, await identify(sourcePath))) {
+          return { ok: false, code: 'SOURCE_CHANGED', error: `${sourcePath} was written anew.` };
+        }
         const entry: Record<keyof StoredWaveform, unknown> = {
           v: VERSION,
           sourcePath,
-          sourceSize: size,
-          sourceMtimeMs: mtimeMs,
+          sourceSize: analysed.sizeBytes,
+          sourceMtimeMs: analysed.modifiedMs,
           savedAt: date().getTime(),
           analysis,
         };
@@ -85,6 +103,16 @@ export function createWaveformCache(userData: string, date: Clock['date']): Wave
       return removed.filter(({ status }) => status === 'fulfilled').length;
     },
   };
+}
+
+async function identify(file: string): Promise<Identity> {
+  const { size, mtimeMs } = await stat(file);
+  return { sizeBytes: size, modifiedMs: mtimeMs };
+}
+
+/** What a page says may be anything. */
+function isSame(known: Identity | undefined, now: Identity): boolean {
+  return known?.sizeBytes === now.sizeBytes && known.modifiedMs === now.modifiedMs;
 }
 
 async function readIfThere(file: string): Promise<string | null> {

@@ -2,9 +2,18 @@ import type { PageBridge } from '../../bridge/page-bridge';
 import { errorText } from '../../morvane-core/error-text';
 import { getLocalPath } from '../../morvane-core/file-address';
 import type { Needs } from '../services';
-import { type Cue, getCueTypeName, isMediaCue, mediaLengthFields } from '../show-model';
+import {
+  type Cue,
+  type CueFields,
+  getCueLoopRange,
+  getCueTypeName,
+  hasCuePoints,
+  isMediaCue,
+  mediaLengthFields,
+} from '../show-model';
 import { loadMediaDuration } from './element-duration';
 import { getCueAudioSrc } from './sources';
+import type { Analyses } from './waveforms/analyses';
 
 /** Finds out about the cues' files. */
 export interface Analysis {
@@ -21,6 +30,7 @@ type Inspection = Awaited<ReturnType<PageBridge['inspectMedia']>>;
 
 export function createAnalysis(
   services: Needs<'bridge' | 'clock' | 'show' | 'transport' | 'log'>,
+  analyses: Pick<Analyses, 'requestAudioAnalysis' | 'getCountedSeconds'>,
 ): Analysis {
   const { bridge, clock } = services;
 
@@ -31,7 +41,9 @@ export function createAnalysis(
     const isPast = () => getCueAudioSrc(cue) !== source || !services.show.homeOf(cue);
     try {
       const inspection = await inspect(cue);
+      const identity = (inspection?.ok && inspection.sourceIdentity) || null;
       const seconds =
+        (!hasCuePoints(cue) && analyses.getCountedSeconds(cue, identity)) ||
         (inspection?.ok && inspection.durationSeconds) ||
         (await loadMediaDuration(
           clock,
@@ -49,6 +61,7 @@ export function createAnalysis(
       };
       services.show.edit(step, (write) => write.cue(cue, { ...fields, mvmedia }));
       services.transport.scheduleNativeAudioPreparationCandidates('media-duration-resolved');
+      analyses.requestAudioAnalysis(cue);
     } catch (error) {
       if (!isPast()) services.log(`Unable to extract duration: ${errorText(error)}`);
     }
@@ -75,8 +88,7 @@ export function createAnalysis(
           file,
           fileBlob: held,
           fileObjectUrl: held && URL.createObjectURL(held),
-          // What was known of another file is wrong now.
-          ...(file !== '' && { durationSeconds: undefined, duration: '00:00', mvmedia: undefined }),
+          ...(file !== '' && forgetLength(cue)),
         });
       });
       await analyzeCue(cue);
@@ -85,6 +97,18 @@ export function createAnalysis(
     async updateCueDurationFromSource(cues, step) {
       await Promise.all(cues.map((cue) => analyzeCue(cue, step)));
     },
+  };
+}
+
+/** What was known of another file is wrong now, also a loop that went to its end. */
+function forgetLength(cue: Cue): CueFields {
+  const loop = getCueLoopRange({ ...cue, loopEnabled: true });
+  const loopsToEnd = loop !== null && loop.mediaEnd > 0 && loop.loopOut > loop.mediaEnd - 0.001;
+  return {
+    durationSeconds: undefined,
+    duration: '00:00',
+    mvmedia: undefined,
+    ...(loopsToEnd && { loopOut: '' }),
   };
 }
 

@@ -1,11 +1,16 @@
 import type { Needs } from '../services';
 import type { Cue } from '../show-model';
 import { type Analysis, createAnalysis } from './analysis';
+import { type Caches, createCaches } from './caches';
 import { resolveCueEmbeddedAudioState } from './embedded-audio';
 import { getCueAudioSrc, getCueVideoOutputSrc } from './sources';
+import { type Analyses, createAnalyses } from './waveforms/analyses';
+import { createCountedLength } from './waveforms/counted-length';
 
-/** What is known of the cues' files, and how the cue editor has them played. */
-export interface Media extends Analysis {
+export type { WaveformScan } from './waveforms/analyses';
+
+/** What is known of the cues' files, and the editors that show it. */
+export interface Media extends Analysis, Analyses, Caches {
   /** The address at which the page can play the cue's file; null when it has none. */
   getCueAudioSrc(cue: Cue): string | null;
   /** The same for the video outputs, which can't reach what lies only in this page. */
@@ -13,24 +18,24 @@ export interface Media extends Analysis {
   /** Whether there is sound in the cue's file; undefined while nobody knows. */
   resolveCueEmbeddedAudioState(cue: Cue): boolean | undefined;
 
-  /** Keeps as much for later as the settings allow, and drops the rest. */
-  configureCaches(): void;
   /** Moves the playhead of the group that the sequence panel shows. For a steady tick. */
   updateSequencePlayheadFromRunningGroup(): void;
 }
 
 export function createMedia(
-  services: Needs<'bridge' | 'clock' | 'show' | 'transport' | 'log'>,
+  services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'transport' | 'control' | 'log'>,
 ): Media {
-  const nothing = () => {};
+  const { cache, ...caches } = createCaches(services);
+  const analyses = createAnalyses(services, cache, createCountedLength(services));
   return {
     getCueAudioSrc,
     getCueVideoOutputSrc,
     resolveCueEmbeddedAudioState,
-    ...createAnalysis(services),
+    ...analyses,
+    ...caches,
+    ...createAnalysis(services, analyses),
 
     // Not built yet.
-    configureCaches: nothing,
-    updateSequencePlayheadFromRunningGroup: nothing,
+    updateSequencePlayheadFromRunningGroup: () => {},
   };
 }

@@ -5,8 +5,8 @@ import {
   getCueFadeSettings,
   getCueLoopRange,
   getDurationSeconds,
-  type RuntimeGains,
   getSoundEndSeconds,
+  type RuntimeGains,
   runtimeGains,
 } from '../show-model';
 import { envelopeLine, hasEnvelope, prepareEnvelope } from './envelope';

@@ -68,6 +68,13 @@ export function normalizeData(stored: unknown): CueEditorMarkers {
   };
 }
 
+/** Whether something would move in the sound if the media's length were another. */
+export function hasCuePoints({ cueEditorMarkers, cueEditorGainEnvelope }: Cue): boolean {
+  const points = normalizeData(cueEditorMarkers);
+  const keyframes = cueEditorGainEnvelope?.keyframes ?? [];
+  return points.in > 0 || points.out < 100 || points.markers.length > 0 || keyframes.length > 0;
+}
+
 /** -1 for every negative one. */
 export function normalizeLoopCount(value: unknown): number {
   return Math.max(-1, Math.trunc(Number(value)) || 0);

@@ -11,7 +11,8 @@ import { createShowWork } from './show-work';
 import { keepStoredCopy } from './stored-copy';
 import { type CueTransfer, createCueTransfer } from './transfer-cues';
 
-export type { Cue, CueFields, CueType, VideoPlaybackMode } from './cue';
+export type { Cue, CueEditorMarkers, CueFields, CueType, VideoPlaybackMode } from './cue';
+
 export { DEFAULT_COLOR } from './cue-defaults';
 export * from './cue-fades';
 export * from './cue-loop';

@@ -1,0 +1,63 @@
+import type { Needs } from '../services';
+import { type CacheStats, PerformanceCacheManager } from './performance-cache';
+import { makeThumbnail, type ThumbnailOptions } from './thumbnail';
+
+/** What this page keeps of media files, beside the files themselves. */
+export interface Caches {
+  /** Keeps as much for later as the settings allow, and drops the rest. */
+  configureCaches(): void;
+  /** Drops all of it, here and in the main process. */
+  clearCache(): Promise<{ ok: true; rendererResult: object; mainResult: object | null }>;
+  getCacheStats(): CacheStats;
+  /** One picture of a video as the address of a JPEG; empty when there is none to be had. */
+  getOrCreateThumbnail(source: string, options?: ThumbnailOptions): Promise<string>;
+}
+
+export function createCaches(
+  services: Needs<'bridge' | 'clock' | 'settings' | 'control'>,
+): Caches & { cache: PerformanceCacheManager } {
+  const { bridge, clock } = services;
+  const cache = new PerformanceCacheManager(clock);
+
+  return {
+    cache,
+    getCacheStats: () => cache.stats(),
+
+    configureCaches() {
+      const { flags } = services.settings;
+      const enabled = {
+        waveform: flags.waveformCache,
+        audioAnalysis: flags.waveformCache,
+        video: flags.videoCache,
+        mediaProbe: flags.videoCache,
+        'video-preparation': flags.videoCache,
+        thumbnail: flags.thumbnailCache,
+      };
+      const { maxCacheSizeMb, backgroundProcessing: backgroundEnabled } = flags;
+      cache.configure({ maxCacheSizeMb, enabled, backgroundEnabled });
+      const off = Object.entries(enabled).filter(([, isOn]) => !isOn);
+      if (off.length > 0) cache.clear({ types: off.map(([category]) => category) });
+    },
+
+    async clearCache() {
+      const rendererResult = cache.clear();
+      const mainResult = await bridge.clearPerformanceCache().catch(() => null);
+      services.control.emit('performance.cache.cleared', { rendererResult, mainResult });
+      return { ok: true, rendererResult, mainResult };
+    },
+
+    async getOrCreateThumbnail(source, options = {}) {
+      if (!source) return '';
+      const key = JSON.stringify([source, options.time ?? 0, options.width ?? 0]);
+      const known = cache.get<string>('thumbnail', key);
+      if (known) return known;
+      const picture = await cache.schedule(
+        `thumbnail:${key}`,
+        () => makeThumbnail(clock, source, options),
+        { required: true },
+      );
+      if (typeof picture !== 'string') return '';
+      return picture && cache.set('thumbnail', key, picture);
+    },
+  };
+}

@@ -1,0 +1,207 @@
+import type { MediaInspection } from '../../../bridge/requests/media';
+import { errorText } from '../../../morvane-core/error-text';
+import { createSignal } from '../../../morvane-core/signal';
+import type { Needs } from '../../services';
+import { type Cue, getCueTypeName } from '../../show-model';
+import type { PerformanceCacheManager } from '../performance-cache';
+import {
+  type AudioAnalysis,
+  getAudioAnalysisKey,
+  readStoredAnalysis,
+  toStoredAnalysis,
+} from './analysis';
+
+/** The waveforms of the cues' files: worked out once, and again when a file has changed. */
+export interface Analyses {
+  /**
+   * The waveform if it is there; else it will come. `isShown`: it goes before others, and its file is
+   * looked at again.
+   */
+  requestAudioAnalysis(cue: Cue, how?: { isShown?: true }): AudioAnalysis | null;
+  /** How far that is; null when nobody has asked for it. */
+  getScan(cue: Cue): WaveformScan | null;
+  /** How long the file's sound is, when this very file was counted. */
+  getCountedSeconds(cue: Cue, identity: Identity): number | null;
+  /** Calls with the key of a file whose scan has got on. */
+  onScan(listener: (key: string, ready: AudioAnalysis | null) => void): () => void;
+  /** Asks for all waveforms of the visible list, soon. */
+  scheduleProjectWaveformBackgroundScan(): void;
+}
+
+export type WaveformScan =
+  | { state: 'queued' | 'ready' }
+  | { state: 'scanning'; progress: number }
+  | { state: 'failed'; error: string };
+
+type Identity = MediaInspection['sourceIdentity'] | null;
+
+interface Entry {
+  scan: WaveformScan;
+  /** The file that the scan is of. */
+  identity: Identity;
+  seconds?: number;
+}
+
+interface Job {
+  key: string;
+  path: string;
+}
+
+/** Disk checks included: GO uses the same wire. */
+const AUDIO_ANALYSIS_MAX_WORKERS = 2;
+const PAUSE_MS = 15;
+const SCAN_AFTER_MS = 350;
+const LOCAL_FILE_REQUIRED =
+  'NATIVE_MEDIA_LOCAL_FILE_REQUIRED: Native waveform analysis requires the cue local file path.';
+
+export function createAnalyses(
+  services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'log'>,
+  cache: PerformanceCacheManager,
+  /** A file's sound has been counted. */
+  onLength: (key: string, seconds: number) => void,
+): Analyses {
+  const { bridge, clock } = services;
+  const entries = new Map<string, Entry>();
+  const scanned = createSignal<[key: string, ready: AudioAnalysis | null]>();
+  const waiting: Job[] = [];
+  const running = new Map<string, { requestId: string }>();
+  let requests = 0;
+  let endScanTimer = () => {};
+
+  const followProgress = once(() =>
+    bridge.onNativeWaveformProgress(({ requestId, progress }) => {
+      const [key] = [...running].find(([, job]) => job.requestId === requestId) ?? [];
+      const percent = Math.round(Math.min(1, Math.max(0, progress)) * 100);
+      if (key !== undefined) tell(key, { state: 'scanning', progress: percent });
+    }),
+  );
+
+  function tell(key: string, scan: WaveformScan, ready: AudioAnalysis | null = null): void {
+    const before = entries.get(key);
+    const isSame = JSON.stringify(before?.scan) === JSON.stringify(scan);
+    entries.set(key, { identity: null, ...before, scan });
+    if (!isSame || ready) scanned.emit(key, ready);
+  }
+
+  function enqueue(job: Job, isShown: boolean): void {
+    const at = waiting.findIndex(({ key }) => key === job.key);
+    if (running.has(job.key) || (at >= 0 && !isShown)) return;
+    if (at >= 0) waiting.splice(at, 1);
+    if (isShown) waiting.unshift(job);
+    else waiting.push(job);
+    processAudioAnalysisQueue();
+  }
+
+  function processAudioAnalysisQueue(): void {
+    while (running.size < AUDIO_ANALYSIS_MAX_WORKERS) {
+      const job = waiting.shift();
+      if (!job) return;
+      requests += 1;
+      running.set(job.key, { requestId: `waveform-${clock.date().getTime()}-${requests}` });
+      find(job)
+        .catch((error) => fail(job, errorText(error)))
+        .finally(() => {
+          running.delete(job.key);
+          clock.after(PAUSE_MS, processAudioAnalysisQueue);
+        });
+    }
+  }
+
+  /** From the disk, or by a scan. A file that is written over meanwhile is looked at anew. */
+  async function find(job: Job): Promise<void> {
+    const { key, path } = job;
+    if (!path) throw new Error(LOCAL_FILE_REQUIRED);
+    for (;;) {
+      const known = cache.has('audioAnalysis', key) ? entries.get(key)?.identity : null;
+      const stored = await bridge.readWaveformCache(path, known ?? undefined);
+      const identity = stored.ok ? stored.sourceIdentity : null;
+      if (stored.ok && stored.hit) {
+        if (!stored.analysis) return;
+        const analysis = readStoredAnalysis(stored.analysis);
+        if (analysis) return finish(key, analysis, identity);
+      }
+      entries.set(key, { identity, scan: entries.get(key)?.scan ?? { state: 'queued' } });
+      const found = await generateAudioAnalysisCache(job);
+      const written = identity && (await bridge.writeWaveformCache(path, found, identity));
+      if (written && !written.ok && written.code === 'SOURCE_CHANGED') continue;
+      const analysis = readStoredAnalysis(found);
+      if (!analysis) throw new Error('NATIVE_WAVEFORM_INVALID_RESULT: The waveform is empty.');
+      finish(key, analysis, identity);
+      services.log(`Waveform cache ready: ${path.split(/[\\/]/).at(-1)}`);
+      return;
+    }
+  }
+
+  async function generateAudioAnalysisCache({ key, path }: Job) {
+    followProgress();
+    tell(key, { state: 'scanning', progress: 0 });
+    const reply = await bridge.analyzeNativeWaveform(path, running.get(key)?.requestId);
+    if (reply.ok) return toStoredAnalysis(reply);
+    const code = 'code' in reply ? reply.code : 'NATIVE_WAVEFORM_ANALYSIS_FAILED';
+    throw new Error(`${code}: ${reply.error || 'Native waveform analysis failed.'}`);
+  }
+
+  function finish(key: string, analysis: AudioAnalysis, identity: Identity): void {
+    const sizeBytes = analysis.levels.reduce((sum, { byteLength }) => sum + byteLength, 0);
+    cache.set('audioAnalysis', key, analysis, { sizeBytes });
+    entries.set(key, { identity, seconds: analysis.duration, scan: { state: 'queued' } });
+    tell(key, { state: 'ready' }, analysis);
+    onLength(key, analysis.duration);
+  }
+
+  function fail({ key, path }: Job, error: string): void {
+    const isNews = entries.get(key)?.scan.state !== 'failed';
+    tell(key, { state: 'failed', error });
+    if (isNews) services.log(`Native waveform failed: ${path || key}: ${error}`);
+  }
+
+  function requestAudioAnalysis(cue: Cue, { isShown = false } = {}): AudioAnalysis | null {
+    const key = getAudioAnalysisKey(cue);
+    if (!key || getCueTypeName(cue) !== 'audio') return null;
+    const entry = entries.get(key);
+    const ready = cache.get<AudioAnalysis>('audioAnalysis', key) ?? null;
+    const isFailed = entry?.scan.state === 'failed' && !hasChanged(cue, entry.identity);
+    if (!isShown && (ready || isFailed)) return ready;
+    if (!ready && !running.has(key)) tell(key, { state: 'queued' });
+    enqueue({ key, path: (cue.file ?? '').trim() }, isShown);
+    return ready;
+  }
+
+  return {
+    requestAudioAnalysis,
+    getScan: (cue) => entries.get(getAudioAnalysisKey(cue))?.scan ?? null,
+    getCountedSeconds(cue, identity) {
+      const entry = entries.get(getAudioAnalysisKey(cue));
+      return entry?.seconds && isSameFile(entry.identity, identity) ? entry.seconds : null;
+    },
+    onScan: scanned.on,
+
+    scheduleProjectWaveformBackgroundScan() {
+      endScanTimer();
+      endScanTimer = clock.after(SCAN_AFTER_MS, () => {
+        if (!services.settings.flags.waveformCache) return;
+        for (const cue of services.show.active.cues) {
+          if (cue.file?.trim()) requestAudioAnalysis(cue);
+        }
+      });
+    },
+  };
+}
+
+function once(work: () => void): () => void {
+  let isDone = false;
+  return () => {
+    if (isDone) return;
+    isDone = true;
+    work();
+  };
+}
+
+/** The last inspection of the cue's file saw another one. */
+function hasChanged({ mvmedia }: Cue, identity: Identity): boolean {
+  return !!mvmedia?.sourceIdentity && !isSameFile(mvmedia.sourceIdentity, identity);
+}
+
+function isSameFile(one: Identity, other: Identity): boolean {
+  return one?.sizeBytes === other?.sizeBytes && one?.modifiedMs === other?.modifiedMs;
+}

@@ -1,0 +1,33 @@
+import type { Needs } from '../../services';
+import {
+  getCueTypeName,
+  getDurationSeconds,
+  hasCuePoints,
+  mediaLengthFields,
+} from '../../show-model';
+import { getAudioAnalysisKey } from './analysis';
+
+const HARDLY_ANY = 0.0005;
+
+/**
+ * Gives cues the length that was counted in their files: what a file says of itself may be wrong by
+ * half a minute. Points are shares of the length and would move, so their cues keep theirs.
+ */
+export function createCountedLength({ show }: Needs<'show'>) {
+  return (key: string, seconds: number): void => {
+    const cues = show.lists
+      .flatMap((list) => list.cues)
+      .filter((cue) => getCueTypeName(cue) === 'audio' && getAudioAnalysisKey(cue) === key)
+      .filter((cue) => {
+        const known = getDurationSeconds(cue);
+        return known === 0 || (!hasCuePoints(cue) && Math.abs(known - seconds) > HARDLY_ANY);
+      });
+    if (cues.length === 0) return;
+    show.edit({ unsaved: false }, (write) => {
+      for (const cue of cues) {
+        const fields = mediaLengthFields(cue, seconds);
+        if (fields) write.cue(cue, fields);
+      }
+    });
+  };
+}
