@@ -92,6 +92,13 @@ export function showListTabs(
     leaveField();
     show.edit({ unsaved: false }, (write) => write.active(list));
   });
+  strip.addEventListener(
+    'wheel',
+    ({ deltaX, deltaY }) => {
+      if (deltaX === 0) strip.scrollLeft += deltaY;
+    },
+    { passive: true },
+  );
   strip.addEventListener('dblclick', (event) => {
     const list = listOfTab(services, tabAt(event));
     if (list) rename(list);

@@ -55,14 +55,16 @@ export function openPopupMenu(event: MouseEvent, content: TemplateResult): void 
     },
     { capture: true },
   );
-  menu.addEventListener('keydown', (key) => {
-    const step = { ArrowDown: 1, ArrowUp: -1 }[key.key];
-    if (!step || buttons.length === 0) return;
+  const step = (key: KeyboardEvent) => {
+    const by = { ArrowDown: 1, ArrowUp: -1 }[key.key];
+    if (!by || buttons.length === 0) return;
     const focused = buttons.findIndex((button) => button.matches(':focus'));
-    buttons.at((focused + step) % buttons.length)?.focus();
+    buttons.at((focused + by) % buttons.length)?.focus();
     key.preventDefault();
-    key.stopPropagation();
-  });
+    key.stopImmediatePropagation();
+  };
+  // Before the shortcuts, by which these keys move the selection.
+  window.addEventListener('keydown', step, { capture: true, signal: end.signal });
 }
 
 /** Hears the key before the shortcuts, which keep it: by default it is Stop All as well. */

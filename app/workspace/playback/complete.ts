@@ -29,25 +29,19 @@ export function createCompletion(engine: Engine): Completion {
       suppress(run, message);
     } else if (run.pausedAt !== null) {
       run.timers.after(0, () => finishCueWithPostWait(run, message));
+    } else if (getCueDelayOutSeconds(run.cue) === 0) {
+      completeActiveCue(run, message ?? endOf(run));
     } else {
       waitDelayOut(run, 0, message);
     }
   }
 
-  function waitDelayOut(
-    run: Run,
-    atSeconds: number,
-    message = `${run.isGroup ? 'Group' : 'Cue'} ${run.cue.number} finished`,
-  ): void {
+  function waitDelayOut(run: Run, atSeconds: number, message = endOf(run)): void {
     const left = getCueDelayOutSeconds(run.cue) - atSeconds;
     if (moveToPhase(run, 'delay-out') && left > 0) {
       services.log(`Cue ${run.cue.number} delay out ${left}s`);
     }
     run.postWaitStartTime = engine.timeOf(run) - atSeconds * 1000;
-    if (left === 0 && run.pausedAt === null) {
-      completeActiveCue(run, message);
-      return;
-    }
     endPhaseAfter(run, left * 1000, () => completeActiveCue(run, message));
     engine.changed();
   }
@@ -105,4 +99,8 @@ export function createCompletion(engine: Engine): Completion {
   }
 
   return { finishCueWithPostWait, skipToDelayOut, completeActiveCue };
+}
+
+function endOf({ isGroup, cue }: Run): string {
+  return `${isGroup ? 'Group' : 'Cue'} ${cue.number} finished`;
 }

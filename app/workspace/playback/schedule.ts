@@ -1,6 +1,7 @@
 import { errorText } from '../../morvane-core/error-text';
 import {
   type Cue,
+  forCueType,
   getCueDelayInSeconds,
   getCueEditorRuntimeModel,
   getCueFadeSettings,
@@ -93,7 +94,7 @@ export function createSchedule(engine: Engine): Schedule {
     try {
       if (findsInPoint) await findInPoint(run);
       if (run.pausedAt !== null && !READIED_SILENTLY.includes(type)) await untilResumed(run);
-      await (engine.starts[type] ?? engine.starts.timed)(run);
+      await (forCueType(engine.starts, run.cue) ?? engine.starts.timed)(run);
     } catch (error) {
       if (isMediaOver(run)) return;
       const text = errorText(error);

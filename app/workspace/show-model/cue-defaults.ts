@@ -54,7 +54,7 @@ export function normalizeCueDefaults(cue: Cue): CueFields {
     routing.inputChannels === routingInputChannels;
   return {
     armed: cue.armed ?? true,
-    color: cue.color || DEFAULT_COLOR,
+    color: getColor(cue),
     ...(cue.type === 'Video' && { videoOutput: cue.videoOutput || 'auto' }),
     audioOutput,
     audioSampleRate: cue.audioSampleRate || '48 kHz',
@@ -78,8 +78,13 @@ function normalizeSectionCue(cue: Cue): CueFields {
     name: cue.name || 'SECTION',
     notes: cue.notes ?? '',
     armed: cue.armed !== false,
-    color: cue.color || DEFAULT_COLOR,
+    color: getColor(cue),
   };
+}
+
+/** Other programs leave the sign out. */
+function getColor({ color }: Cue): string {
+  return /^[0-9a-f]{6}$/i.test(color) ? `#${color}` : color || DEFAULT_COLOR;
 }
 
 /** The cue with these fields, for one that no list holds yet. Undefined is the same as missing. */

@@ -20,6 +20,15 @@ export function getCueTypeName({ type }: Typed): string {
   return name;
 }
 
+/** What a table holds for the cue's type. Shows bring types that no table knows. */
+export function forCueType<Value>(
+  table: Readonly<Record<string, Value>>,
+  cue: Typed,
+): Value | undefined {
+  const name = getCueTypeName(cue);
+  return Object.hasOwn(table, name) ? table[name] : undefined;
+}
+
 export function isGroupCue(cue: Typed): boolean {
   return getCueTypeName(cue) === 'group';
 }
@@ -66,5 +75,5 @@ const GLYPHS: Record<string, string> = {
 
 /** The sign of the cue's type; a Section has none. */
 export function getCueTypeIcon(cue: Typed): string {
-  return GLYPHS[getCueTypeName(cue)] ?? '●';
+  return forCueType(GLYPHS, cue) ?? '●';
 }

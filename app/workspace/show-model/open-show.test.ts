@@ -4,7 +4,7 @@ import { cuesOf, outlineOf } from '../../../test/support/cue-outline';
 import type { Cue } from './cue';
 import { createShowModel } from './open-show';
 import { NOTHING_SELECTED, selectOnly } from './selection';
-import type { CueList, ShowChange } from './show';
+import type { CueList, ShowChange, ShowWriter } from './show';
 
 /** A show whose visible list holds these rows, and a second list for others. */
 function openShow(outline: string, otherOutline = 'x') {
@@ -96,6 +96,29 @@ test('the selection stays on its cues, and the next row takes the place of a del
   assert.equal(main.selection.current, cue('c'));
   show.edit({}, (write) => write.rows(main, []));
   assert.deepEqual(main.selection, NOTHING_SELECTED);
+});
+
+test('a folded group is selected in the place of what it hides', () => {
+  const { show, main, cue, without } = openShow('a G -b -H --c d');
+  const select = (id: string) => (write: ShowWriter) => write.selection(main, selectOnly(cue(id)));
+  const fold = (collapsed: boolean) => (write: ShowWriter) => write.cue(cue('G'), { collapsed });
+  const steps: [what: string, change: (write: ShowWriter) => void, selected: string][] = [
+    ['a child is selected', select('c'), 'c'],
+    ['its group is folded', fold(true), 'G'],
+    ['a hidden one is selected', select('b'), 'G'],
+    ['the last row is', select('d'), 'd'],
+    ['and deleted', (write) => write.rows(main, without(main, cue('d'))), 'G'],
+    ['the group is opened', fold(false), 'G'],
+    ['its last child is selected', select('H'), 'H'],
+  ];
+  for (const [what, change, selected] of steps) {
+    show.edit({}, change);
+    assert.equal(main.selection.current?.id, selected, what);
+  }
+  show.edit({ undo: 'Delete' }, (write) => write.rows(main, without(main, cue('H'), cue('c'))));
+  show.edit({}, fold(true));
+  show.undoCueEdit();
+  assert.equal(main.selection.current?.id, 'G', 'a hidden one is brought back');
 });
 
 test('undo takes back its own step alone and brings back the same cues', () => {

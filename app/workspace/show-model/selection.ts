@@ -1,4 +1,5 @@
 import type { Cue } from './cue';
+import { getCuesHiddenByCollapse } from './group-tree';
 import type { CueSelection } from './show';
 
 export const NOTHING_SELECTED: CueSelection = { current: null, cues: [], anchor: null };
@@ -27,4 +28,21 @@ export function keepSelection(
   const cues = selection.cues.filter((cue) => rows.has(cue));
   if (cues.length === selection.cues.length && (!anchor || rows.has(anchor))) return selection;
   return { current, cues, anchor: anchor && rows.has(anchor) ? anchor : current };
+}
+
+/** GO never plays what nobody sees: a folded group takes the place of what it hides. */
+export function selectVisible(selection: CueSelection, rows: readonly Cue[]): CueSelection {
+  const { current, anchor, cues } = selection;
+  if (cues.every(({ parentId }) => parentId === undefined)) return selection;
+  const hidden = getCuesHiddenByCollapse(rows);
+  if (!cues.some((cue) => hidden.has(cue))) return selection;
+  if (current && hidden.has(current)) {
+    const above = rows.slice(0, rows.indexOf(current));
+    return selectOnly(above.findLast((cue) => !hidden.has(cue)));
+  }
+  return {
+    current,
+    cues: cues.filter((cue) => !hidden.has(cue)),
+    anchor: anchor && hidden.has(anchor) ? current : anchor,
+  };
 }

@@ -4,7 +4,7 @@ import { updateAllGroupDurations } from './group-lengths';
 import { normalizeGroupBehaviorPersistence } from './group-mode';
 import { normalizeAndCompactGroupOrder } from './group-order';
 import { changedRange, isClosed, type RowRange, wholeGroups } from './row-range';
-import { keepSelection } from './selection';
+import { keepSelection, selectVisible } from './selection';
 import { type OwnList, type ShowState, type Step, writeFields } from './show-state';
 
 /** What the place of a row follows from. */
@@ -25,6 +25,7 @@ export function settle(state: ShowState, step: Step, { keepOrder }: { keepOrder:
   step.counts = false;
   const touched = new Map<OwnList, Cue[]>();
   const regrouped = new Set<OwnList>();
+  const folded = new Set<OwnList>();
   for (const [cue, before] of step.fields) {
     const home = state.homeOf(cue);
     if (!home) continue;
@@ -34,6 +35,7 @@ export function settle(state: ShowState, step: Step, { keepOrder }: { keepOrder:
     write.cue(cue, normalizeCueDefaults(cue));
     write.cue(cue, normalizeGroupBehaviorPersistence(cue));
     if (LINK_FIELDS.some((field) => field in before)) regrouped.add(home);
+    if ('collapsed' in before) folded.add(home);
   }
   for (const list of state.lists) {
     if (step.lists.get(list)?.rows !== state.rowsOf(list)) regrouped.add(list);
@@ -61,8 +63,9 @@ export function settle(state: ShowState, step: Step, { keepOrder }: { keepOrder:
   for (const list of state.lists) {
     const before = step.lists.get(list);
     const rows = state.rowsOf(list);
-    if (before?.rows === rows && before.selection === list.selection) continue;
-    list.selection = keepSelection(list.selection, before?.rows ?? rows, rows);
+    const isSettled = before?.rows === rows && before.selection === list.selection;
+    if (isSettled && !folded.has(list)) continue;
+    list.selection = selectVisible(keepSelection(list.selection, before?.rows ?? rows, rows), rows);
   }
   if (step.unsaved) {
     state.file = { ...state.file, saved: false, changes: state.file.changes + 1 };

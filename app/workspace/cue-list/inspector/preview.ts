@@ -1,6 +1,6 @@
 import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
-import { type Cue, getCueTypeName } from '../../show-model';
+import { type Cue, forCueType, getCueTypeName } from '../../show-model';
 
 /** Shows the beginning of the selected video, without sound. */
 export interface Preview {
@@ -76,7 +76,7 @@ export function createPreview({ media, cueList }: Needs<'media' | 'cueList'>): P
       stop();
       if (type === 'video' && source) play(source);
       else if (type === 'image' && source) showImage(source, cue?.name ?? '');
-      else say(WORDS[type] ?? 'No Preview');
+      else say((cue && forCueType(WORDS, cue)) || 'No Preview');
     },
     stopGeneralPreview() {
       if (video) say('No Preview');

@@ -1,4 +1,4 @@
-import { type Cue, getCueTypeName } from '../../show-model';
+import { type Cue, forCueType } from '../../show-model';
 
 /** The tabs of the bottom panel, by the keys that their buttons carry. */
 export type PropertiesTab =
@@ -38,6 +38,6 @@ export function getVisiblePropertyTabsForCue(
   preserveTab?: PropertiesTab,
 ): readonly PropertiesTab[] {
   if (!cue) return ['basics'];
-  const tabs = preserveTab === 'timeline' ? GROUP : (BY_TYPE[getCueTypeName(cue)] ?? SOUND);
+  const tabs = preserveTab === 'timeline' ? GROUP : (forCueType(BY_TYPE, cue) ?? SOUND);
   return tabs.filter((tab) => tab !== 'processing' || MORVANE_PRE_RELEASE_PROCESSOR_ENABLED);
 }

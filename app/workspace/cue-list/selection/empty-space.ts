@@ -1,11 +1,18 @@
 import type { Needs } from '../../services';
 
-const OCCUPIED = '.cue-row, button, input, select, textarea, a, #emptyImportCard';
+const OCCUPIED =
+  '.cue-list-bar, .cue-table-head, .cue-row, button, input, select, textarea, a, #emptyImportCard';
 
 /** A click where the cue list is empty selects nothing. */
 export function setupCueListEmptySelectionClear({ cueList }: Needs<'cueList'>): void {
   const area = document.querySelector('.cue-list-area');
-  area?.addEventListener('click', ({ target }) => {
-    if (target instanceof Element && !target.closest(OCCUPIED)) cueList.selectCue(null);
+  const isEmpty = ({ target }: Event) => target instanceof Element && !target.closest(OCCUPIED);
+  // A press on a row that is let go on the next one is a click on what holds both.
+  let beganInEmptySpace = false;
+  area?.addEventListener('pointerdown', (event) => {
+    beganInEmptySpace = isEmpty(event);
+  });
+  area?.addEventListener('click', (event) => {
+    if (beganInEmptySpace && isEmpty(event)) cueList.selectCue(null);
   });
 }

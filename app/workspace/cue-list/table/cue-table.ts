@@ -8,7 +8,6 @@ import {
   getGroupPlaybackMode,
   isGroupCue,
   onCueRuntimeState,
-  selectOnly,
 } from '../../show-model';
 import { MorvaneLifecycleDebugCounters } from '../lifecycle-counters';
 import type { CueSelecting } from '../selection/select-cue';
@@ -55,6 +54,7 @@ export function showCueTable(
   /** Control cues show the names of others. */
   let areTargetsStale = false;
   let hasNewSelection = false;
+  let clicked: Cue | null = null;
   const staleRows = new Set<Cue>();
 
   // As they were drawn last.
@@ -71,7 +71,9 @@ export function showCueTable(
       for (const cue of staleRows) drawRow(cue);
     }
     staleRows.clear();
-    if (hasNewSelection) showCurrent();
+    // A row that was clicked stays where it is, or the second click of two would hit another.
+    if (hasNewSelection && show.active.selection.current !== clicked) showCurrent();
+    clicked = null;
     isListStale = false;
     areTargetsStale = false;
     hasNewSelection = false;
@@ -165,15 +167,7 @@ export function showCueTable(
   drawSoon();
 
   function fold(group: Cue): void {
-    const list = show.active;
-    show.edit({}, (write) => {
-      write.cue(group, { collapsed: !group.collapsed });
-      const { current } = list.selection;
-      // GO never plays what nobody sees.
-      if (current && getCuesHiddenByCollapse(list.cues).has(current)) {
-        write.selection(list, selectOnly(group));
-      }
-    });
+    show.edit({}, (write) => write.cue(group, { collapsed: !group.collapsed }));
   }
 
   const rowAt: RowAt = ({ target }) => {
@@ -189,8 +183,10 @@ export function showCueTable(
     // A press that began in a text that is being edited selects letters there.
     if (!cue || edit.isOpen()) return;
     if (within(event, '.cue-health-icon')) cueList.showCueProblemsPanel();
-    else if (!within(event, '.cue-expander')) clickCueRow(cue, event);
-    else if (isGroupCue(cue)) fold(cue);
+    else if (!within(event, '.cue-expander')) {
+      clicked = cue;
+      clickCueRow(cue, event);
+    } else if (isGroupCue(cue)) fold(cue);
   });
   body.addEventListener('pointerover', (event) => {
     const name = within(event, '.cue-name-text');
