@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import type { RunningTavolen } from '../support/app';
 import { startWithShow } from '../support/steps';
 import { showFigure } from './figures';
+import { measureIn } from './page-time';
 
 const SIZES = [100, 1_000, 5_000] as const;
 const RUNS = 20;
@@ -23,47 +24,22 @@ async function openShow(count: number): Promise<[RunningTavolen, Page]> {
     { id: 'empty', name: 'Empty', cues: [] },
   ];
   const [app, page] = await startWithShow({ cuelists: lists });
-  // Functions reach the page as tsx has compiled them, with a helper that isn't there.
-  await page.evaluate('globalThis.__name = (named) => named');
-  await page.evaluate(defineTools);
+  await measureIn(page);
   return [app, page];
 }
 
-/** Runs in the page: what the measurements below share. */
-function defineTools(): void {
-  const untilDrawn = () =>
-    new Promise<void>((drawn) => {
-      requestAnimationFrame(() => setTimeout(drawn));
-    });
-  Object.assign(window, {
-    /** From the call to the task after the next frame. */
-    async timeOf(run: () => unknown) {
-      await untilDrawn();
-      const begin = performance.now();
-      run();
-      await untilDrawn();
-      return performance.now() - begin;
-    },
-    showList: (name: string) =>
-      [...document.querySelectorAll<HTMLElement>('[role="tab"]')]
-        .find((tab) => tab.textContent?.startsWith(name))
-        ?.click(),
-  });
-}
-
-declare function timeOf(run: () => unknown): Promise<number>;
-declare function showList(name: string): void;
-
 /** Beside a bare table with the same texts. */
 async function appear(): Promise<number> {
+  const tabs = [...document.querySelectorAll<HTMLElement>('[role="tab"]')];
+  const showList = (name: string) => tabs.find((tab) => tab.textContent?.startsWith(name))?.click();
   const rows = [...document.querySelectorAll('.cue-row')].map((row) =>
     [...row.children].map(({ textContent }) => textContent?.trim() ?? ''),
   );
-  await timeOf(() => showList('Empty'));
-  const time = await timeOf(() => showList('Full'));
-  await timeOf(() => showList('Empty'));
+  await pageTimeOf(() => showList('Empty'));
+  const time = await pageTimeOf(() => showList('Full'));
+  await pageTimeOf(() => showList('Empty'));
   const table = document.createElement('table');
-  const bare = await timeOf(() => {
+  const bare = await pageTimeOf(() => {
     for (const texts of rows) {
       const row = document.createElement('tr');
       for (const text of texts) {
@@ -76,12 +52,12 @@ async function appear(): Promise<number> {
     document.getElementById('cueTableBody')?.after(table);
   });
   table.remove();
-  await timeOf(() => showList('Full'));
+  await pageTimeOf(() => showList('Full'));
   return time / bare;
 }
 
 function selectNext(): Promise<number> {
-  return timeOf(() => document.getElementById('v2NextCueBtn')?.click());
+  return pageTimeOf(() => document.getElementById('v2NextCueBtn')?.click());
 }
 
 async function scroll(): Promise<number> {
@@ -89,7 +65,7 @@ async function scroll(): Promise<number> {
   const times: number[] = [];
   for (let step = 0; step < 60; step += 1) {
     // Up and down over what the smallest list has, too.
-    times.push(await timeOf(() => area?.scrollBy(0, step % 24 < 12 ? 170 : -170)));
+    times.push(await pageTimeOf(() => area?.scrollBy(0, step % 24 < 12 ? 170 : -170)));
   }
   return times.sort((a, b) => a - b)[56] ?? Number.NaN;
 }
@@ -98,7 +74,7 @@ function rename(): Promise<number> {
   const name = document.querySelector('.cue-name-text');
   name?.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
   document.execCommand('insertText', false, `Cue ${Math.random()}`);
-  return timeOf(() =>
+  return pageTimeOf(() =>
     name?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true })),
   );
 }

@@ -39,7 +39,7 @@ export interface CueListView
     Omit<SaveState, 'startSaveState'>,
     Pick<CueTable, 'showDelayIn'>,
     Pick<Problems, 'getCueValidationWarnings' | 'showCueProblemsPanel'>,
-    Omit<Inspector, 'drawSoon'> {
+    Omit<Inspector, 'drawSoon' | 'changeMode'> {
   /** Whether GO would play something. */
   isGoButtonAvailable(): boolean;
 
@@ -106,7 +106,7 @@ export function createCueListView(
       updateProjectWindowTitle(services);
       // The list is lower in Edit mode.
       table?.showCurrent();
-      inspector?.drawSoon();
+      inspector?.changeMode();
     },
     applySavedLayout: () => applyLayout(getSavedLayout()),
     handleCommandKeydown: (event) => handleCommandKeydown(services, event),

@@ -35,8 +35,10 @@ import type { PropertiesTab } from './tabs';
 
 /** Shows what the selected cues hold, and changes it there. */
 export interface Inspector {
-  /** For news that don't come from the show: settings, devices, the workspace's mode. */
+  /** For news that don't come from the show: settings and devices. */
   drawSoon(): void;
+  /** The workspace is in another mode now: only Edit mode shows the fields, only Show mode the preview. */
+  changeMode(): void;
   stopGeneralPreview(): void;
   refreshNetworkStatusProfiles(): Promise<void>;
   refreshAutomationMidiProfiles(inputs: readonly MidiDevice[]): void;
@@ -134,6 +136,7 @@ export function createInspector(services: InspectorNeeds): Inspector {
 
   return {
     drawSoon,
+    changeMode: hotKey.cancel,
     stopGeneralPreview: preview.stopGeneralPreview,
     async refreshNetworkStatusProfiles() {
       await network.refresh();

@@ -18,6 +18,8 @@ const NONE: Status = { text: '' };
 export function drawReadouts(readouts: readonly Readout[], cues: readonly Cue[]): void {
   for (const { id, read } of readouts) {
     const place = findElement(id);
+    // It says how a capture goes.
+    if (place.classList.contains('capturing')) continue;
     const [first = NONE, ...others] = cues.map(read);
     const isMixed = others.some(({ text }) => text !== first.text);
     const { text, isGood } = isMixed ? ({ text: 'Multiple Values' } as Status) : first;

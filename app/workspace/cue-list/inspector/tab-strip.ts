@@ -35,7 +35,6 @@ export function createTabStrip(
       const isShown = key === shown;
       button.hidden = !tabs.some((tab) => tab === key);
       button.ariaSelected = String(isShown);
-      button.tabIndex = isShown ? 0 : -1;
       document.getElementById(`tab-${key}`)?.classList.toggle('is-shown', isShown);
     }
     if (shown !== before) changed.emit(shown);
