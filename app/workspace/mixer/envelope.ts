@@ -4,7 +4,6 @@ import {
   normalizeCueGainEnvelopeRuntime,
 } from '../../morvane-core/gain-envelope';
 import type { ActiveCue } from '../playback';
-import type { Needs } from '../services';
 import { type Cue, getCueTypeName, getDurationSeconds, runtimeGains } from '../show-model';
 import type { GainLine } from './gain-lines';
 
@@ -34,23 +33,4 @@ export function envelopeLine(cue: Cue, seconds: number): GainLine {
 export function prepareEnvelope(active: ActiveCue, seconds: number): void {
   const { cue } = active;
   runtimeGains(cue).envelope = hasEnvelope(cue) ? envelopeLine(cue, seconds).gainIn(0) : 1;
-}
-
-/** Has running cues follow their envelopes as they are now, whoever edits them. */
-export function followEnvelopeEdits({
-  show,
-  playback,
-  mixer,
-}: Needs<'show' | 'playback' | 'mixer'>) {
-  const known = new WeakMap<Cue, unknown>();
-  return show.onChange((changes) => {
-    for (const change of changes) {
-      if (change.what !== 'cue') continue;
-      const { cue } = change;
-      const isNew = known.get(cue) !== cue.cueEditorGainEnvelope;
-      known.set(cue, cue.cueEditorGainEnvelope);
-      const active = isNew && playback.getActiveCue(cue);
-      if (active) mixer.followMedia(active);
-    }
-  });
 }

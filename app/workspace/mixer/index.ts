@@ -4,8 +4,9 @@ import type { Needs } from '../services';
 import type { Cue } from '../show-model';
 import { createDevices, type Devices } from './devices';
 import { createDucking, type Ducking } from './ducking';
-import { followEnvelopeEdits, prepareEnvelope } from './envelope';
+import { prepareEnvelope } from './envelope';
 import { createFades, type Fades } from './fades';
+import { followEdits } from './follow-edits';
 import { getCueStereoRoutingGains, getVoiceOutputGains } from './gains';
 import { createMasterLevel, type MasterLevel } from './master-level';
 import { createMasterPanel, noMasterPanel } from './master-panel';
@@ -14,6 +15,7 @@ import { createMixerAuthority } from './mixer-authority';
 import { createPlayerGraphs } from './player-graphs';
 import { findPlayerOutput, type PlayerOutput } from './player-output';
 import { createSourceLevel, type SourceLevel } from './source-level';
+import { createVoiceEqs } from './voice-eq';
 import { createWatchdogs, type Watchdogs } from './watchdogs';
 
 export type { Fades } from './fades';
@@ -71,6 +73,8 @@ export function createMixer(
     getVoiceOutputGains(cue, levelsOf(cue)),
   );
 
+  const eqs = createVoiceEqs(services);
+
   const players = createPlayerGraphs(services, ({ cue }) =>
     getCueStereoRoutingGains(cue, levelsOf(cue)),
   );
@@ -92,7 +96,7 @@ export function createMixer(
     fades,
     ...ducking,
     followMedia: fades.followEnvelope,
-    followEdits: () => followEnvelopeEdits(services),
+    followEdits: () => followEdits(services),
     ...createDevices(services),
     ...createWatchdogs(services, players),
     ...createMeters(services, players, panel),
@@ -111,12 +115,13 @@ export function createMixer(
           error: errorText(error),
         });
       });
+      eqs.apply(active);
       players.refresh(active, rampMs);
       services.video.setVolume(active, getCueMixerVolume(active.cue), rampMs);
     },
     async prepareForRelease(active) {
       prepare(active);
-      await authority.apply(active);
+      await Promise.all([authority.apply(active), eqs.apply(active)]);
     },
   };
 }

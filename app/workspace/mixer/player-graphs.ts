@@ -1,3 +1,4 @@
+import { getCueProcessorNativePayload } from '../../morvane-core/processor-effects';
 import type { ActiveCue } from '../playback';
 import type { Needs } from '../services';
 import { cannotOpen, findPlayerOutput, type PlayerOutput } from './player-output';
@@ -12,17 +13,21 @@ export interface PlayerGraphs {
   /** Rejects when the cue's output can't be opened: no other one takes its place. */
   connect(active: ActiveCue): Promise<void>;
   disconnect(active: ActiveCue): void;
-  /** Brings the player to its present gains. Does nothing for a cue without one. */
+  /** Brings the player to its present gains and EQ. Does nothing for a cue without one. */
   refresh(active: ActiveCue, rampMs?: number): void;
   /** Lets the cue sound again after its device had fallen asleep. */
   wake(active: ActiveCue): Promise<void>;
   /** How loud the cue is now, linear. */
   getLevel(active: ActiveCue): StereoGains;
+  /** Hears the cue behind its EQ; null for one that something else plays. */
+  getSpectrum(active: ActiveCue): AnalyserNode | null;
 }
 
 interface Graph {
   context: AudioContext;
   input: AudioNode;
+  eq: BiquadFilterNode;
+  spectrum: AnalyserNode;
   left: Side;
   right: Side;
 }
@@ -36,6 +41,8 @@ const RAMP_MS = 20;
 /** A player has ended before its last samples have left the graph for the device. */
 const DRAIN_MS = 300;
 const METER_FRAMES = 2048;
+/** How fast the EQ approaches a new setting, without a click. */
+const EQ_SECONDS = 0.012;
 
 export function createPlayerGraphs(
   services: Needs<'bridge' | 'clock' | 'settings'>,
@@ -58,6 +65,7 @@ export function createPlayerGraphs(
       await bind(graph.context, await findPlayerOutput(active, services));
       if (graphs.get(active) !== graph) return;
       setGains(graph, gainsOf(active), 0);
+      setEq(graph, active, 0);
       // Once a graph has taken a player, nothing gives it back: so this comes last.
       graph.context.createMediaElementSource(player).connect(graph.input);
     },
@@ -70,7 +78,9 @@ export function createPlayerGraphs(
 
     refresh(active, rampMs = RAMP_MS) {
       const graph = graphs.get(active);
-      if (graph) setGains(graph, gainsOf(active), rampMs);
+      if (!graph) return;
+      setGains(graph, gainsOf(active), rampMs);
+      setEq(graph, active, EQ_SECONDS);
     },
 
     async wake(active) {
@@ -84,6 +94,8 @@ export function createPlayerGraphs(
         ? { left: levelOf(graph.left), right: levelOf(graph.right) }
         : { left: 0, right: 0 };
     },
+
+    getSpectrum: (active) => graphs.get(active)?.spectrum ?? null,
   };
 }
 
@@ -93,7 +105,15 @@ function createGraph(): Graph {
   const input = new GainNode(context, { channelCount: 2, channelCountMode: 'explicit' });
   const splitter = new ChannelSplitterNode(context, { numberOfOutputs: 2 });
   const merger = new ChannelMergerNode(context, { numberOfInputs: 2 });
-  input.connect(splitter);
+  const eq = new BiquadFilterNode(context, { type: 'peaking', gain: 0 });
+  const spectrum = new AnalyserNode(context, {
+    fftSize: 4096,
+    smoothingTimeConstant: 0.72,
+    minDecibels: -96,
+    maxDecibels: -12,
+  });
+  input.connect(eq).connect(splitter);
+  eq.connect(spectrum);
   merger.connect(context.destination);
   const side = (channel: number): Side => {
     const gain = new GainNode(context, { gain: 0 });
@@ -103,7 +123,7 @@ function createGraph(): Graph {
     gain.connect(meter);
     return { gain, meter };
   };
-  return { context, input, left: side(0), right: side(1) };
+  return { context, input, eq, spectrum, left: side(0), right: side(1) };
 }
 
 function setGains({ context, left, right }: Graph, gains: StereoGains, rampMs: number): void {
@@ -115,6 +135,18 @@ function setGains({ context, left, right }: Graph, gains: StereoGains, rampMs: n
   };
   setGain(left, gains.left);
   setGain(right, gains.right);
+}
+
+function setEq({ context, eq }: Graph, { cue }: ActiveCue, seconds: number): void {
+  const { enabled, frequency, gainDb, q } = getCueProcessorNativePayload(cue);
+  const approach = (parameter: AudioParam, value: number) => {
+    if (seconds === 0) parameter.value = value;
+    else if (value !== Math.fround(parameter.value))
+      parameter.setTargetAtTime(value, context.currentTime, seconds);
+  };
+  approach(eq.frequency, frequency);
+  approach(eq.Q, q);
+  approach(eq.gain, enabled ? gainDb : 0);
 }
 
 /** Lets the context sound on the cue's output. */

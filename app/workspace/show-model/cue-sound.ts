@@ -25,34 +25,3 @@ export interface RoutingMatrix {
   sourceChannels: SourceChannel[];
   assignments: { [channel in SourceChannel['id']]?: number[] };
 }
-
-/** The effects that the sound passes, in order. */
-export interface ProcessorEffects {
-  version: number;
-  bypass: boolean;
-  chain: ProcessorEffect[];
-}
-
-export interface ProcessorEffect {
-  id: string;
-  /** "parametricEq", or one that this version doesn't know and keeps. */
-  type: string;
-  enabled: boolean;
-  params: Partial<ParametricEq>;
-}
-
-/** The first three are those of the third band, the one that sounds. */
-export interface ParametricEq {
-  frequency: number;
-  gainDb: number;
-  q: number;
-  hpf: { enabled: boolean; frequency: number; slope?: number };
-  bands: EqBand[];
-}
-
-export interface EqBand {
-  enabled: boolean;
-  frequency: number;
-  gainDb: number;
-  q: number;
-}

@@ -1,9 +1,10 @@
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import type { GainEnvelope } from '../../morvane-core/gain-envelope';
+import type { ProcessorEffects } from '../../morvane-core/processor-effects';
 import type { FadeFields, StartRules } from '../../morvane-core/start-rules';
 import type { TimecodeFrameRate } from '../../morvane-core/timecode';
 import type { MediaRecord } from './cue-media';
-import type { MixerOutputRoute, ProcessorEffects, RoutingMatrix, SourceChannel } from './cue-sound';
+import type { MixerOutputRoute, RoutingMatrix, SourceChannel } from './cue-sound';
 
 /**
  * One row of a cue list. Only `ShowModel.edit` changes it: read-only here down to its inner
