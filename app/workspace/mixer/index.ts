@@ -15,6 +15,7 @@ import { createMixerAuthority } from './mixer-authority';
 import { createPlayerGraphs } from './player-graphs';
 import { findPlayerOutput, type PlayerOutput } from './player-output';
 import { createSourceLevel, type SourceLevel } from './source-level';
+import { createMixerTab, type MixerTab } from './tab/mixer-tab';
 import { createVoiceEqs } from './voice-eq';
 import { createWatchdogs, type Watchdogs } from './watchdogs';
 
@@ -44,6 +45,8 @@ export interface Mixer extends SourceLevel, Devices, Watchdogs, Meters, Ducking 
   disconnectPlayer(active: ActiveCue): void;
   /** From now on running cues follow what is edited, too. */
   followEdits(): void;
+  /** Fills the Mixer tab. */
+  bindMixerTab(): void;
   /** Shows the master meter and its fader, or not, as the settings say. */
   updateMasterFaderVisibility(): void;
 }
@@ -59,6 +62,7 @@ export function createMixer(
     | 'mixer'
     | 'video'
     | 'cueList'
+    | 'editInProgress'
     | 'watchdogLog'
   >,
 ): Mixer {
@@ -85,6 +89,7 @@ export function createMixer(
   }
 
   const fades = createFades(services);
+  let tab: MixerTab | null = null;
   const ducking = createDucking(services, fades);
   const prepare = (active: ActiveCue) =>
     prepareEnvelope(active, services.playback.getMediaSeconds(active));
@@ -99,7 +104,10 @@ export function createMixer(
     followEdits: () => followEdits(services),
     ...createDevices(services),
     ...createWatchdogs(services, players),
-    ...createMeters(services, players, panel),
+    ...createMeters(services, players, panel, () => tab),
+    bindMixerTab() {
+      tab = createMixerTab(services);
+    },
     updateMasterFaderVisibility: panel.updateMasterFaderVisibility,
     findPlayerOutput: (active) => findPlayerOutput(active, services),
     async connectPlayer(active) {
@@ -109,6 +117,7 @@ export function createMixer(
     disconnectPlayer: players.disconnect,
 
     refresh(active, rampMs) {
+      if (tab?.shownCue() === active.cue) tab.drawSoon();
       authority.apply(active, rampMs).catch((error) => {
         services.watchdogLog('global-mixer-snapshot-failed', {
           cueId: active.cue.id,

@@ -1,6 +1,9 @@
 import type { Needs } from '../services';
+import type { Cue } from '../show-model';
+import { levelsOfCue, type MixLevels, SILENCE } from './cue-meters';
 import type { MasterPanel } from './master-panel';
 import type { PlayerGraphs, StereoGains } from './player-graphs';
+import type { MixerTab } from './tab/mixer-tab';
 
 /** Shows how loud everything is together. */
 export interface Meters {
@@ -14,16 +17,20 @@ const STALE_MS = 350;
 /** The bars never fall faster than this from one drawing to the next. */
 const FALL = 0.55;
 const FALL_IN_SILENCE = 0.72;
-const SILENCE = 0.004;
+const SILENT = 0.004;
 
 export function createMeters(
   services: Needs<'bridge' | 'clock' | 'playback' | 'transport' | 'video' | 'mixer'>,
   graphs: PlayerGraphs,
   panel: MasterPanel,
+  /** The Mixer tab, once it is there. */
+  getTab: () => MixerTab | null,
 ): Meters {
   const { bridge, clock } = services;
   const shown: StereoGains = { left: 0, right: 0 };
-  let heard = { left: 0, right: 0, at: 0 };
+  let heard: { mix: MixLevels; at: number } = { mix: [], at: 0 };
+  let shownCue: Cue | null = null;
+  let shownLevels = SILENCE;
   let isAsking = false;
 
   /** The mix of a native engine; single voices have no level of their own. */
@@ -34,10 +41,11 @@ export function createMeters(
       ? bridge.getAsioStatus()
       : bridge.nativePlaybackStatus());
     isAsking = false;
-    const outputs = status.nativeMixedVoiceCount ? (status.nativeOutputLevels ?? []) : [];
-    const side = (odd: number) => Math.max(0, ...outputs.filter((_, index) => index % 2 === odd));
-    heard = { left: side(0), right: side(1), at: clock.now() };
+    const mix = status.nativeMixedVoiceCount ? (status.nativeOutputLevels ?? []) : [];
+    heard = { mix, at: clock.now() };
   }
+
+  const mixNow = () => (clock.now() - heard.at < STALE_MS ? heard.mix : []);
 
   function levelNow(): StereoGains {
     const sum: StereoGains = { left: 0, right: 0 };
@@ -49,7 +57,9 @@ export function createMeters(
     const voice = running.map(services.transport.getVoice).find((one) => one !== null);
     if (voice) {
       ask(voice.engine);
-      if (clock.now() - heard.at < STALE_MS) add(heard);
+      const mix = mixNow();
+      const side = (odd: number) => Math.max(0, ...mix.filter((_, index) => index % 2 === odd));
+      add({ left: side(0), right: side(1) });
     }
     for (const active of running) {
       if (active.pausedAt !== null) continue;
@@ -66,19 +76,45 @@ export function createMeters(
     panel.showLevels(shown);
   }
 
+  /** Those of another cue begin at rest. */
+  function showShownCue(): void {
+    const tab = getTab();
+    const cue = tab?.shownCue() ?? null;
+    const before = cue === shownCue ? shownLevels : SILENCE;
+    shownCue = cue;
+    if (!tab || !cue) return;
+    const now = levelsOfCue(cue, mixNow(), services, graphs);
+    const fall = fallingBy(now.source > SILENT ? FALL : FALL_IN_SILENCE);
+    const count = Math.max(now.outputs.length, before.outputs.length);
+    shownLevels = {
+      source: fall(now.source, before.source),
+      outputs: Array.from({ length: count }, (_, at) =>
+        fall(now.outputs[at] ?? 0, before.outputs[at] ?? 0),
+      ),
+    };
+    tab.showLevels(shownLevels);
+  }
+
   return {
     updateMasterVuFromRunningCues() {
       const now = levelNow();
-      const fall = Math.max(now.left, now.right) > SILENCE ? FALL : FALL_IN_SILENCE;
-      const next = (level: number, before: number) => {
-        const shownNext = Math.max(level, before * fall);
-        return shownNext < SILENCE ? 0 : shownNext;
-      };
+      const next = fallingBy(Math.max(now.left, now.right) > SILENT ? FALL : FALL_IN_SILENCE);
       show({ left: next(now.left, shown.left), right: next(now.right, shown.right) });
+      showShownCue();
     },
     resetMasterVuAndMixerMeters() {
-      heard = { left: 0, right: 0, at: 0 };
+      heard = { mix: [], at: 0 };
       show({ left: 0, right: 0 });
+      shownLevels = SILENCE;
+      getTab()?.showLevels(SILENCE);
     },
+  };
+}
+
+/** A bar rises at once, and falls to this share of its height at most. */
+function fallingBy(share: number): (level: number, before: number) => number {
+  return (level, before) => {
+    const next = Math.max(level, before * share);
+    return next < SILENT ? 0 : next;
   };
 }

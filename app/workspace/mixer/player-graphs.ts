@@ -19,6 +19,8 @@ export interface PlayerGraphs {
   wake(active: ActiveCue): Promise<void>;
   /** How loud the cue is now, linear. */
   getLevel(active: ActiveCue): StereoGains;
+  /** The same before any of its gains. */
+  getSourceLevel(active: ActiveCue): StereoGains;
   /** Hears the cue behind its EQ; null for one that something else plays. */
   getSpectrum(active: ActiveCue): AnalyserNode | null;
 }
@@ -56,6 +58,11 @@ export function createPlayerGraphs(
     return samples.reduce((peak, sample) => Math.max(peak, Math.abs(sample)), 0);
   }
 
+  function levels(active: ActiveCue, of: (side: Side) => number): StereoGains {
+    const graph = graphs.get(active);
+    return graph ? { left: of(graph.left), right: of(graph.right) } : { left: 0, right: 0 };
+  }
+
   return {
     async connect(active) {
       const { player } = active;
@@ -88,12 +95,11 @@ export function createPlayerGraphs(
       if (context && context.state !== 'closed') await context.resume();
     },
 
-    getLevel(active) {
-      const graph = graphs.get(active);
-      return graph
-        ? { left: levelOf(graph.left), right: levelOf(graph.right) }
-        : { left: 0, right: 0 };
-    },
+    getLevel: (active) =>
+      levels(active, (side) =>
+        side.gain.gain.value > 0 ? levelOf(side) * side.gain.gain.value : 0,
+      ),
+    getSourceLevel: (active) => levels(active, levelOf),
 
     getSpectrum: (active) => graphs.get(active)?.spectrum ?? null,
   };
@@ -120,7 +126,7 @@ function createGraph(): Graph {
     const meter = new AnalyserNode(context, { fftSize: METER_FRAMES });
     splitter.connect(gain, channel);
     gain.connect(merger, 0, channel);
-    gain.connect(meter);
+    splitter.connect(meter, channel);
     return { gain, meter };
   };
   return { context, input, eq, spectrum, left: side(0), right: side(1) };

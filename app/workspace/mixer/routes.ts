@@ -93,11 +93,16 @@ export function atLevel({ left, right }: OutputGains, level: number): OutputGain
 export function getCueOutputAssignment(cue: Cue): { left: number; right: number } {
   const { mixerAssignLeft, mixerAssignRight, routing } = cue;
   const assigned = routing?.assignments ?? {};
-  const isMono =
-    String(cue.sourceChannelMode || routing?.sourceChannelMode).toLowerCase() === 'mono' ||
-    (cue.sourceChannelCount || routing?.sourceChannelCount) === 1;
+  const isMono = isMonoSource(cue);
   const left = outputOf(mixerAssignLeft ?? (isMono ? assigned.M : assigned.L), 1);
   return { left, right: isMono ? left : outputOf(mixerAssignRight ?? assigned.R, 2) };
+}
+
+export function isMonoSource({ sourceChannelMode, sourceChannelCount, routing }: Cue): boolean {
+  return (
+    String(sourceChannelMode || routing?.sourceChannelMode).toLowerCase() === 'mono' ||
+    (sourceChannelCount || routing?.sourceChannelCount) === 1
+  );
 }
 
 /** As the operator has written it, or as a list that names one output or none. */

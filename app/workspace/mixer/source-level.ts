@@ -30,7 +30,9 @@ export function createSourceLevel(services: Needs<'show' | 'playback' | 'mixer'>
         overrides.set(cue, level);
       } else {
         overrides.delete(cue);
-        services.show.edit({}, (write) => write.cue(cue, { mixerSourceDb: level }));
+        services.show.edit({}, (write) =>
+          write.cue(cue, { mixerSourceDb: level, mixer: { ...cue.mixer, sourceDb: level } }),
+        );
       }
       refresh(cue);
     },

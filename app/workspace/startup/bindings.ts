@@ -41,6 +41,7 @@ export function bindPage(services: BindingNeeds): void {
     ['the cue lists', () => cueList.initCueListTabs()],
     ['the running cues', () => playback.showRunningCues()],
     ['edits of running cues', () => mixer.followEdits()],
+    ['the mixer', () => mixer.bindMixerTab()],
     ['the scrollbars', () => cueList.setupAutoHideScrollbars()],
     ['the transport', () => bindTransportButtons(services)],
     ['the notes', () => bindNotesBox(services)],

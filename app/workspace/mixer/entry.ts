@@ -1,0 +1,100 @@
+import type { Needs } from '../services';
+import type { Cue } from '../show-model';
+
+/** How the fields and faders of the Mixer and Processing tabs write into the shown cue. */
+
+export interface Editing extends Needs<'editInProgress'> {
+  /** Draws the tab at once, so that what can't be read gives way to what holds. */
+  redraw(): void;
+}
+
+/** A field in which a text is typed. */
+export interface TextEntry {
+  /** Shows a text, unless another is being typed. */
+  show(text: string): void;
+}
+
+/**
+ * `store` gets what was typed when the field is left, or the show saved; it belongs to the cue that
+ * was shown when the typing began. Escape brings back what stood there.
+ */
+export function bindTextEntry(
+  { editInProgress, redraw }: Editing,
+  field: HTMLInputElement,
+  store: (text: string, cue: Cue) => void,
+): TextEntry {
+  let shown = field.value;
+  let end: (() => void) | null = null;
+
+  function storeTyped(): void {
+    const [cue] = editInProgress.cues;
+    if (field.value === shown || !cue) return;
+    shown = field.value;
+    store(shown, cue);
+  }
+
+  function begin(): void {
+    end ??= editInProgress.begin(storeTyped);
+  }
+
+  function finish(): void {
+    if (!end) return;
+    storeTyped();
+    const ended = end;
+    end = null;
+    ended();
+    redraw();
+  }
+
+  field.addEventListener('beforeinput', begin);
+  // A spin button changes a number without a text.
+  field.addEventListener('input', begin);
+  field.addEventListener('keydown', (event) => {
+    if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+    event.preventDefault();
+    if (event.key === 'Escape') field.value = shown;
+    // The next key is a shortcut again.
+    field.blur();
+  });
+  field.addEventListener('focusout', finish);
+  return {
+    show(text) {
+      if (end || field.value === text) return;
+      field.value = text;
+      shown = text;
+    },
+  };
+}
+
+/** Keeps the shown cue from the press on this element until the pointer is let go. */
+export function keepCueWhileDragging(
+  { editInProgress }: Needs<'editInProgress'>,
+  element: HTMLElement,
+): void {
+  element.addEventListener('pointerdown', (event) => {
+    if (event.button !== 0) return;
+    // What a drag has changed is stored already.
+    const end = editInProgress.begin(() => {});
+    const letGo = new AbortController();
+    const finish = () => {
+      letGo.abort();
+      end();
+    };
+    for (const type of ['pointerup', 'pointercancel', 'blur']) {
+      window.addEventListener(type, finish, { signal: letGo.signal });
+    }
+  });
+}
+
+/** A fader: each step of a drag is stored at once, in the cue at which it began. */
+export function bindFader(
+  services: Needs<'editInProgress'>,
+  fader: HTMLInputElement,
+  store: (value: number, cue: Cue) => void,
+): void {
+  keepCueWhileDragging(services, fader);
+  fader.addEventListener('input', () => {
+    const [cue] = services.editInProgress.cues;
+    if (cue) store(fader.valueAsNumber, cue);
+  });
+}

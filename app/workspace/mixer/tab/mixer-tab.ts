@@ -1,0 +1,67 @@
+import { findElement } from '../../../page/find-element';
+import { oncePerFrame } from '../../../page/once-per-frame';
+import type { Needs } from '../../services';
+import type { Cue } from '../../show-model';
+import type { CueLevels } from '../cue-meters';
+import type { Editing } from '../entry';
+import { normalizeCueMixerOutputRouting } from '../routes';
+import { createOutputs } from './output-names';
+import { createSourcePanel } from './source-panel';
+import { createStrips } from './strips';
+
+/** Shows and changes where the shown cue is heard, and how loud. */
+export interface MixerTab {
+  /** The cue whose levels are in sight; null while the tab isn't. */
+  shownCue(): Cue | null;
+  drawSoon(): void;
+  showLevels(levels: CueLevels): void;
+}
+
+export type TabNeeds = Needs<'clock' | 'show' | 'mixer' | 'cueList' | 'editInProgress'>;
+
+export function createMixerTab(services: TabNeeds): MixerTab {
+  const { show, cueList, editInProgress } = services;
+  const outputs = createOutputs(services);
+  const editing: TabNeeds & Editing = { ...services, redraw: draw };
+  const strips = createStrips(editing, findElement('mixerOutputGrid'), outputs);
+  const panel = createSourcePanel(editing, outputs);
+  const drawSoon = oncePerFrame(services.clock, draw);
+
+  function shownCue(): Cue | null {
+    return cueList.shownTab() === 'levels' ? (editInProgress.cues[0] ?? null) : null;
+  }
+
+  function draw(): void {
+    const cue = shownCue();
+    if (!cue) return;
+    panel.draw(cue);
+    strips.draw(
+      normalizeCueMixerOutputRouting(cue, outputs.count),
+      cue.selectedMixerOutputNumber ?? 1,
+    );
+  }
+
+  let isReplaced = true;
+  show.onChange((changes) => {
+    if (show.file.replacing) isReplaced = true;
+    else if (isReplaced) {
+      isReplaced = false;
+      outputs.read();
+      drawSoon();
+    }
+    if (changes.some((change) => change.what === 'cue' && change.cue === shownCue())) drawSoon();
+  });
+  editInProgress.onChange(drawSoon);
+  cueList.onTabShown(drawSoon);
+  outputs.read();
+  drawSoon();
+
+  return {
+    shownCue,
+    drawSoon,
+    showLevels(levels) {
+      panel.showLevel(levels.source);
+      strips.showLevels(levels.outputs);
+    },
+  };
+}

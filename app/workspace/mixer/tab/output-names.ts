@@ -1,0 +1,79 @@
+import type { Needs } from '../../services';
+import type { Cue, CueList } from '../../show-model';
+import { MIXER_OUTPUTS, normalizeCueMixerOutputRouting } from '../routes';
+import { changeMixerOutput, hasStoredOutputs } from './strip-edit';
+
+/** What the outputs are called, and how many there are: the same for all cues of a show. */
+export interface Outputs {
+  readonly count: number;
+  nameOf(output: number): string;
+  /** A text that is no number leaves the count as it was. */
+  setCount(text: string): void;
+  rename(output: number, name: string, selected: Cue | undefined): void;
+  /** Takes names and count from the open show. */
+  read(): void;
+}
+
+const USUAL_COUNT = 12;
+const LEAST_COUNT = 2;
+
+export function createOutputs({ show }: Needs<'show'>): Outputs {
+  let names: ReadonlyMap<number, string> = new Map();
+  let count = USUAL_COUNT;
+  const nameOf = (output: number) => names.get(output) ?? usualName(output);
+
+  return {
+    get count() {
+      return count;
+    },
+    nameOf,
+    setCount(text) {
+      const wanted = text.trim() === '' ? Number.NaN : Number(text);
+      if (Number.isFinite(wanted)) {
+        count = Math.min(MIXER_OUTPUTS, Math.max(LEAST_COUNT, Math.floor(wanted)));
+      }
+    },
+    rename(output, typed, selected) {
+      const name = toOneLine(typed);
+      if (name === '' || name === nameOf(output)) return;
+      names = new Map(names).set(output, name);
+      show.edit({}, (write) => {
+        for (const cue of show.lists.flatMap(({ cues }) => cues)) {
+          if (cue !== selected && !hasStoredOutputs(cue)) continue;
+          write.cue(cue, changeMixerOutput(cue, output, { name }, name));
+        }
+      });
+    },
+    read() {
+      names = readOutputNames(show.lists);
+      count = Math.max(USUAL_COUNT, ...show.lists.flatMap(({ cues }) => cues.map(countOutputs)));
+    },
+  };
+}
+
+/** The first cue that gives an output another name than the usual one names it. */
+export function readOutputNames(lists: readonly Pick<CueList, 'cues'>[]): Map<number, string> {
+  const names = new Map<number, string>();
+  for (const cue of lists.flatMap(({ cues }) => cues)) {
+    if (!hasStoredOutputs(cue)) continue;
+    for (const { output, name } of normalizeCueMixerOutputRouting(cue)) {
+      const own = toOneLine(name);
+      if (!names.has(output) && own !== '' && own !== usualName(output)) names.set(output, own);
+    }
+  }
+  return names;
+}
+
+/** Also of a text that was pasted. */
+function toOneLine(text: string): string {
+  return text.replace(/\s+/g, ' ').trim();
+}
+
+function usualName(output: number): string {
+  return `Out ${output}`;
+}
+
+function countOutputs({ mixerOutputRouting, mixer }: Cue): number {
+  const rows: unknown = mixerOutputRouting ?? mixer?.outputRoutes;
+  return Array.isArray(rows) ? Math.min(MIXER_OUTPUTS, rows.length) : 0;
+}

@@ -1,0 +1,56 @@
+import { clampCueSourceMixerDb, formatCueSourceMixerDb } from '../../../morvane-core/levels';
+import { findElement } from '../../../page/find-element';
+import type { Needs } from '../../services';
+import type { Cue } from '../../show-model';
+import { bindFader, bindTextEntry, type Editing } from '../entry';
+import { masterVuLinearToPct } from '../meter-scale';
+import type { Outputs } from './output-names';
+import { assignSource } from './strip-edit';
+
+/** The level of the cue's source, the outputs that it is assigned to, and how many there are. */
+export interface SourcePanel {
+  draw(cue: Cue): void;
+  /** Linear. */
+  showLevel(level: number): void;
+}
+
+export function createSourcePanel(
+  services: Needs<'show' | 'mixer'> & Editing,
+  outputs: Outputs,
+): SourcePanel {
+  const { show, mixer } = services;
+  const input = (id: string) => findElement(id, HTMLInputElement);
+  const meter = findElement('mixerSourceMeter');
+  const fader = input('mixerSourceDb');
+
+  const setLevel = (cue: Cue, db: number) => mixer.setCueSourceMixerDb(cue, db, 'project');
+  bindFader(services, fader, (db, cue) => setLevel(cue, db));
+  const level = bindTextEntry(services, input('mixerSourceDbText'), (text, cue) =>
+    setLevel(cue, clampCueSourceMixerDb(text, mixer.getEffectiveCueSourceMixerDb(cue))),
+  );
+  const assignments = (['Left', 'Right'] as const).map((side) => ({
+    side,
+    field: bindTextEntry(services, input(`mixerAssign${side}`), (text, cue) => {
+      const digits = text.replace(/\D/g, '');
+      show.edit({}, (write) => write.cue(cue, assignSource(cue, side, digits)));
+    }),
+  }));
+  const count = bindTextEntry(services, input('mixerChannelCount'), outputs.setCount);
+
+  return {
+    draw(cue) {
+      const number = (cue.number || '--').padStart(2, '0');
+      findElement('mixerCueTitle').textContent = `${number} - ${cue.name || 'Untitled Cue'}`;
+      const db = mixer.getEffectiveCueSourceMixerDb(cue);
+      fader.valueAsNumber = db;
+      level.show(formatCueSourceMixerDb(db));
+      for (const { side, field } of assignments) {
+        field.show(cue[`mixerAssign${side}`] || (side === 'Left' ? '1' : '2'));
+      }
+      count.show(String(outputs.count));
+    },
+    showLevel(now) {
+      meter.style.setProperty('--level', `${masterVuLinearToPct(now).toFixed(1)}%`);
+    },
+  };
+}

@@ -1,0 +1,72 @@
+import { isRecord } from '../../../morvane-core/settings/stored-values';
+import type { Cue, CueFields, MixerOutputRoute } from '../../show-model';
+import { getCueOutputAssignment, isMonoSource, normalizeCueMixerOutputRouting } from '../routes';
+
+/** What one control of the Mixer tab writes into a cue: its own value, and where older readers look for it. */
+
+/**
+ * Changes one output in the cue's table. All else stays as it is stored. `name` is what the output
+ * is called by now, for a table that doesn't have it yet.
+ */
+export function changeMixerOutput(
+  cue: Cue,
+  output: number,
+  change: Partial<Omit<MixerOutputRoute, 'output'>>,
+  name: string,
+): CueFields {
+  const rows = storedRows(cue);
+  const at = rows.findIndex((row) => isRecord(row) && Number(row.output) === output);
+  const usual = () => ({ ...normalizeCueMixerOutputRouting(cue, output)[output - 1], name });
+  const row = { ...(rows[at] ?? usual()), ...change } as MixerOutputRoute;
+  const outputRoutes =
+    at < 0 ? [...rows, row] : rows.map((one, index) => (index === at ? row : one));
+  const { gainDb } = change;
+  const trims = gainDb !== undefined && {
+    outputTrims: { ...cue.mixer?.outputTrims, [output]: gainDb },
+  };
+  return { mixerOutputRouting: outputRoutes, mixer: { ...cue.mixer, outputRoutes, ...trims } };
+}
+
+/** Whether the cue has a table of its own, in which names stand. */
+export function hasStoredOutputs(cue: Cue): boolean {
+  return storedRows(cue).length > 0;
+}
+
+/** Sends one side of the source to an output, by the text that was typed; "0" is none. */
+export function assignSource(cue: Cue, side: 'Left' | 'Right', text: string): CueFields {
+  const assigned = { [`mixerAssign${side}`]: text };
+  return { ...assigned, ...routingFoundation({ ...cue, ...assigned }) };
+}
+
+/** What a strip's source box keeps of a text: "0" for none, "1" for left, "2" for right. */
+export function normalizeMixerRouteInput(text: string): string {
+  return String(Math.min(2, Number(text.replace(/\D/g, ''))));
+}
+
+/** The matrix that follows from a cue's fields, in all its places. */
+function routingFoundation(cue: Cue): CueFields {
+  const isMono = isMonoSource(cue);
+  const { left, right } = getCueOutputAssignment(cue);
+  const listOf = (output: number) => (output > 0 ? [output] : []);
+  const mode = isMono ? 'mono' : 'stereo';
+  const assignments = isMono ? { M: listOf(left) } : { L: listOf(left), R: listOf(right) };
+  const sourceChannels = isMono
+    ? [{ id: 'M', label: 'Mono', sourceIndex: 1 } as const]
+    : [
+        { id: 'L', label: 'Left', sourceIndex: 1 } as const,
+        { id: 'R', label: 'Right', sourceIndex: 2 } as const,
+      ];
+  const foundation = {
+    sourceChannels,
+    sourceChannelMode: mode,
+    sourceChannelCount: sourceChannels.length,
+    routingMatrix: { version: '9A.1', mode, sourceChannels, assignments },
+  } as const;
+  return { ...foundation, routing: { ...cue.routing, ...foundation, assignments } };
+}
+
+/** Shows may hold anything in there. */
+function storedRows(cue: Cue): readonly MixerOutputRoute[] {
+  const rows: unknown = cue.mixerOutputRouting ?? cue.mixer?.outputRoutes;
+  return Array.isArray(rows) ? rows : [];
+}

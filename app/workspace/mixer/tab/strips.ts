@@ -1,0 +1,127 @@
+import { html, render } from 'lit-html';
+import { formatDbValue, normalizeDbValue } from '../../../morvane-core/levels';
+import type { Needs } from '../../services';
+import type { Cue, MixerOutputRoute } from '../../show-model';
+import { bindFader, bindTextEntry, type Editing } from '../entry';
+import { masterVuLinearToPct } from '../meter-scale';
+import { bindOutputName } from './output-name';
+import type { Outputs } from './output-names';
+import { changeMixerOutput, normalizeMixerRouteInput } from './strip-edit';
+
+/** One strip an output: its name, its trim, and which channels of the source reach it. */
+export interface Strips {
+  draw(routes: readonly MixerOutputRoute[], selectedOutput: number): void;
+  /** Linear levels, by output. */
+  showLevels(levels: readonly number[]): void;
+}
+
+interface Strip {
+  draw(route: MixerOutputRoute, isSelected: boolean): void;
+  showLevel(level: number): void;
+}
+
+export function createStrips(
+  services: Needs<'show'> & Editing,
+  grid: HTMLElement,
+  outputs: Outputs,
+): Strips {
+  let strips: readonly Strip[] = [];
+
+  /** Those that are there stay, with what is being typed in them. */
+  function setCount(count: number): void {
+    while (grid.children.length > count) grid.lastElementChild?.remove();
+    strips = strips.slice(0, count);
+    while (strips.length < count) {
+      const strip = createStrip(services, strips.length + 1, outputs);
+      grid.append(strip.element);
+      strips = [...strips, strip];
+    }
+  }
+
+  return {
+    draw(routes, selectedOutput) {
+      if (strips.length !== outputs.count) setCount(outputs.count);
+      const selected = selectedOutput <= strips.length ? selectedOutput : 1;
+      for (const [index, strip] of strips.entries()) {
+        const route = routes[index];
+        if (route) strip.draw(route, route.output === selected);
+      }
+    },
+    showLevels(levels) {
+      for (const [index, strip] of strips.entries()) strip.showLevel(levels[index] ?? 0);
+    },
+  };
+}
+
+function createStrip(
+  services: Needs<'show'> & Editing,
+  output: number,
+  outputs: Outputs,
+): Strip & { element: HTMLElement } {
+  const { show, editInProgress } = services;
+  const element = document.createElement('div');
+  element.className = 'mixer-strip';
+  element.dataset.output = String(output);
+  render(
+    html`<header title="Double-click to rename">
+        <b data-i18n-ignore>${output}</b>
+        <span class="out-name" data-i18n-ignore tabindex="0"></span>
+      </header>
+      <div class="meter-bar" aria-hidden="true"></div>
+      <input class="output-fader" type="range" min="-60" max="10" step="0.1" />
+      <input class="output-db" title="Type output dB" size="5" />
+      <label>L <input class="source-left" maxlength="2" inputmode="numeric" size="2" /></label>
+      <label>R <input class="source-right" maxlength="2" inputmode="numeric" size="2" /></label>`,
+    element,
+  );
+  const find = <Kind extends HTMLElement>(name: string) =>
+    element.querySelector(`.${name}`) as Kind;
+  const meter = find('meter-bar');
+  const fader = find<HTMLInputElement>('output-fader');
+  const name = bindOutputName(services, find('out-name'), (text, cue) =>
+    outputs.rename(output, text, cue),
+  );
+
+  function change(cue: Cue, changed: Partial<MixerOutputRoute>): void {
+    const fields = changeMixerOutput(cue, output, changed, outputs.nameOf(output));
+    show.edit({}, (write) => write.cue(cue, fields));
+  }
+  bindFader(services, fader, (gainDb, cue) => change(cue, { gainDb }));
+  const db = bindTextEntry(services, find('output-db'), (text, cue) =>
+    change(cue, { gainDb: normalizeDbValue(text, fader.valueAsNumber) }),
+  );
+  const sources = (['left', 'right'] as const).map((side) =>
+    bindTextEntry(services, find(`source-${side}`), (text, cue) =>
+      change(cue, { [`${side}Source`]: normalizeMixerRouteInput(text) }),
+    ),
+  );
+  element.addEventListener('click', () => {
+    const [cue] = editInProgress.cues;
+    if (!cue || cue.selectedMixerOutputNumber === output) return;
+    // It is no change of the show, and is saved with the next one.
+    show.edit({ unsaved: false }, (write) =>
+      write.cue(cue, {
+        selectedMixerOutputNumber: output,
+        mixer: { ...cue.mixer, selectedOutput: output },
+      }),
+    );
+  });
+
+  return {
+    element,
+    draw({ leftSource, rightSource, gainDb }, isSelected) {
+      const called = outputs.nameOf(output);
+      name.show(called);
+      fader.valueAsNumber = gainDb;
+      fader.ariaLabel = `${called} dB`;
+      db.show(formatDbValue(gainDb));
+      for (const [at, source] of [leftSource, rightSource].entries()) sources[at]?.show(source);
+      const isFed = Number(leftSource) > 0 || Number(rightSource) > 0;
+      element.classList.toggle('is-muted', gainDb === -60 || !isFed);
+      element.classList.toggle('is-selected', isSelected);
+    },
+    showLevel(level) {
+      meter.style.setProperty('--level', `${masterVuLinearToPct(level).toFixed(1)}%`);
+    },
+  };
+}

@@ -1,0 +1,89 @@
+import assert from 'node:assert/strict';
+import { readFileSync } from 'node:fs';
+import { after, before, test } from 'node:test';
+import type { Page } from 'playwright-core';
+import type { RunningTavolen } from '../support/app';
+import { captureSound } from '../support/capture';
+import { makeMedia } from '../support/media';
+import { runMenu, selectCue, startWithShow } from '../support/steps';
+import { until } from '../support/until';
+
+const sound = captureSound(4);
+const table = [
+  { output: 1, name: 'Out 1', leftSource: '1', rightSource: '0', gainDb: 0 },
+  { output: 2, name: 'Out 2', leftSource: '0', rightSource: '2', gainDb: 0, shelf: 7 },
+  { output: 70, name: 'Far' },
+];
+let app: RunningTavolen;
+let page: Page;
+
+before(async () => {
+  const file = await makeMedia({ type: 'wav', seconds: 60, sound: ['steady'] });
+  const cue = (name: string, fields?: object) => ({
+    id: name,
+    number: name,
+    name,
+    type: 'Audio',
+    file,
+    ...fields,
+  });
+  const cues = [cue('First', { mixerOutputRouting: table }), cue('Second'), cue('Third')];
+  [app, page] = await startWithShow({ cues }, { args: sound.args });
+});
+after(() => app.close());
+
+const strip = (output: number) => page.locator(`.mixer-strip[data-output="${output}"]`);
+
+async function type(field: string, text: string, output?: number): Promise<void> {
+  const scope = output === undefined ? page : strip(output);
+  await scope.locator(field).fill(text);
+  await page.keyboard.press('Enter');
+}
+
+test('the mixer writes what was changed and nothing else, for the cue that was shown', async () => {
+  await selectCue(page, 'First');
+  await page.getByRole('tab', { name: 'Mixer' }).click();
+  await page.locator('#goBtn').click();
+  await until('the cue', () => (sound.heardOn(1).at(-1) ?? 0) > 0.4);
+  await selectCue(page, 'First');
+
+  await strip(2).locator('.out-name').dblclick();
+  await page.keyboard.insertText('Front\nof <house>');
+  await page.keyboard.press('Enter');
+  await type('.output-db', '-6', 2);
+  await type('.source-left', '17', 2);
+  await type('#mixerSourceDbText', '');
+  await until('the new level', () => {
+    const level = 0.5 * 10 ** (-6 / 20);
+    // Both sides reach this output now.
+    return Math.abs((sound.heardOn(2).at(-1) ?? 0) - 2 * level) < 1e-3;
+  });
+
+  // The next cue is selected while a level is being typed.
+  await page.locator('#mixerSourceDbText').fill('-6.5');
+  await page.evaluate(() => document.getElementById('goBtn')?.click());
+  await runMenu(page, 'save');
+  const [, path = ''] = (await page.getByText('Saved show to').innerText()).split('Saved show to ');
+  const [first, ...others] = JSON.parse(readFileSync(path, 'utf8')).cues;
+  const changed = { ...table[1], name: 'Front of <house>', gainDb: -6, leftSource: '2' };
+  assert.deepEqual(first.mixerOutputRouting, [table[0], changed, table[2]]);
+  assert.equal(first.mixerSourceDb, -6.5);
+  assert.equal(first.mixerAssignLeft, undefined);
+  for (const other of others) {
+    assert.deepEqual([other.mixerSourceDb, other.mixerOutputRouting], [undefined, undefined]);
+  }
+});
+
+test('a fader is heard while it is dragged, then Space is GO again', async () => {
+  await selectCue(page, 'First');
+  const fader = strip(1).locator('.output-fader');
+  const box = await fader.boundingBox();
+  assert.ok(box);
+  const x = box.x + box.width / 2;
+  await page.mouse.move(x, box.y + box.height * 0.15);
+  await page.mouse.down();
+  await page.mouse.move(x, box.y + box.height * 0.6, { steps: 5 });
+  await until('less sound', () => (sound.heardOn(1).at(-1) ?? 1) < 0.1);
+  await page.mouse.up();
+  assert.equal(await page.evaluate(() => document.activeElement?.tagName), 'BODY');
+});
