@@ -112,7 +112,8 @@ export const projectRequests = {
   ]),
   getRecoveryCandidate: request<Result<{ candidate: RecoveryCandidate | null }>>()(
     'project-recovery:get-candidate',
-    () => [],
+    /** An empty path means the shows that were never saved; without one any show counts. */
+    (projectPath?: string) => [projectPath ?? null],
   ),
   discardRecoveryCandidate: done('project-recovery:discard', (id?: string) => [id ?? '']),
 };

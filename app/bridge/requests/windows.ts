@@ -31,6 +31,8 @@ const done = request<Result>();
 
 export const windowRequests = {
   setWindowTitle: done('set-window-title', (title: string) => [title]),
+  /** Null for a show that was never saved. */
+  reportOpenShow: done('report-open-show', (path: string | null) => [path]),
   openSettings: done('open-settings-window', (target?: string | Partial<SettingsTarget>) => [
     target ?? '',
   ]),

@@ -12,27 +12,22 @@ import { replaceFile } from '../files/replace-file';
 const ENDING = '.recovery.json';
 
 /** Snapshots of unsaved work: one file for each show, and one for all that were never saved. */
-export interface RecoveryStore {
-  /** Nobody needs the snapshot of this show any more. An empty path means the unsaved ones. */
-  clear(showPath: string): Promise<void>;
-  handlers: Pick<
-    Handlers,
-    | 'project-recovery:write'
-    | 'project-recovery:clear'
-    | 'project-recovery:get-candidate'
-    | 'project-recovery:discard'
-  >;
-}
+type RecoveryHandlers = Pick<
+  Handlers,
+  | 'project-recovery:write'
+  | 'project-recovery:clear'
+  | 'project-recovery:get-candidate'
+  | 'project-recovery:discard'
+>;
 
 export function createRecoveryStore(needs: {
   userData: string;
   date: Clock['date'];
   /** Whether the operator wants snapshots. */
   isOn(): Promise<boolean>;
-}): RecoveryStore {
+}): RecoveryHandlers {
   const folder = join(needs.userData, 'Recovery');
   const fileOf = (id: string) => join(folder, `${id}${ENDING}`);
-  const clear = (showPath: string) => rm(fileOf(recoveryIdFor(showPath)), { force: true });
 
   async function newestFirst(): Promise<{ id: string; file: string; updatedAt: number }[]> {
     const names = await readdir(folder).catch(() => []);
@@ -47,9 +42,10 @@ export function createRecoveryStore(needs: {
     return found.flat().sort((a, b) => b.updatedAt - a.updatedAt);
   }
 
-  /** The newest snapshot that holds more than its show's file. */
-  async function findCandidate(): Promise<RecoveryCandidate | null> {
+  /** The newest snapshot that holds more than its show's file; of this show alone when it is named. */
+  async function findCandidate(ofPath: string | null): Promise<RecoveryCandidate | null> {
     for (const found of await newestFirst()) {
+      if (ofPath !== null && found.id !== recoveryIdFor(ofPath)) continue;
       const snapshot = await readSnapshot(found.file);
       if (!snapshot) continue;
       const { projectPath } = snapshot;
@@ -61,30 +57,27 @@ export function createRecoveryStore(needs: {
   }
 
   return {
-    clear,
-    handlers: {
-      async 'project-recovery:write'(_from, { projectPath = '', data }) {
-        if (!(await needs.isOn())) return { ok: true, skipped: true };
-        if (!data) return { ok: false, error: 'Recovery data is empty.' };
-        const id = recoveryIdFor(projectPath);
-        const projectName = fileNameOf(projectPath) || 'Untitled';
-        const snapshot = { id, projectPath, projectName, savedAt: needs.date(), data };
-        await mkdir(folder, { recursive: true });
-        await replaceFile(fileOf(id), JSON.stringify(snapshot, null, 2));
-        return { ok: true, file: fileOf(id) };
-      },
-      async 'project-recovery:clear'(_from, showPath) {
-        await clear(showPath);
-        return { ok: true };
-      },
-      'project-recovery:get-candidate': async () => ({
-        ok: true,
-        candidate: await findCandidate(),
-      }),
-      async 'project-recovery:discard'(_from, id) {
-        await rm(fileOf(id.replace(/[^0-9a-f]/gi, '')), { force: true });
-        return { ok: true };
-      },
+    async 'project-recovery:write'(_from, { projectPath = '', data }) {
+      if (!(await needs.isOn())) return { ok: true, skipped: true };
+      if (!data) return { ok: false, error: 'Recovery data is empty.' };
+      const id = recoveryIdFor(projectPath);
+      const projectName = fileNameOf(projectPath) || 'Untitled';
+      const snapshot = { id, projectPath, projectName, savedAt: needs.date(), data };
+      await mkdir(folder, { recursive: true });
+      await replaceFile(fileOf(id), JSON.stringify(snapshot, null, 2));
+      return { ok: true, file: fileOf(id) };
+    },
+    async 'project-recovery:clear'(_from, showPath) {
+      await rm(fileOf(recoveryIdFor(showPath)), { force: true });
+      return { ok: true };
+    },
+    'project-recovery:get-candidate': async (_from, ofPath) => ({
+      ok: true,
+      candidate: await findCandidate(ofPath),
+    }),
+    async 'project-recovery:discard'(_from, id) {
+      await rm(fileOf(id.replace(/[^0-9a-f]/gi, '')), { force: true });
+      return { ok: true };
     },
   };
 }

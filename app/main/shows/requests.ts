@@ -28,17 +28,12 @@ export function createShows(needs: {
     date,
     isOn: async () => (await settings()).recovery.autoRecovery,
   });
-  const files = createShowFiles({ dialogs, folder, startupState, recovery });
+  const files = createShowFiles({ dialogs, folder, startupState });
 
   return {
     startupState,
     folder,
     files,
-    handlers: joinHandlers(
-      startupState.handlers,
-      folder.handlers,
-      recovery.handlers,
-      files.handlers,
-    ),
+    handlers: joinHandlers(startupState.handlers, folder.handlers, recovery, files.handlers),
   };
 }

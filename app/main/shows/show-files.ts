@@ -5,7 +5,6 @@ import type { Dialogs } from '../../platform/dialogs';
 import { exists } from '../files/exists';
 import { replaceFile } from '../files/replace-file';
 import type { ProjectFolder } from './project-folder';
-import type { RecoveryStore } from './recovery-store';
 import type { StartupState } from './startup-state';
 
 export type ReadProject =
@@ -26,12 +25,10 @@ export function createShowFiles({
   dialogs,
   folder,
   startupState,
-  recovery,
 }: {
   dialogs: Dialogs;
   folder: Omit<ProjectFolder, 'handlers'>;
   startupState: Pick<StartupState, 'rememberProject'>;
-  recovery: Pick<RecoveryStore, 'clear'>;
 }): ShowFiles {
   async function chooseProject(): Promise<string | null> {
     const chosen = await dialogs.showOpenDialog({
@@ -77,7 +74,6 @@ export function createShowFiles({
       async 'save-show'(_from, { filePath, data }) {
         await replaceFile(filePath, data);
         await startupState.rememberProject(filePath);
-        await recovery.clear(filePath).catch(() => {});
         return { ok: true };
       },
 

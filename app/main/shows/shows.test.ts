@@ -99,8 +99,8 @@ test('the newest snapshot that its show lacks is offered until it is decided abo
   const { handlers } = shows;
   const write = (name: string, data = name) =>
     handlers['project-recovery:write'](page, { projectPath: name && join(userData, name), data });
-  const candidate = async () => {
-    const reply = await handlers['project-recovery:get-candidate'](page);
+  const candidate = async (ofPath: string | null = null) => {
+    const reply = await handlers['project-recovery:get-candidate'](page, ofPath);
     return reply.ok ? reply.candidate : null;
   };
   const isBefore = (file: string, seconds: number) =>
@@ -117,6 +117,8 @@ test('the newest snapshot that its show lacks is offered until it is decided abo
 
   isBefore('Gala.tavl', 10);
   assert.equal((await candidate())?.projectName, 'Gala.tavl');
+  assert.equal((await candidate(''))?.data, 'untitled');
+  assert.equal(await candidate(join(userData, 'Other.tavl')), null);
   rmSync(join(userData, 'Gala.tavl'));
   assert.equal((await candidate())?.data, 'Gala.tavl');
   await save('Gala.tavl');

@@ -12,6 +12,7 @@ interface WindowRequestsNeeds {
 type WindowChannel =
   | 'get-startup-command'
   | 'set-window-title'
+  | 'report-open-show'
   | 'open-settings-window'
   | 'morvane-menu-role'
   | 'ack-window-close-request'
@@ -31,6 +32,11 @@ export function createWindowRequests({
 
     async 'set-window-title'(_from, title) {
       await windows.workspace?.window.setTitle(title || UNTITLED);
+      return { ok: true };
+    },
+
+    'report-open-show'(_from, path) {
+      startupCommand.follow(path);
       return { ok: true };
     },
 

@@ -17,6 +17,14 @@ test('after a crash the page gets the file as it is by then, or an error, never 
   pending.expire();
   file = { ok: false, error: 'gone' };
   assert.deepEqual(await pending.answer(), file);
+  file = { ok: true, path: '/b.tavl', data: 'opened since' };
+  pending.follow('/b.tavl');
+  pending.expire();
+  const open = { type: 'open-project', source: 'page-restart', path: '/b.tavl', number: 1 };
+  assert.deepEqual(await pending.answer(), {
+    ok: true,
+    command: { ...open, data: 'opened since' },
+  });
   pending.set({ type: 'new', source: 'test' });
   const next = { ok: true, command: { type: 'new', source: 'test', number: 2 } };
   assert.deepEqual(await pending.answer(), next);

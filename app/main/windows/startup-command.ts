@@ -10,7 +10,9 @@ export type WorkspaceCommand =
 export interface PendingStartupCommand {
   get(): StartupCommand | null;
   set(command: WorkspaceCommand): StartupCommand;
-  /** The page that had the show is gone: the next one gets the file as it is by then. */
+  /** The show that the page has opened since, null for one that was never saved. */
+  follow(path: string | null): void;
+  /** The page is gone: the next one gets the show that was open, as its file is by then. */
   expire(): void;
   /** What a page that asks for it gets. */
   answer(): Promise<ReplyOf<'get-startup-command'>>;
@@ -20,12 +22,14 @@ export function createPendingStartupCommand(
   readProjectFile: (path: string) => Promise<ReadProject>,
 ): PendingStartupCommand {
   let pending: StartupCommand | null = null;
+  let open: { path: string | null } | null = null;
   let expired = false;
   let lastNumber = 0;
 
   function set(command: WorkspaceCommand): StartupCommand {
     lastNumber += 1;
     pending = { ...command, number: lastNumber };
+    open = null;
     expired = false;
     return pending;
   }
@@ -33,8 +37,18 @@ export function createPendingStartupCommand(
   return {
     get: () => pending,
     set,
+    follow(path) {
+      open = { path };
+    },
     expire() {
       expired = true;
+      if (!open || !pending) return;
+      const { number } = pending;
+      const { path } = open;
+      const source = 'page-restart';
+      pending = path
+        ? { type: 'open-project', source, path, data: '', number }
+        : { type: 'new', source, number };
     },
     async answer() {
       const asked = pending;

@@ -32,7 +32,7 @@ export function createCloseFlows(
     | 'video'
   >,
   work: ShowWork,
-  recovery: Pick<Recovery, 'clearRecoverySnapshot'>,
+  recovery: Pick<Recovery, 'clearRecoverySnapshots'>,
 ): CloseFlows {
   /** Silences and leaves the show, then has the main process close the window. */
   function close(
@@ -47,7 +47,7 @@ export function createCloseFlows(
       try {
         const { stopCuesOnProjectClose } = settings.flags;
         await stopShow(services, stopCuesOnProjectClose ? reason : `${reason}-engine-release`);
-        await recovery.clearRecoverySnapshot(path);
+        await recovery.clearRecoverySnapshots();
         video.closeVideoOutputScreen();
         const reply = await closeWindow();
         if (!reply.ok) throw new Error(reply.error || 'Unable to close project');

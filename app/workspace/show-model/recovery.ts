@@ -1,33 +1,41 @@
+import { createQueue } from '../../morvane-core/queue';
 import type { Needs } from '../services';
 import { buildShowSavePayload } from './show-payload';
 import type { ShowWork } from './show-work';
 
-/** Keeps unsaved work through a crash. */
+/**
+ * Keeps unsaved work through a crash, and alone decides when a snapshot goes: when the operator has
+ * answered the offer of it, or when the work that it holds is saved or given up.
+ */
 export interface Recovery {
   /** From now on writes a snapshot every few minutes while there are unsaved changes. */
   startRecoverySnapshots(): void;
-  /** Offers what a crash has left. Without an answer it stays for the next start. */
-  checkForProjectRecovery(which: { untitledOnly: boolean }): Promise<void>;
   /**
-   * The changes of this show are no longer wanted. A snapshot that the operator has never been
-   * asked about stays.
+   * Offers what a crash has left: of the show at this path, with an empty one of shows that were
+   * never saved, else the newest. Without an answer it stays.
    */
-  clearRecoverySnapshot(path: string | null): Promise<void>;
+  checkForProjectRecovery(projectPath?: string): Promise<void>;
+  /** Another show is open now; what a crash has left of it is offered. */
+  followOpenedShow(path: string | null): void;
+  /** The changes of the open show are saved, or no longer wanted. */
+  clearRecoverySnapshots(): Promise<void>;
 }
 
 export function createRecovery(
   services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'mixer' | 'cueList'>,
   work: Pick<ShowWork, 'inTurn'>,
 ): Recovery {
-  /** The shows whose snapshots this page wrote or opened. */
+  /** The paths whose snapshots hold the work on the open show. */
   const own = new Set<string>();
-  let offered: string | null = null;
+  /** Their snapshots are still to be decided about, and aren't written over. */
+  const undecided = new Set<string>();
+  const oneOffer = createQueue();
   let writtenChanges = -1;
 
   async function write(): Promise<void> {
     const { saved, changes, path } = services.show.file;
     const projectPath = path ?? '';
-    if (saved || changes === writtenChanges || projectPath === offered) return;
+    if (saved || changes === writtenChanges || undecided.has(projectPath)) return;
     try {
       const data = buildShowSavePayload(services);
       const reply = await services.bridge.writeRecoverySnapshot({
@@ -43,37 +51,57 @@ export function createRecovery(
     }
   }
 
+  async function offer(ofPath?: string): Promise<void> {
+    const { bridge, cueList, show } = services;
+    const reply = await bridge.getRecoveryCandidate(ofPath);
+    const candidate = reply.ok ? reply.candidate : null;
+    if (!candidate?.data || own.has(candidate.projectPath)) return;
+    const { id, projectName, projectPath, data } = candidate;
+    undecided.add(projectPath);
+    try {
+      if (await cueList.confirm({ action: 'openRecovery', projectName })) {
+        const read = { path: projectPath || null, data };
+        const how = { source: 'project.recovery', unsaved: true } as const;
+        if (await show.loadProjectFromPayload(read, how)) own.add(projectPath);
+      } else {
+        await bridge.discardRecoveryCandidate(id);
+      }
+    } finally {
+      undecided.delete(projectPath);
+    }
+  }
+
+  async function checkForProjectRecovery(projectPath?: string): Promise<void> {
+    if (projectPath !== undefined) undecided.add(projectPath);
+    try {
+      await oneOffer(() => offer(projectPath));
+    } catch (error) {
+      console.warn('Recovery check failed', error);
+    } finally {
+      if (projectPath !== undefined) undecided.delete(projectPath);
+    }
+  }
+
   return {
     startRecoverySnapshots() {
       const { autoRecovery, intervalMinutes } = services.settings.document.recovery;
       if (autoRecovery) services.clock.every(intervalMinutes * 60_000, () => work.inTurn(write));
     },
 
-    async checkForProjectRecovery(which) {
-      const { bridge, cueList, show } = services;
-      try {
-        const reply = await bridge.getRecoveryCandidate();
-        const candidate = reply.ok ? reply.candidate : null;
-        if (!candidate?.data || (which.untitledOnly && candidate.projectPath)) return;
-        const { id, projectName, projectPath, data } = candidate;
-        offered = projectPath;
-        if (await cueList.confirm({ action: 'openRecovery', projectName })) {
-          const read = { path: projectPath || null, data };
-          const how = { source: 'project.recovery', unsaved: true } as const;
-          if (await show.loadProjectFromPayload(read, how)) own.add(projectPath);
-        } else {
-          await bridge.discardRecoveryCandidate(id);
-        }
-      } catch (error) {
-        console.warn('Recovery check failed', error);
-      } finally {
-        offered = null;
-      }
+    checkForProjectRecovery,
+
+    followOpenedShow(path) {
+      own.clear();
+      writtenChanges = -1;
+      // The page may show the question only once the show is loaded, so nobody waits for it.
+      if (path) checkForProjectRecovery(path);
     },
 
-    async clearRecoverySnapshot(path) {
+    async clearRecoverySnapshots() {
+      const paths = [...own];
+      own.clear();
       writtenChanges = -1;
-      if (own.delete(path ?? '')) await services.bridge.clearRecoverySnapshot(path ?? '');
+      for (const path of paths) await services.bridge.clearRecoverySnapshot(path);
     },
   };
 }

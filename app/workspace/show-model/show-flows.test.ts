@@ -145,33 +145,40 @@ test('no cue starts while a show is replaced or closed', async () => {
   assert.deepEqual(states, [true, false, true, false, true, true]);
 });
 
-test('a snapshot is kept until the operator has decided about it', async () => {
-  const { show } = services;
+test('a snapshot is offered by every road to its show, and kept until that is answered', async () => {
+  const { show, cueList } = services;
   const candidate = { id: 'a1', projectPath: '', data: OTHER } as RecoveryCandidate;
-  answers.getRecoveryCandidate = async () => ({ ok: true, candidate });
-  const offer = async (untitledOnly = true) => {
+  answers.getRecoveryCandidate = async (ofPath = candidate.projectPath) => ({
+    ok: true,
+    candidate: ofPath === candidate.projectPath ? candidate : null,
+  });
+  /** What was done with snapshots, but for the questions whether there is one. */
+  const after = async (road: () => unknown) => {
     asked = [];
-    const offered = show.checkForProjectRecovery({ untitledOnly });
+    road();
     await clock.move(1000);
-    await offered;
-    return asked.slice(1).filter((name) => /Recovery/.test(name));
+    return asked.filter((name) => /Recovery/.test(name) && name !== 'getRecoveryCandidate');
   };
+  const { confirm } = cueList;
 
-  services.cueList.confirm = async () => {
+  cueList.confirm = async () => {
     throw new Error('There is no dialog.');
   };
-  assert.deepEqual(await offer(), []);
-  await saveAsGala();
-  says = [true];
-  await show.newProject();
-  assert.ok(!asked.includes('clearRecoverySnapshot'));
+  assert.deepEqual(await after(() => show.checkForProjectRecovery('')), []);
+  cueList.confirm = confirm;
+  assert.deepEqual(await after(saveAsGala), []);
+  assert.deepEqual(await after(() => show.newProject()), []);
+  assert.deepEqual(await after(() => show.checkForProjectRecovery('')), [
+    'discardRecoveryCandidate',
+  ]);
 
-  services.cueList.confirm = async () => false;
-  assert.deepEqual(await offer(), ['discardRecoveryCandidate']);
-  services.cueList.confirm = async () => true;
   candidate.projectPath = GALA;
-  assert.deepEqual(await offer(), []);
-  assert.deepEqual([await offer(false), names(), show.file.saved], [[], 'Other', false]);
+  answers.openShow = async () => ({ path: GALA, data: '[]' });
+  says = [true];
+  assert.deepEqual(await after(() => show.openProject()), []);
+  assert.deepEqual([names(), show.file.path, show.file.saved], ['Other', GALA, false]);
+  assert.deepEqual(await after(() => show.checkForProjectRecovery()), []);
+  assert.deepEqual(await after(() => show.saveProject()), ['clearRecoverySnapshot']);
 });
 
 test('a snapshot is written when there is something new to keep', async () => {

@@ -39,7 +39,7 @@ export interface HowToLoad {
 export function createShowFlows(
   services: ReplaceNeeds & Needs<'cueList' | 'control' | 'clock' | 'editInProgress'>,
   work: ShowWork,
-  recovery: Pick<Recovery, 'clearRecoverySnapshot'>,
+  recovery: Pick<Recovery, 'clearRecoverySnapshots' | 'followOpenedShow'>,
 ): ShowFlows {
   /** Counts the shows: a save isn't meant for the one that took the place of its own. */
   let openShow = 1;
@@ -63,6 +63,7 @@ export function createShowFlows(
         const reason = isRecovery ? 'project-recovery-open' : 'project-open';
         await replaceShow(services, readShow(data), { path, saved: !unsaved, reason, source });
         openShow += 1;
+        recovery.followOpenedShow(isRecovery ? null : path);
         return true;
       } catch (error) {
         const what = `${isRecovery ? 'Recovery parse' : 'Parse'} error`;
@@ -86,7 +87,7 @@ export function createShowFlows(
       const { show, bridge, control, log } = services;
       if (ofShow !== openShow) return failed('Save', 'Save error: another show was opened');
       services.editInProgress.store();
-      const { changes, path: before } = show.file;
+      const { changes } = show.file;
       try {
         const data = buildShowSavePayload(services);
         const reply = await bridge.saveShow({ filePath: path, data });
@@ -98,7 +99,7 @@ export function createShowFlows(
       show.edit({ unsaved: false }, (write) =>
         write.file(isLatest ? { path, saved: true } : { path }),
       );
-      if (!before) await recovery.clearRecoverySnapshot(null);
+      await recovery.clearRecoverySnapshots();
       control.emit('project.saved', { path, cueCount: show.active.cues.length });
       log(`Saved show to ${path}`);
       return true;
@@ -121,8 +122,7 @@ export function createShowFlows(
       const agreement = await work.once('new', () => work.askToLeave(NEW));
       const isNew = await work.leave(agreement, async () => {
         confirmTrace('New Project executing');
-        const { show, settings, control, log } = services;
-        const { path } = show.file;
+        const { settings, control, log } = services;
         const closesVideo = settings.flags.stopCuesOnProjectClose;
         try {
           await replaceShow(services, emptyShow(), {
@@ -137,7 +137,7 @@ export function createShowFlows(
           return false;
         }
         openShow += 1;
-        await recovery.clearRecoverySnapshot(path);
+        await recovery.clearRecoverySnapshots();
         control.emit('project.new', { cueCount: 0 });
         log('New empty show created');
         return true;

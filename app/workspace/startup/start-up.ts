@@ -47,9 +47,23 @@ export async function startUp(services: BindingNeeds): Promise<void> {
   for (const command of waiting) await take(command);
 
   show.startRecoverySnapshots();
-  show.checkForProjectRecovery({ untitledOnly: first?.type === 'new' });
+  show.checkForProjectRecovery(first?.type === 'new' ? '' : undefined);
+  reportOpenShow(services);
   control.emit('app.ready', { version: VERSION, mode: 'observer' });
   log(`Tavolen ${VERSION} ready`);
+}
+
+/** So that a page that takes the place of this one after a crash brings the same show. */
+function reportOpenShow({ bridge, show }: Needs<'bridge' | 'show'>): void {
+  let reported: string | null | undefined;
+  const report = () => {
+    const { path } = show.file;
+    if (path === reported) return;
+    reported = path;
+    bridge.reportOpenShow(path);
+  };
+  show.onChange(report);
+  report();
 }
 
 /** Asks, as the menu does, when there is a show with unsaved changes. */
