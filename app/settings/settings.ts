@@ -54,7 +54,7 @@ const pages = {
   general: createGeneralPage(needs),
   playback: createPlaybackPage(needs),
   audio: createAudioPage(needs, devices, drivers),
-  video: createVideoPage(),
+  video: createVideoPage(needs),
   shortcuts: createShortcutsPage(needs),
   'cue-defaults': createCueDefaultsPage(needs, devices),
   performance: createPerformancePage(needs),

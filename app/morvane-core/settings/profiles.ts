@@ -87,10 +87,10 @@ export interface VideoOutputProfile {
   isDefault: boolean;
   status: string;
   deviceAvailable?: boolean;
-  zones: VideoZone[];
-  masks: VideoMask[];
+  zones: readonly VideoZone[];
+  masks: readonly VideoMask[];
   /** From the lowest to the topmost. */
-  layers: VideoLayer[];
+  layers: readonly VideoLayer[];
 }
 
 /** Where OSC commands, discovery and the status page are served. */

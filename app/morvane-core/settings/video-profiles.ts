@@ -1,3 +1,4 @@
+import { VIDEO_LIMITS } from '../video/limits';
 import { gridSize } from '../video/warp';
 import { defaultVideoOutput } from './defaults';
 import { withOneDefault } from './profile-list';
@@ -7,7 +8,7 @@ import { choiceOf, listOf, numberOf, recordOf, sizeOf, textOf } from './stored-v
 /** The video outputs of a stored list, never none. */
 export function sanitizeVideoOutputs(list: unknown): VideoOutputProfile[] {
   const fallback = defaultVideoOutput();
-  const stored = listOf(list, 32);
+  const stored = listOf(list, VIDEO_LIMITS.outputs);
   const outputs = (stored.length > 0 ? stored : [fallback]).map(cleanVideoOutput);
   return withOneDefault(outputs, fallback.id);
 }
@@ -20,16 +21,16 @@ function cleanVideoOutput(value: unknown, at: number): VideoOutputProfile {
   return {
     ...output,
     id: textOf(stored.id, `video-output-${at}`),
-    name: textOf(output.name, at === 0 ? 'Main Output' : `Output ${at}`, 60),
+    name: textOf(output.name, at === 0 ? 'Main Output' : `Output ${at}`, VIDEO_LIMITS.letters),
     display,
     resolution: /^\d+ *[x×] *\d+$/i.test(resolution) ? resolution.replace('×', 'x') : '1920x1080',
     refreshRate: choiceOf(output.refreshRate, [30, 50, 60, 75, 120, 144], 60),
     fullscreen: output.fullscreen !== false,
     isDefault: Boolean(output.isDefault),
     status: display.includes('Not Found') ? 'Display Not Found' : textOf(output.status, 'Ready'),
-    masks: listOf(output.masks, 32).map(cleanVideoMask),
-    zones: listOf(output.zones, 32).map(cleanVideoZone),
-    layers: listOf(output.layers, Infinity).flatMap(cleanLayer).slice(0, 64),
+    masks: listOf(output.masks, VIDEO_LIMITS.masks).map(cleanVideoMask),
+    zones: listOf(output.zones, VIDEO_LIMITS.zones).map(cleanVideoZone),
+    layers: listOf(output.layers, Infinity).flatMap(cleanLayer).slice(0, VIDEO_LIMITS.layers),
   };
 }
 
@@ -49,15 +50,15 @@ function cleanVideoZone(value: unknown, at: number): VideoZone {
   const meshPoints = listOf(zone.meshPoints, 16).map(cleanNormalizedPoint);
   return {
     id: textOf(zone.id, `zone-${at}`),
-    name: textOf(zone.name, `Zone ${at + 1}`, 60),
-    ...cleanBox(zone, 16),
+    name: textOf(zone.name, `Zone ${at + 1}`, VIDEO_LIMITS.letters),
+    ...cleanBox(zone, VIDEO_LIMITS.zonePixels),
     visible: zone.visible !== false,
     fitMode: choiceOf(zone.fitMode, ['fit', 'fill', 'stretch'], 'fit'),
     geometryMode,
     meshRows: meshSize,
     meshCols: meshSize,
     meshPoints: meshPoints.length === meshSize ** 2 ? meshPoints : [],
-    masks: listOf(zone.masks, 32).map(cleanVideoMask),
+    masks: listOf(zone.masks, VIDEO_LIMITS.masks).map(cleanVideoMask),
   };
 }
 
@@ -70,12 +71,12 @@ function cleanVideoMask(value: unknown, at: number): VideoMask {
   );
   return {
     id: textOf(mask.id, `mask-${at}`),
-    name: textOf(mask.name, `Mask ${at + 1}`, 60),
-    ...cleanBox(mask, 1),
+    name: textOf(mask.name, `Mask ${at + 1}`, VIDEO_LIMITS.letters),
+    ...cleanBox(mask, VIDEO_LIMITS.maskPixels),
     opacity: numberOf(mask.opacity, 100, 0, 100),
     visible: mask.visible !== false,
     shape,
-    points: listOf(mask.points, 256).map(cleanNormalizedPoint),
+    points: listOf(mask.points, VIDEO_LIMITS.points).map(cleanNormalizedPoint),
     closed: shape !== 'polygon' || mask.closed === true,
   };
 }

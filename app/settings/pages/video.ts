@@ -1,12 +1,137 @@
 import { html } from 'lit-html';
-import type { SettingsPage } from '../settings-page';
+import type { TestPattern } from '../../bridge/requests/video';
+import type { Scope } from '../../morvane-core/scope';
+import { createNewId } from '../../morvane-core/video/copies';
+import { videoLayoutPayloadForProfile } from '../../morvane-core/video-routes';
+import { isOverlayOpen } from '../../page/overlays';
+import { isTypingText } from '../../page/typing';
+import { checkField } from '../fields';
+import type { PageNeeds, SettingsPage } from '../settings-page';
+import { drawVideoConfig } from '../video/cards';
+import { duplicateSelectedVideoItem } from '../video/commands';
+import { createDisplays } from '../video/displays';
+import { createMappingEditor } from '../video/editor';
+import { createLivePattern } from '../video/live-pattern';
+import { withMask } from '../video/mapping';
+import { createOutputTree } from '../video/output-tree';
+import { closeDrawing, isBeingDrawn } from '../video/pencil';
+import { createPreview } from '../video/preview';
+import { ROUTING_PREVIEW } from '../video/routing-preview';
 
-/** Not built yet: only its title. */
-export function createVideoPage(): SettingsPage {
+const PATTERNS = [
+  ['Tavolen Grid', 'Tavolen Grid'],
+  ['Tavolen Crosshair', 'Tavolen Crosshair'],
+  ['Tavolen Color Bars', 'Tavolen Color Bars'],
+  ['Tavolen Grayscale', 'Tavolen Grayscale'],
+  ['Tavolen Black', 'Tavolen Black'],
+  ['Tavolen White', 'Tavolen White'],
+] as const;
+
+const DEVICES = [
+  ['automatic', 'Automatic'],
+  ['high', 'High Performance GPU'],
+  ['power', 'Power Saving GPU'],
+] as const;
+
+/** The outputs, and the zones and masks that are laid on the stage with them. */
+export function createVideoPage(needs: PageNeeds): SettingsPage {
+  const { bridge, copy, clock, setting, redraw } = needs;
+  const displays = createDisplays(bridge, copy, redraw);
+  const editor = createMappingEditor(copy, () => {
+    displays.applyStatuses();
+    pattern.follow();
+    redraw();
+  });
+  const preview = createPreview({
+    editor,
+    hasPattern: () => pattern.isOn,
+    onPencil: () => pattern.follow(),
+    redraw,
+  });
+  const tree = createOutputTree(needs, editor, displays);
+  const pattern = createLivePattern(bridge, readPatterns, needs.window);
+
+  function readPatterns(): TestPattern[] {
+    return editor.mapping.outputs.map((output) => ({
+      ...videoLayoutPayloadForProfile(output),
+      id: output.id,
+      output: output.display || 'Display 1',
+      editorOverlay: preview.pencilOn(output.id),
+    }));
+  }
+
+  /** Enter and Escape end a drawing. Answers whether there is one. */
+  function endDrawing(key: 'Enter' | 'Escape'): boolean {
+    const { selected } = editor;
+    if (selected?.type !== 'mask' || !isBeingDrawn(selected.item)) return false;
+    const { output, item } = selected;
+    if (key === 'Escape') {
+      // One that was open before stays so, and isn't drawn on any more.
+      if (!editor.cancel()) editor.select({ outputId: output.id, layer: null });
+      return true;
+    }
+    const closed = closeDrawing(item);
+    if (closed === item) return true;
+    editor.go('drawing', (mapping) => withMask(mapping, output.id, item.id, () => closed));
+    editor.end();
+    return true;
+  }
+
+  function handleKey(event: KeyboardEvent): void {
+    if (isTypingText() || isOverlayOpen() || preview.isBusy) return;
+    const { key, ctrlKey, shiftKey } = event;
+    const isOurs =
+      key === 'Enter' || key === 'Escape'
+        ? endDrawing(key)
+        : ctrlKey && !shiftKey && ['z', 'y'].includes(key.toLowerCase());
+    if (!isOurs) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (key.toLowerCase() === 'z') editor.undo();
+    if (key.toLowerCase() === 'y') editor.redo();
+  }
+
   return {
     title: 'Video',
     topic: 'Outputs',
     about: 'Display output profiles, masks, and Tavolen test pattern setup.',
-    draw: () => html``,
+
+    show(shown: Scope) {
+      const events = new AbortController();
+      const { signal } = events;
+      window.addEventListener('keydown', handleKey, { signal, capture: true });
+      window.addEventListener('click', tree.closeMenu, { signal });
+      window.addEventListener(
+        'storage',
+        ({ key }) => {
+          if (key === ROUTING_PREVIEW) redraw();
+        },
+        { signal },
+      );
+      shown.own(() => events.abort());
+      preview.show(shown);
+      displays.scan();
+    },
+
+    duplicate() {
+      const newId = createNewId(editor.mapping.outputs, clock.date());
+      if (!preview.isBusy) editor.run(duplicateSelectedVideoItem(newId));
+    },
+
+    draw: () => html`<div class="video-columns">
+        ${tree.draw()} ${preview.draw()}
+        <div class="video-config">${drawVideoConfig(editor, displays)}</div>
+      </div>
+      <section class="pattern-bar">
+        <h2>Test Pattern</h2>
+        ${checkField({ label: 'Enable', value: pattern.isOn, write: switchPattern })}
+        ${setting('video.testPattern.pattern', 'Pattern', { choices: PATTERNS })}
+        ${setting('video.renderingDevice', 'Rendering Device', { choices: DEVICES })}
+      </section>`,
   };
+
+  function switchPattern(isOn: boolean): void {
+    pattern.switchTo(isOn);
+    redraw();
+  }
 }

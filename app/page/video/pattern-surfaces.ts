@@ -1,0 +1,137 @@
+import type { VideoLayout, VideoMask, VideoZone } from '../../bridge/requests/video';
+import {
+  activeMasksForZone,
+  orderedVisibleZones,
+  zoneRuns,
+} from '../../morvane-core/video/layer-order';
+import { precomputeWarpTriangles } from '../../morvane-core/video/warp';
+import { type Context2D, cutMasks, type Size } from './mask-shapes';
+import { drawTavolenPattern } from './pattern-picture';
+import { warpTriangle } from './warp-triangle';
+
+/** Shows the test pattern of an output: bent, cut and stacked as a video would be. */
+export interface PatternSurfaces {
+  /** Draws so many pixels, and of these only what has changed since the last time. */
+  draw(layout: VideoLayout, size: Size): void;
+}
+
+/** A zone with the masks that cut it. */
+interface Part {
+  zone: VideoZone;
+  masks: readonly VideoMask[];
+}
+
+interface Surface {
+  canvas: HTMLCanvasElement;
+  /** All that its picture comes from. */
+  from: string;
+}
+
+/** A bent picture before masks cut it. They may move over it without it being bent again. */
+interface Bent {
+  picture: OffscreenCanvas;
+  from: string;
+}
+
+export function createPatternSurfaces(root: HTMLElement): PatternSurfaces {
+  let surfaces: Surface[] = [];
+  let bent = new Map<string, Bent>();
+  let flat: OffscreenCanvas | null = null;
+
+  /** The picture that is bent, as large as the output. */
+  function flatPicture(layout: VideoLayout, size: Size): OffscreenCanvas {
+    if (flat?.width === size.width && flat.height === size.height) return flat;
+    flat = new OffscreenCanvas(size.width, size.height);
+    drawTavolenPattern(contextOf(flat), size, layout);
+    return flat;
+  }
+
+  function bentPicture(zone: VideoZone, layout: VideoLayout, size: Size): Bent {
+    const from = JSON.stringify([zone.geometryMode, zone.meshPoints, size]);
+    const known = bent.get(zone.id);
+    if (known?.from === from) return known;
+    const picture = new OffscreenCanvas(size.width, size.height);
+    const context = contextOf(picture);
+    const source = flatPicture(layout, size);
+    for (const triangle of precomputeWarpTriangles(zone, size.width, size.height)) {
+      warpTriangle(context, source, triangle);
+    }
+    return { picture, from };
+  }
+
+  return {
+    draw(layout, size) {
+      const stillBent = new Map<string, Bent>();
+      const drawPart = (context: Context2D, { zone, masks }: Part) => {
+        if (zone.geometryMode === 'transform') {
+          drawRectangle(context, zone, masks, layout, size);
+          return;
+        }
+        const { picture } = stillBent.get(zone.id) as Bent;
+        context.drawImage(picture, 0, 0);
+        cutMasks(context, masks, layout, size);
+      };
+
+      surfaces = partsOf(layout).map((parts, at) => {
+        for (const { zone } of parts) {
+          if (zone.geometryMode !== 'transform') {
+            stillBent.set(zone.id, bentPicture(zone, layout, size));
+          }
+        }
+        const from = JSON.stringify([parts, size, layout.width, layout.height]);
+        const known = surfaces[at];
+        if (known?.from === from) return known;
+        const canvas = known?.canvas ?? document.createElement('canvas');
+        // This also clears it.
+        Object.assign(canvas, size);
+        const context = contextOf(canvas);
+        for (const part of parts) drawPart(context, part);
+        return { canvas, from };
+      });
+      bent = stillBent;
+      const canvases = surfaces.map(({ canvas }) => canvas);
+      const isShown = canvases.every((canvas, at) => canvas === root.children[at]);
+      if (!isShown || canvases.length !== root.children.length) root.replaceChildren(...canvases);
+    },
+  };
+}
+
+/** What is drawn on one canvas: rectangles that follow each other, or one warped zone. */
+function partsOf(layout: VideoLayout): Part[][] {
+  const toPart = (zone: VideoZone) => ({ zone, masks: activeMasksForZone(layout, zone) });
+  return zoneRuns(orderedVisibleZones(layout)).flatMap(({ warped, zones }) =>
+    warped ? zones.map((zone) => [toPart(zone)]) : [zones.map(toPart)],
+  );
+}
+
+function drawRectangle(
+  context: Context2D,
+  zone: VideoZone,
+  masks: readonly VideoMask[],
+  layout: VideoLayout,
+  size: Size,
+): void {
+  const [across, down] = [size.width / layout.width, size.height / layout.height];
+  const box = {
+    x: zone.x * across,
+    y: zone.y * down,
+    width: zone.width * across,
+    height: zone.height * down,
+  };
+  context.save();
+  context.translate(box.x, box.y);
+  context.beginPath();
+  context.rect(0, 0, box.width, box.height);
+  context.clip();
+  drawTavolenPattern(context, box, zone);
+  context.restore();
+  cutMasks(context, masks, layout, size, box);
+}
+
+function contextOf(canvas: HTMLCanvasElement): CanvasRenderingContext2D;
+function contextOf(canvas: OffscreenCanvas): OffscreenCanvasRenderingContext2D;
+function contextOf(canvas: HTMLCanvasElement | OffscreenCanvas): Context2D {
+  const context = canvas.getContext('2d') as Context2D | null;
+  if (!context) throw new Error('The browser has no room for another canvas.');
+  return context;
+}

@@ -1,0 +1,107 @@
+import type { VideoDisplay } from '../../bridge/requests/video';
+import type { VideoOutputProfile } from '../../morvane-core/settings/profiles';
+
+/** The displays that an output can stand on. */
+
+/** A row of an output's display list. */
+export interface DisplayOption {
+  /** What the output stores as its display. */
+  value: string;
+  label: string;
+  /** The display's own; outputs keep theirs while it isn't connected. */
+  resolution: string;
+  refreshRate: number;
+  isConnected: boolean;
+  /** Other texts that shows may have stored for it. */
+  alsoStoredAs: readonly string[];
+}
+
+/** The connected displays as far as they are known. */
+export interface DisplayCatalog {
+  displays: readonly VideoDisplay[];
+  isScanning: boolean;
+}
+
+/** The browser tells no refresh rate of displays. */
+const REFRESH_RATE = 60;
+
+type Placed = Pick<VideoOutputProfile, 'display' | 'resolution' | 'refreshRate'>;
+
+export function connectedOptions({ displays }: DisplayCatalog): DisplayOption[] {
+  return displays.map(({ id, index, label, bounds }) => {
+    const [width, height] = [Math.max(1, bounds.width), Math.max(1, bounds.height)];
+    const name = label.replace(' (Main)', ' (Primary)');
+    const text = `${name} — ${width} × ${height} @ ${REFRESH_RATE} Hz`;
+    return {
+      value: `Display ${index}`,
+      label: text,
+      resolution: `${width}x${height}`,
+      refreshRate: REFRESH_RATE,
+      isConnected: true,
+      alsoStoredAs: [id, text.toLowerCase()],
+    };
+  });
+}
+
+/** All connected displays, and the output's own when that isn't among them. */
+export function videoDisplayOptionsForOutput(
+  output: Placed,
+  catalog: DisplayCatalog,
+): DisplayOption[] {
+  const connected = connectedOptions(catalog);
+  const saved = savedDisplay(output);
+  if (connected.some((option) => isSavedAs(option, saved))) return connected;
+  const waiting = catalog.isScanning ? 'Scanning displays...' : `${saved} — Not Checked`;
+  const missing: DisplayOption = {
+    value: saved,
+    label: connected.length > 0 ? `${saved} — Missing` : waiting,
+    resolution: output.resolution,
+    refreshRate: output.refreshRate,
+    isConnected: false,
+    alsoStoredAs: [],
+  };
+  return [...connected, missing];
+}
+
+/** The option that stands for what the output has stored. */
+export function selectedVideoDisplayOption(
+  output: Placed,
+  options: readonly DisplayOption[],
+): DisplayOption | undefined {
+  const saved = savedDisplay(output);
+  return options.find((option) => isSavedAs(option, saved)) ?? options[0];
+}
+
+/** The output with the word on whether its display is there; the same one when that is so already. */
+export function applyVideoDisplayStatus<Output extends VideoOutputProfile>(
+  output: Output,
+  catalog: DisplayCatalog,
+): Output {
+  const deviceAvailable = connectedOptions(catalog).some((option) =>
+    isSavedAs(option, savedDisplay(output)),
+  );
+  const status = deviceAvailable ? 'Ready' : 'Display Not Found';
+  const isKnown = output.deviceAvailable === deviceAvailable && output.status === status;
+  return isKnown ? output : { ...output, status, deviceAvailable };
+}
+
+/** For a new output: a free display as large as the last output's, else any free one, else the first. */
+export function chooseDisplayForNewOutput(
+  outputs: readonly Placed[],
+  catalog: DisplayCatalog,
+): DisplayOption | undefined {
+  const connected = connectedOptions(catalog);
+  const free = connected.filter(({ value }) => outputs.every(({ display }) => display !== value));
+  const resolution = outputs.at(-1)?.resolution;
+  return free.find((option) => option.resolution === resolution) ?? free[0] ?? connected[0];
+}
+
+function savedDisplay({ display }: Placed): string {
+  return display.trim() || 'Display 1';
+}
+
+function isSavedAs({ value, alsoStoredAs }: DisplayOption, saved: string): boolean {
+  return (
+    saved === value || alsoStoredAs.some((text) => text === saved || text === saved.toLowerCase())
+  );
+}

@@ -1,0 +1,116 @@
+import { ensureVideoDefaults } from '../../morvane-core/video/outputs';
+import type { WorkingCopy } from '../working-copy';
+import type { Command } from './commands';
+import { type History, NO_HISTORY, recordStep, takeStep } from './history';
+import { isSameLayer, type Mapping, type Selected, type Selection, selectedOf } from './mapping';
+
+/** The outputs of the working copy, one step of undo at a time. */
+export interface MappingEditor {
+  readonly mapping: Mapping;
+  readonly selected: Selected | undefined;
+  /** Chooses an output or a layer. Nobody undoes that by itself. */
+  select(selection: Selection): void;
+  /** One step. */
+  run(command: Command): void;
+  /**
+   * A step that goes on, such as a drag or a word that is typed. Under the same name the command
+   * takes the place of the one before: it is given the mapping as it was when the step began.
+   */
+  go(step: string, command: Command): void;
+  end(): void;
+  /** Takes the step that goes on back, as if it had never begun. False when there is none. */
+  cancel(): boolean;
+  readonly canUndo: boolean;
+  readonly canRedo: boolean;
+  undo(): void;
+  redo(): void;
+}
+
+export function createMappingEditor(copy: WorkingCopy, onChange: () => void): MappingEditor {
+  let selection: Selection = { outputId: 'default-video-output', layer: null };
+  let history: History = NO_HISTORY;
+  let open: { step: string; before: Mapping } | null = null;
+  const read = (): Mapping => ({ outputs: copy.document.video.outputProfiles, selection });
+  /** As it was when nobody but this editor had changed it. */
+  let known = read();
+
+  function write(next: Mapping): void {
+    selection = next.selection;
+    copy.edit(({ video }) => {
+      video.outputProfiles = [...next.outputs];
+    });
+    known = read();
+    onChange();
+  }
+
+  function end(): void {
+    if (open) history = recordStep(history, open.before, read());
+    open = null;
+  }
+
+  function go(step: string, command: Command): void {
+    if (open?.step !== step) end();
+    const before = open?.before ?? read();
+    const next = command(before);
+    if (next === before && !open) return;
+    open ??= { step, before };
+    write(next);
+  }
+
+  function move(way: 'undo' | 'redo'): void {
+    end();
+    const taken = takeStep(history, way, read());
+    if (!taken) return;
+    history = taken.history;
+    write(taken.mapping);
+  }
+
+  copy.onTakeOver((from) => {
+    copy.learn(({ video }) => {
+      video.outputProfiles = ensureVideoDefaults(video.outputProfiles);
+    });
+    end();
+    // Another show took the place of what was being mapped: one step back brings it again.
+    if (from === 'elsewhere') history = recordStep(history, known, read());
+    known = read();
+    onChange();
+  });
+
+  return {
+    get mapping() {
+      return read();
+    },
+    get selected() {
+      return selectedOf(read());
+    },
+    select(next) {
+      const isSame =
+        next.outputId === selection.outputId && isSameLayer(next.layer, selection.layer);
+      if (isSame) return;
+      end();
+      selection = next;
+      onChange();
+    },
+    run(command) {
+      end();
+      go('', command);
+      end();
+    },
+    go,
+    end,
+    cancel() {
+      const cancelled = open;
+      open = null;
+      if (cancelled) write(cancelled.before);
+      return cancelled !== null;
+    },
+    get canUndo() {
+      return history.undo.length > 0 || open !== null;
+    },
+    get canRedo() {
+      return history.redo.length > 0;
+    },
+    undo: () => move('undo'),
+    redo: () => move('redo'),
+  };
+}

@@ -1,0 +1,66 @@
+import type { TestPattern } from '../../bridge/requests/video';
+import type { Scope } from '../../morvane-core/scope';
+
+/** The test pattern on the outputs' displays. It is never on by itself, and never stored. */
+export interface LivePattern {
+  readonly isOn: boolean;
+  switchTo(isOn: boolean): void;
+  /** Brings the displays to what the outputs are now. Nothing happens while it is off. */
+  follow(): void;
+}
+
+export function createLivePattern(
+  bridge: Pick<
+    PageBridge,
+    'showVideoTestPattern' | 'updateVideoTestPattern' | 'stopVideoTestPattern'
+  >,
+  read: () => readonly TestPattern[],
+  window: Scope,
+): LivePattern {
+  let isOn = false;
+  /** Which output stands on which display, as was shown last; empty while nothing is. */
+  let places = '';
+  let isSending = false;
+  let isStale = false;
+
+  async function send(): Promise<void> {
+    const patterns = isOn ? read() : [];
+    const wanted = patterns.map(({ id, output }) => `${id} on ${output}`).join('\n');
+    if (wanted === '' && places === '') return;
+    const isElsewhere = wanted !== places;
+    places = wanted;
+    if (wanted === '') await bridge.stopVideoTestPattern();
+    else if (isElsewhere) await bridge.showVideoTestPattern(patterns);
+    else await bridge.updateVideoTestPattern(patterns);
+  }
+
+  /** One request at a time, then the newest: a drag changes more often than a display can follow. */
+  async function bringUpToDate(): Promise<void> {
+    isStale = true;
+    if (isSending) return;
+    isSending = true;
+    while (isStale) {
+      isStale = false;
+      await send();
+    }
+    isSending = false;
+  }
+
+  window.own(() => {
+    isOn = false;
+    bridge.stopVideoTestPattern();
+  });
+
+  return {
+    get isOn() {
+      return isOn;
+    },
+    switchTo(next) {
+      isOn = next;
+      bringUpToDate();
+    },
+    follow() {
+      if (isOn) bringUpToDate();
+    },
+  };
+}
