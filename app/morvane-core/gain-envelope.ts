@@ -60,7 +60,8 @@ function toPercent(seconds: number, durationSeconds: number): number {
   return durationSeconds > 0 ? numberOf((seconds / durationSeconds) * 100, 0, 0, 100) : 0;
 }
 
-function gainAt(keyframes: readonly GainKeyframe[], percent: number): number {
+/** In dB, at a share of the media. */
+export function gainAt(keyframes: readonly GainKeyframe[], percent: number): number {
   const next = keyframes.findIndex((keyframe) => keyframe.percent >= percent);
   const [left, right] = [keyframes[next - 1], keyframes[next]];
   if (!right) return keyframes.at(-1)?.gainDb ?? 0;

@@ -8,6 +8,7 @@ import { createDispatch } from './dispatch';
 import { createEngineChoice } from './engine-choice';
 import { Holdings } from './holdings';
 import { createLongAudio } from './long-audio';
+import { openPageSound, type PageSound } from './page-sound';
 import { createPlaybackAuthority } from './playback-authority';
 import { formatPreparationReport } from './preparation-report';
 import { createPreparationWindow } from './preparation-window';
@@ -51,6 +52,9 @@ export interface Transport {
   /** The voice that the cue's levels go to; null while it has none. */
   getVoice(active: ActiveCue): Voice | null;
 
+  /** The sound of the cue's file for the page itself, apart from the show. */
+  openPageSound(cue: Cue): PageSound;
+
   /** Keeps ready what GO plays next. Call it when that may have changed. */
   scheduleNativeAudioPreparationCandidates(reason: string, how?: { immediate?: true }): void;
   /** Plans for cues that start together, and keeps them ready to start again until the returned end. */
@@ -78,6 +82,8 @@ export interface Transport {
   /** Lets go of the ASIO driver. */
   hardResetAsioRuntime(reason: string): Promise<void>;
 }
+
+export type { PageSound } from './page-sound';
 
 export interface Voice {
   engine: 'wasapi' | 'asio';
@@ -120,6 +126,7 @@ export function createTransport(
     getCuePlaybackAuthority: createEngineChoice(services),
     ...createPlaybackAuthority(services, { stream, voices, requests, longAudio, cycle, dispatch }),
     getVoice: (active) => voices.get(active),
+    openPageSound: (cue) => openPageSound(cue, preparations, decodeCache),
 
     scheduleNativeAudioPreparationCandidates: window.scheduleNativeAudioPreparationCandidates,
     reserveLaunch: window.reserveLaunch,

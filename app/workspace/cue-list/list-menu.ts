@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
+import { openPopupMenu } from '../../page/popup-menu';
 import type { Needs } from '../services';
 import type { CueList } from '../show-model';
-import { openPopupMenu } from './popup-menu';
 
 /** What can be done with a list, at its tab. */
 export function openListMenu(

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
+import { openPopupMenu } from '../../page/popup-menu';
 import type { Needs } from '../services';
 import type { Cue } from '../show-model';
-import { openPopupMenu } from './popup-menu';
 
 /** Offers the other lists to the selected cues, or to this one alone when it isn't selected. */
 export function showCueTransferContextMenu(

@@ -15,6 +15,7 @@ export type BindingNeeds = Needs<
   | 'playback'
   | 'mixer'
   | 'video'
+  | 'media'
   | 'control'
   | 'cueList'
   | 'watchdogLog'
@@ -26,7 +27,7 @@ export type BindingNeeds = Needs<
  * first bound hears it first. What fails is named in the log, and the others are bound all the same.
  */
 export function bindPage(services: BindingNeeds): void {
-  const { bridge, show, playback, mixer, control, cueList, watchdogLog, log } = services;
+  const { bridge, show, playback, mixer, media, control, cueList, watchdogLog, log } = services;
   const steps: [part: string, bind: () => unknown][] = [
     ['the focus', initMorvaneFocusModality],
     ['fields for picking', () => cueList.bindPickedFields()],
@@ -63,6 +64,7 @@ export function bindPage(services: BindingNeeds): void {
     ['the menu bar', () => cueList.setupMorvaneCustomMenu()],
     ['the video outputs', () => bindVideoEvents(services)],
     ['dropping media', () => cueList.setupMediaDragDrop()],
+    ['the cue editor', () => media.bindEditors()],
     ['importing media', () => cueList.setupEmptyImportCard()],
     ['the empty list', () => cueList.setupCueListEmptySelectionClear()],
   ];

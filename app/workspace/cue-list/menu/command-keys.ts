@@ -9,7 +9,7 @@ import { showMorvaneLifecycleDiagnostics } from '../diagnostics/show-diagnostics
  * keeps these keys from anybody else.
  */
 export function handleCommandKeydown(
-  services: Needs<'show' | 'cueList' | 'transport'>,
+  services: Needs<'show' | 'cueList' | 'transport' | 'media'>,
   event: KeyboardEvent,
 ): void {
   const { key, repeat } = event;
@@ -25,6 +25,7 @@ export function handleCommandKeydown(
   event.stopImmediatePropagation();
   // Where no question is asked, a held key would empty the list.
   if (repeat) return;
+  if (services.media.deleteSelectedGainPoint()) return;
   confirmTrace('Delete/Backspace pressed - routed to Delete command', key);
   services.show.deleteSelectedCue();
 }

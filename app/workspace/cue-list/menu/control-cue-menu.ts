@@ -1,6 +1,6 @@
 import { findElement } from '../../../page/find-element';
+import { closeByEscape } from '../../../page/popup-menu';
 import type { Needs } from '../../services';
-import { closeByEscape } from '../popup-menu';
 
 /** How far the menu stays from its button and from the edges of the window. */
 const GAP_PX = 8;

@@ -1,6 +1,6 @@
 import { findElement } from '../../../page/find-element';
+import { closeByEscape } from '../../../page/popup-menu';
 import type { Needs } from '../../services';
-import { closeByEscape } from '../popup-menu';
 
 const NAMES = ['customFileMenu', 'customEditMenu', 'customViewMenu'];
 

@@ -13,8 +13,9 @@ const HARDLY_ANY = 0.0005;
  * Gives cues the length that was counted in their files: what a file says of itself may be wrong by
  * half a minute. Points are shares of the length and would move, so their cues keep theirs.
  */
-export function createCountedLength({ show }: Needs<'show'>) {
+export function createCountedLength(services: Needs<'show'>) {
   return (key: string, seconds: number): void => {
+    const { show } = services;
     const cues = show.lists
       .flatMap((list) => list.cues)
       .filter((cue) => getCueTypeName(cue) === 'audio' && getAudioAnalysisKey(cue) === key)

@@ -1,0 +1,53 @@
+import { PASS_RATE } from '../../morvane-core/passes';
+import type { Cue } from '../show-model';
+import type { DecodeCache } from './decode-cache';
+import { Holdings } from './holdings';
+import { getNativePreparationLocalPath } from './preparation-plan';
+import type { Preparations, PreparedSound } from './preparations';
+
+/** The sound of a cue's file for the page itself, frame by frame as the engines play it. */
+export interface PageSound {
+  /** Two channels, interleaved. Fewer frames at the end of the file. */
+  read(fromFrame: number, frames: number): Promise<Float32Array>;
+  release(): void;
+}
+
+const PIECE_SECONDS = 10;
+let opened = 0;
+
+export function openPageSound(
+  cue: Cue,
+  preparations: Preparations,
+  decodeCache: DecodeCache,
+): PageSound {
+  const holdings = new Holdings();
+  const path = getNativePreparationLocalPath(cue);
+  opened += 1;
+  const stream = `preview-${opened}`;
+  let piece: { from: number; sound: PreparedSound } | null = null;
+
+  /** The piece that holds this frame, or the next one. */
+  async function pieceAt(frame: number) {
+    const end = piece ? piece.from + piece.sound.frameCount : 0;
+    if (piece && frame >= piece.from && frame < end) return piece;
+    piece?.sound.release();
+    piece = null;
+    const range = { startSeconds: frame / PASS_RATE, seconds: PIECE_SECONDS };
+    const wanted = { path, sampleRate: PASS_RATE, range, stream };
+    piece = { from: frame, sound: await preparations.take(wanted, holdings) };
+    return piece;
+  }
+
+  return {
+    async read(from, frames) {
+      if (!path) {
+        // Only the page can read an address.
+        const { buffer } = await decodeCache.get(cue, PASS_RATE);
+        return buffer.subarray(2 * from, 2 * (from + frames));
+      }
+      const { from: first, sound } = await pieceAt(from);
+      return sound.read(from - first, Math.min(frames, first + sound.frameCount - from));
+    },
+    release: () => holdings.end(),
+  };
+}

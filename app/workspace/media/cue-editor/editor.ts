@@ -1,0 +1,83 @@
+import { findElement } from '../../../page/find-element';
+import { oncePerFrame } from '../../../page/once-per-frame';
+import type { Needs } from '../../services';
+import type { Cue } from '../../show-model';
+import type { Analyses } from '../waveforms/analyses';
+import { bindFields } from './fields';
+import { createGainLine, type GainLine } from './gain-line';
+import { createHandles } from './handles';
+import { createMarkers } from './markers';
+import { createPreview } from './preview';
+import { createView, type View } from './view';
+
+export type EditorNeeds = Needs<
+  'clock' | 'show' | 'playback' | 'transport' | 'mixer' | 'cueList' | 'editInProgress' | 'log'
+>;
+
+/** What the parts of the editor know of each other. */
+export interface Editor {
+  readonly services: EditorNeeds;
+  readonly analyses: Analyses;
+  readonly wave: HTMLElement;
+  /** The cue of the edit in progress, else the selected one. */
+  cue(): Cue | null;
+  /** Somebody can see it. */
+  isShown(): boolean;
+  /** All of it, before the next picture. */
+  drawSoon(): void;
+}
+
+/** Cuts, loops and levels the sound of a cue on its waveform. */
+export interface CueEditor extends Pick<GainLine, 'deleteSelected'> {
+  stopPreview(): void;
+}
+
+/** Draws when something has changed, and only while it is seen. */
+export function bindCueEditor(services: EditorNeeds, analyses: Analyses): CueEditor {
+  const { show, cueList, editInProgress, playback } = services;
+  const wave = findElement('cueEditorWaveform');
+  const drawSoon = oncePerFrame(services.clock, draw);
+  const editor: Editor = {
+    services,
+    analyses,
+    wave,
+    cue: () => editInProgress.cues[0] ?? null,
+    isShown: () => cueList.shownTab() === 'time-loops' && cueList.canEditWorkspace(),
+    drawSoon,
+  };
+  const preview = createPreview(editor);
+  const view: View = createView(editor, preview);
+  const gainLine = createGainLine(editor, view, preview);
+  const markers = createMarkers(editor, view);
+  createHandles(editor, view, { gainLine, markers, preview });
+  const drawFields = bindFields(editor, { gainLine, markers, preview });
+
+  function draw(): void {
+    preview.follow();
+    if (!editor.isShown()) return;
+    const cue = editor.cue();
+    view.draw(cue, gainLine.topsOf);
+    markers.draw(cue);
+    gainLine.draw(cue);
+    drawFields(cue);
+  }
+
+  show.onChange((changes) => {
+    if (changes.some(({ what }) => what !== 'file')) drawSoon();
+  });
+  const showOther = () => {
+    gainLine.select(null);
+    drawSoon();
+  };
+  editInProgress.onChange(showOther);
+  cueList.onTabShown(showOther);
+  playback.onChange(drawSoon);
+  analyses.onScan(drawSoon);
+  new ResizeObserver(drawSoon).observe(wave);
+  drawSoon();
+
+  return {
+    deleteSelected: gainLine.deleteSelected,
+    stopPreview: preview.stop,
+  };
+}

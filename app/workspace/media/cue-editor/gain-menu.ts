@@ -1,0 +1,21 @@
+import { html } from 'lit-html';
+import { openPopupMenu } from '../../../page/popup-menu';
+import type { GainLine } from './gain-line';
+
+/** What can be done with the selected point, at the pointer. */
+export function showGainMenu(event: MouseEvent, gainLine: GainLine): void {
+  const point = gainLine.selected();
+  const way = (interpolation: 'linear' | 'curve', text: string) => html`<button
+    type="button"
+    role="menuitemradio"
+    aria-checked=${point?.interpolation === interpolation}
+    ?disabled=${!point}
+    @click=${() => gainLine.setInterpolation(interpolation)}
+  >${point?.interpolation === interpolation ? '✓ ' : ''}${text}</button>`;
+  openPopupMenu(
+    event,
+    html`${way('linear', 'Linear')}${way('curve', 'Curve')}
+      <hr />
+      <button type="button" @click=${gainLine.deleteSelected}>Delete</button>`,
+  );
+}

@@ -1,0 +1,90 @@
+import type { Cue, CueFields } from '../../show-model';
+import type { Editor } from './editor';
+import type { GainLine } from './gain-line';
+import { showGainMenu } from './gain-menu';
+import type { Markers } from './markers';
+import type { Preview } from './preview';
+import type { View } from './view';
+
+/** Something on the waveform that can be dragged. */
+export interface Grip {
+  /** What undo calls it. */
+  label: string;
+  /** The cue's fields when it stands there; null when it is gone. */
+  move(cue: Cue, place: { percent: number; top: number }): CueFields | null;
+}
+
+interface Parts {
+  gainLine: GainLine;
+  markers: Markers;
+  preview: Preview;
+}
+
+/**
+ * The pointer on the waveform. What it drags is heard at once, stays with its cue when GO moves the
+ * selection on, and is one step back.
+ */
+export function createHandles(editor: Editor, view: View, { gainLine, markers, preview }: Parts) {
+  const { services, wave } = editor;
+  const { show, editInProgress } = services;
+
+  function drag(press: PointerEvent, cue: Cue, grip: Grip): void {
+    const endEdit = editInProgress.begin(() => {});
+    const end = new AbortController();
+    let hasMoved = false;
+    const finish = () => {
+      end.abort();
+      wave.classList.remove('is-dragging');
+      endEdit();
+    };
+    const move = (event: PointerEvent) => {
+      if (event.pointerId !== press.pointerId) return;
+      const fields = show.homeOf(cue) ? grip.move(cue, view.placeOf(event)) : null;
+      if (!fields) return finish();
+      const isNews = Object.entries(fields).some(
+        ([name, value]) => JSON.stringify(cue[name as keyof Cue]) !== JSON.stringify(value),
+      );
+      if (!isNews) return;
+      // The first step knows what was there before; the others belong to it.
+      show.edit(hasMoved ? {} : { undo: grip.label }, (write) => write.cue(cue, fields));
+      hasMoved = true;
+    };
+    const { signal } = end;
+    wave.setPointerCapture(press.pointerId);
+    wave.classList.add('is-dragging');
+    wave.addEventListener('pointermove', move, { signal });
+    wave.addEventListener('lostpointercapture', finish, { signal });
+    move(press);
+  }
+
+  function gripAt({ target }: Event): { grip: Grip; name: string } | null {
+    const name = target instanceof Element && target.closest<HTMLElement>('[data-grip]');
+    const cue = editor.cue();
+    if (!name || !cue) return null;
+    const key = name.dataset.grip ?? '';
+    const grip = gainLine.gripOf(key) ?? markers.gripOf(cue, key);
+    return grip && { grip, name: key };
+  }
+
+  wave.addEventListener('pointerdown', (event) => {
+    const cue = editor.cue();
+    if (event.button !== 0 || !cue || isField(event)) return;
+    const found = gripAt(event);
+    gainLine.select(found?.name ?? null);
+    if (found) drag(event, cue, found.grip);
+    else if (!event.ctrlKey) preview.seekTo(cue, view.placeOf(event).percent);
+  });
+  wave.addEventListener('contextmenu', (event) => {
+    const found = gripAt(event);
+    if (!found || !gainLine.gripOf(found.name)) return;
+    gainLine.select(found.name);
+    showGainMenu(event, gainLine);
+  });
+  // Delete means the cue again.
+  document.addEventListener('pointerdown', ({ target }) => {
+    const isElsewhere = target instanceof Element && !target.closest('.cue-editor, .popup-menu');
+    if (isElsewhere) gainLine.select(null);
+  });
+}
+
+const isField = ({ target }: Event) => target instanceof HTMLInputElement;

@@ -1,0 +1,164 @@
+import { html, nothing, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { findElement } from '../../../page/find-element';
+import {
+  type Cue,
+  type CueEditorMarkers,
+  type CueFields,
+  cueLoopIsEnabled,
+  normalizeData,
+  normalizeLoopCount,
+} from '../../show-model';
+import type { Editor } from './editor';
+import type { Grip } from './handles';
+import type { View } from './view';
+
+/** In, Out and the markers between them. */
+export interface Markers {
+  draw(cue: Cue | null): void;
+  /** What can be dragged under this name; a loop of the whole locks the markers. */
+  gripOf(cue: Cue, name: string): Grip | null;
+  addMarker(cue: Cue): void;
+  clearMarkers(cue: Cue): void;
+}
+
+const EXPLAINED = '0 = no loop, positive = repeat count, negative = infinite';
+
+export function createMarkers({ services }: Editor, view: View): Markers {
+  const { show, editInProgress } = services;
+  const layer = findElement('cueEditorMarkers');
+  const shades = [findElement('cueEditorBeforeIn'), findElement('cueEditorBehindOut')] as const;
+  const pointsOf = (cue: Cue) => normalizeData(cue.cueEditorMarkers);
+
+  function store(cue: Cue, undo: string, change: Partial<CueEditorMarkers>): void {
+    const cueEditorMarkers = { ...pointsOf(cue), ...change };
+    show.edit({ undo }, (write) => write.cue(cue, { cueEditorMarkers }));
+  }
+
+  function setLoopCount(cue: Cue, index: number, text: string): void {
+    const { markers } = pointsOf(cue);
+    const marker = markers[index];
+    const typed = text.trim().toUpperCase();
+    const loopCount = typed === 'INF' ? -1 : normalizeLoopCount(typed);
+    if (!marker || marker.loopCount === loopCount) return;
+    const changed = markers.with(index, { ...marker, loopCount });
+    store(cue, 'Change marker loop count', { markers: changed });
+  }
+
+  /** It stays with its cue until it is left. */
+  function editCount({ target }: Event, cue: Cue, index: number): void {
+    if (!(target instanceof HTMLInputElement)) return;
+    const commit = () => setLoopCount(cue, index, target.value);
+    const end = editInProgress.begin(commit);
+    target.value = String(pointsOf(cue).markers[index]?.loopCount ?? 0);
+    target.select();
+    target.addEventListener(
+      'blur',
+      () => {
+        commit();
+        target.value = countText(pointsOf(cue).markers[index]?.loopCount ?? 0);
+        end();
+      },
+      { once: true },
+    );
+  }
+
+  function boundary(name: 'in' | 'out', percent: number) {
+    const x = view.xOf(percent);
+    if (x === null) return nothing;
+    const text = name.toUpperCase();
+    return html`<div class="cue-boundary ${name}" style="left: ${x}px">
+      <span class="grip" data-grip=${name} role="slider" aria-label="${text} marker" aria-valuenow=${percent}>${text}</span>
+    </div>`;
+  }
+
+  function marker(cue: Cue, { percent, loopCount }: CueEditorMarkers['markers'][0], index: number) {
+    const x = view.xOf(percent);
+    if (x === null) return nothing;
+    const isLocked = cueLoopIsEnabled(cue);
+    const leave = (event: KeyboardEvent) => {
+      if (event.key === 'Enter' && event.target instanceof HTMLElement) event.target.blur();
+    };
+    return html`<div class="cue-marker ${isLocked ? 'is-locked' : ''}" style="left: ${x}px">
+      <span class="grip" data-grip="marker ${index}" role="slider" aria-label="M${index + 1} marker" aria-valuenow=${percent} aria-disabled=${isLocked}>M${index + 1}</span>
+      <input
+        type="text"
+        value=${countText(loopCount)}
+        title=${EXPLAINED}
+        aria-label="Marker ${index + 1} loop count"
+        ?disabled=${isLocked}
+        @focus=${(event: Event) => editCount(event, cue, index)}
+        @keydown=${leave}
+      />
+    </div>`;
+  }
+
+  return {
+    draw(cue) {
+      const points = pointsOf(cue ?? ({} as Cue));
+      render(
+        cue
+          ? [
+              boundary('in', points.in),
+              boundary('out', points.out),
+              repeat(
+                points.markers.map((one, index) => ({ one, index })),
+                ({ index }) => `${cue.id} ${index}`,
+                ({ one, index }) => marker(cue, one, index),
+              ),
+            ]
+          : nothing,
+        layer,
+      );
+      for (const input of layer.querySelectorAll('input')) {
+        if (input !== document.activeElement) input.value = input.getAttribute('value') ?? '';
+      }
+      const [from, to] = [Math.min(points.in, points.out), Math.max(points.in, points.out)];
+      const [before, behind] = shades;
+      before.style.width = `${view.edgeOf(from)}px`;
+      behind.style.left = `${view.edgeOf(to)}px`;
+    },
+
+    gripOf(cue, name) {
+      if (name === 'in' || name === 'out') {
+        const move = (moved: Cue, { percent }: { percent: number }): CueFields => ({
+          cueEditorMarkers: { ...pointsOf(moved), [name]: percent },
+        });
+        return { label: `Move ${name.toUpperCase()} marker`, move };
+      }
+      const index = Number(name.replace('marker ', ''));
+      if (cueLoopIsEnabled(cue) || !pointsOf(cue).markers[index]) return null;
+      return {
+        label: 'Move timeline marker',
+        move(moved, { percent }) {
+          const points = pointsOf(moved);
+          const dragged = points.markers[index];
+          const markers = dragged && points.markers.with(index, { ...dragged, percent });
+          return markers ? { cueEditorMarkers: { ...points, markers } } : null;
+        },
+      };
+    },
+
+    addMarker(cue) {
+      const points = pointsOf(cue);
+      const marker = { percent: nextMarkerPercent(points), loopCount: 0 };
+      store(cue, 'Add timeline marker', { markers: [...points.markers, marker] });
+    },
+
+    clearMarkers(cue) {
+      if (pointsOf(cue).markers.length > 0) {
+        store(cue, 'Clear timeline markers', { markers: [] });
+      }
+    },
+  };
+}
+
+const countText = (loopCount: number) => (loopCount < 0 ? 'INF' : String(loopCount));
+
+/** In the middle of what lies behind the last marker. */
+export function nextMarkerPercent({ in: one, out: other, markers }: CueEditorMarkers): number {
+  const [start, end] = [Math.min(one, other), Math.max(one, other)];
+  const between = markers.map(({ percent }) => percent).filter((at) => at > start && at < end);
+  const last = Math.max(start, ...between);
+  return last + (end - last) / 2;
+}

@@ -1,0 +1,183 @@
+import {
+  enter,
+  PASS_RATE,
+  type Passes,
+  type Place,
+  passBy,
+  type Stretch,
+  turn,
+} from '../../../morvane-core/passes';
+import type { PageSound } from '../../audio-transport';
+
+/** Plays passes of a file in the page, each slice on the very frame behind the last one. */
+export interface PreviewSound {
+  /** From this frame of the file on; what was to come from elsewhere isn't heard any more. */
+  playFrom(frame: number, passes: Passes): void;
+  /** The same passes or others, from where it stands. */
+  change(passes: Passes): void;
+  /** The frame of the file that is heard now. */
+  frame(): number;
+  end(): void;
+}
+
+interface Slice {
+  /** In frames of the output's time. */
+  at: number;
+  frames: number;
+  /** The frames of the file that it holds, each run from its place in the slice on. */
+  runs: { offset: number; frame: number }[];
+  source: AudioBufferSourceNode;
+}
+
+const SLICE_FRAMES = PASS_RATE / 2;
+const MOST_BLOCKS = 8;
+/** Between these the gain is a line. */
+const GAIN_FRAMES = PASS_RATE / 100;
+const NOTHING = new Float32Array(0);
+const NO_STRETCH: Stretch = { from: 0, to: 0, times: 1 };
+/** So much is always on its way to the output. */
+const AHEAD_FRAMES = PASS_RATE;
+/** What changes is heard after so long, since the output can't take back what it has. */
+const SOON_FRAMES = PASS_RATE / 40;
+
+export function createPreviewSound(
+  sound: PageSound,
+  /** What the sound is multiplied by at a frame of the file. */
+  gainAt: (frame: number) => number,
+  ended: (error?: unknown) => void,
+): PreviewSound {
+  const output = new AudioContext({ sampleRate: PASS_RATE, latencyHint: 'interactive' });
+  let slices: Slice[] = [];
+  let passes: Passes;
+  /** What comes behind the slices; null when nothing does. */
+  let next: Place | null = null;
+  let nextAt = 0;
+  let first = 0;
+  /** Goes up with every jump, so that what was read for the old place is dropped. */
+  let plan = 0;
+  let timer = 0;
+  const blocks = new Map<number, Promise<Float32Array>>();
+
+  const now = () => Math.round(output.currentTime * PASS_RATE);
+  const sliceAt = (time: number) =>
+    slices.find(({ at, frames }) => time >= at && time < at + frames);
+
+  /** The frame of the file that a slice has at this time. */
+  function frameIn({ at, frames, runs }: Slice, time: number): number {
+    const offset = Math.min(frames, time - at);
+    const run = runs.findLast((one) => one.offset <= offset);
+    return run ? run.frame + offset - run.offset : first;
+  }
+
+  function goOn(from: Place, at: number): void {
+    plan += 1;
+    for (const { source, at: begin } of slices) source.stop(Math.max(begin, at) / PASS_RATE);
+    slices = slices.filter((slice) => slice.at < at);
+    for (const slice of slices) slice.frames = Math.min(slice.frames, at - slice.at);
+    next = from;
+    nextAt = at;
+    fill(plan).catch(ended);
+  }
+
+  async function fill(own: number): Promise<void> {
+    clearTimeout(timer);
+    while (next && nextAt - now() < AHEAD_FRAMES) {
+      const buffer = output.createBuffer(2, SLICE_FRAMES, PASS_RATE);
+      const { runs, frames, after } = await collect(buffer, next);
+      if (own !== plan) return;
+      next = after;
+      if (frames > 0) schedule(buffer, runs, frames);
+    }
+    slices = slices.filter(({ at, frames }) => at + frames > now() - PASS_RATE);
+    if (next || nextAt > now()) timer = window.setTimeout(() => fill(own).catch(ended), 100);
+    else ended();
+  }
+
+  /** Fills the buffer from a place on, through all turns. */
+  async function collect(buffer: AudioBuffer, from: Place) {
+    const runs: Slice['runs'] = [];
+    let frames = 0;
+    let after: Place | null = from;
+    let turnsInVain = 0;
+    while (after && frames < buffer.length && turnsInVain <= passes.stretches.length) {
+      const { frame, stretch }: Place = after;
+      const { from: begin, to }: Stretch = passes.stretches[stretch] ?? NO_STRETCH;
+      const wanted = Math.min(buffer.length - frames, (to ?? Number.POSITIVE_INFINITY) - frame);
+      const pcm = wanted > 0 ? await read(frame, wanted) : NOTHING;
+      const got = pcm.length / 2;
+      if (got > 0) {
+        write(buffer, frames, pcm, frame);
+        runs.push({ offset: frames, frame });
+        frames += got;
+        turnsInVain = 0;
+        after = { ...after, frame: frame + got };
+        if (after.frame !== to) continue;
+      } else {
+        turnsInVain += 1;
+      }
+      // The file may end before all that is to be heard of it.
+      after = got === 0 && frame <= begin ? passBy(passes, stretch) : turn(passes, after);
+    }
+    return { runs, frames, after: turnsInVain > passes.stretches.length ? null : after };
+  }
+
+  /** Short loops ask for the same again and again. */
+  async function read(frame: number, count: number): Promise<Float32Array> {
+    const at = Math.floor(frame / SLICE_FRAMES) * SLICE_FRAMES;
+    const pcm = blocks.get(at) ?? sound.read(at, SLICE_FRAMES);
+    blocks.delete(at);
+    blocks.set(at, pcm);
+    for (const old of [...blocks.keys()].slice(0, -MOST_BLOCKS)) blocks.delete(old);
+    return (await pcm).subarray(2 * (frame - at), 2 * (frame - at + count));
+  }
+
+  function write(buffer: AudioBuffer, offset: number, pcm: Float32Array, frame: number): void {
+    const [left, right] = [buffer.getChannelData(0), buffer.getChannelData(1)];
+    for (let i = 0, gain = 1, step = 0; i < pcm.length / 2; i += 1, gain += step) {
+      if (i % GAIN_FRAMES === 0) {
+        gain = gainAt(frame + i);
+        step = (gainAt(frame + i + GAIN_FRAMES) - gain) / GAIN_FRAMES;
+      }
+      left[offset + i] = (pcm[2 * i] as number) * gain;
+      right[offset + i] = (pcm[2 * i + 1] as number) * gain;
+    }
+  }
+
+  function schedule(buffer: AudioBuffer, runs: Slice['runs'], frames: number): void {
+    const source = output.createBufferSource();
+    source.buffer = buffer;
+    source.connect(output.destination);
+    // Decoding took longer than what was there.
+    nextAt = Math.max(nextAt, now() + SOON_FRAMES / 5);
+    source.start(nextAt / PASS_RATE, 0, frames / PASS_RATE);
+    slices.push({ at: nextAt, frames, runs, source });
+    nextAt += frames;
+  }
+
+  return {
+    playFrom(frame, wanted) {
+      passes = wanted;
+      const place = enter(passes, frame);
+      first = place.frame;
+      goOn(place, now() + (slices.length > 0 ? SOON_FRAMES : 0));
+    },
+    change(wanted) {
+      passes = wanted;
+      const at = now() + SOON_FRAMES;
+      const slice = sliceAt(at);
+      if (slice) goOn(enter(passes, frameIn(slice, at)), at);
+    },
+    frame() {
+      const late = output.outputLatency || output.baseLatency || 0;
+      const time = now() - Math.round(late * PASS_RATE);
+      const slice = sliceAt(time) ?? slices.findLast(({ at }) => at <= time);
+      return slice ? frameIn(slice, time) : first;
+    },
+    end() {
+      plan += 1;
+      clearTimeout(timer);
+      sound.release();
+      output.close().catch(() => {});
+    },
+  };
+}

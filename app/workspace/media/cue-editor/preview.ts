@@ -1,0 +1,155 @@
+import { errorText } from '../../../morvane-core/error-text';
+import {
+  type GainKeyframe,
+  gainAt,
+  normalizeCueGainEnvelopeRuntime,
+} from '../../../morvane-core/gain-envelope';
+import { dbToLinear } from '../../../morvane-core/levels';
+import { PASS_RATE, toFrame } from '../../../morvane-core/passes';
+import {
+  type Cue,
+  getCueEditorRuntimeModel,
+  getCuePasses,
+  getCueTypeName,
+  getDurationSeconds,
+  getHeardBefore,
+} from '../../show-model';
+import { getCueAudioSrc } from '../sources';
+import type { Editor } from './editor';
+import { createPreviewSound, type PreviewSound } from './preview-sound';
+
+/** Plays the cue as the show would, on this machine's own output and apart from the show. */
+export interface Preview {
+  canPlay(cue: Cue): boolean;
+  isPlaying(cue: Cue): boolean;
+  toggle(cue: Cue): void;
+  /** Rests at In. */
+  stop(): void;
+  /** To a share of the media, playing or not. */
+  seekTo(cue: Cue, percent: number): void;
+  /** The second of the media that is heard, or where it is paused; null when it isn't loaded. */
+  positionOf(cue: Cue): number | null;
+  /** Where it would begin. */
+  idlePositionOf(cue: Cue): number;
+  /** To be called whenever the show has changed: what was edited is heard at once. */
+  follow(): void;
+}
+
+interface Playing {
+  cue: Cue;
+  source: string;
+  sound: PreviewSound;
+  /** As it is heard: points, loop and levels. */
+  signature: string;
+  keyframes: readonly GainKeyframe[];
+}
+
+export function createPreview(editor: Editor): Preview {
+  const { services } = editor;
+  const { transport, mixer, cueList } = services;
+  let playing: Playing | null = null;
+  /** Where a cue rests that isn't playing. */
+  let rest: { cue: Cue; seconds: number } | null = null;
+
+  const canPlay = (cue: Cue) => getCueTypeName(cue) === 'audio' && getCueAudioSrc(cue) !== null;
+  const inPointOf = (cue: Cue) => getCueEditorRuntimeModel(cue)?.inSeconds ?? 0;
+  const secondsOf = ({ sound }: Playing) => sound.frame() / PASS_RATE;
+  const signatureOf = (cue: Cue) =>
+    JSON.stringify([getCuePasses(cue), cue.cueEditorGainEnvelope, levelOf(cue)]);
+  const levelOf = (cue: Cue) =>
+    dbToLinear(mixer.getEffectiveCueSourceMixerDb(cue)) * mixer.master.gain;
+
+  function play(cue: Cue, seconds: number): void {
+    end();
+    const own: Playing = {
+      cue,
+      source: getCueAudioSrc(cue) ?? '',
+      signature: signatureOf(cue),
+      keyframes: normalizeCueGainEnvelopeRuntime(cue).keyframes,
+      sound: createPreviewSound(
+        transport.openPageSound(cue),
+        (frame) => levelOf(cue) * envelopeAt(own, frame),
+        (error) => {
+          if (playing !== own) return;
+          if (error) services.log(`The preview of cue ${cue.number} ended: ${errorText(error)}`);
+          stop();
+        },
+      ),
+    };
+    playing = own;
+    rest = null;
+    own.sound.playFrom(toFrame(seconds), getCuePasses(cue, null, getHeardBefore(cue, seconds)));
+    editor.drawSoon();
+  }
+
+  function envelopeAt({ cue, keyframes }: Playing, frame: number): number {
+    if (keyframes.length === 0) return 1;
+    const duration = getDurationSeconds(cue);
+    const percent = duration > 0 ? Math.min(100, (frame / PASS_RATE / duration) * 100) : 0;
+    return dbToLinear(gainAt(keyframes, percent));
+  }
+
+  function end(): void {
+    playing?.sound.end();
+    playing = null;
+  }
+
+  function stop(): void {
+    const cue = playing?.cue ?? rest?.cue;
+    end();
+    rest = cue ? { cue, seconds: inPointOf(cue) } : null;
+    editor.drawSoon();
+  }
+
+  return {
+    canPlay,
+    stop,
+    isPlaying: (cue) => playing?.cue === cue,
+
+    toggle(cue) {
+      if (playing?.cue === cue) {
+        rest = { cue, seconds: secondsOf(playing) };
+        end();
+        editor.drawSoon();
+      } else if (canPlay(cue)) {
+        play(cue, rest?.cue === cue ? rest.seconds : inPointOf(cue));
+      }
+    },
+
+    seekTo(cue, percent) {
+      const duration = getDurationSeconds(cue);
+      if (duration === 0) return;
+      const seconds = (duration * percent) / 100;
+      if (playing?.cue === cue) {
+        const passes = getCuePasses(cue, null, getHeardBefore(cue, seconds));
+        playing.sound.playFrom(toFrame(seconds), passes);
+      } else {
+        rest = { cue, seconds };
+      }
+      editor.drawSoon();
+    },
+
+    positionOf(cue) {
+      if (playing?.cue === cue) return secondsOf(playing);
+      return null;
+    },
+    idlePositionOf: (cue) => (rest?.cue === cue ? rest.seconds : 0),
+
+    follow() {
+      if (!playing) return;
+      const { cue, source, sound, signature } = playing;
+      const isGone =
+        cue !== editor.cue() || source !== getCueAudioSrc(cue) || !cueList.canEditWorkspace();
+      if (isGone) {
+        end();
+        rest = null;
+        return;
+      }
+      const next = signatureOf(cue);
+      if (next === signature) return;
+      playing.signature = next;
+      playing.keyframes = normalizeCueGainEnvelopeRuntime(cue).keyframes;
+      sound.change(getCuePasses(cue, null, getHeardBefore(cue, secondsOf(playing))));
+    },
+  };
+}

@@ -1,0 +1,174 @@
+import { findElement } from '../../../page/find-element';
+import { type Cue, getCueTypeName, getDurationSeconds } from '../../show-model';
+import type { AudioAnalysis } from '../waveforms/analysis';
+import { drawWaveform, getWaveformStatus } from '../waveforms/views';
+import type { Editor } from './editor';
+import type { Preview } from './preview';
+import {
+  clampViewport,
+  ease,
+  getRulerTexts,
+  normalizeWheelDelta,
+  percentAtX,
+  WHOLE,
+  type WheelZoom,
+  xOfPercent,
+  zoomByWheel,
+} from './viewport';
+
+/** The waveform with its ruler and its playhead, as far as the zoom shows them. */
+export interface View {
+  /** Where a share of the media lies in the view, on whole pixels of the screen; null outside. */
+  xOf(percent: number): number | null;
+  /** The same, and the nearer side of the view for what lies outside. */
+  edgeOf(percent: number): number;
+  /** What of the media lies under the pointer, and how far down it is, from 0 to 1. */
+  placeOf(event: MouseEvent): { percent: number; top: number };
+  draw(cue: Cue | null, topsOf: TopsOf): void;
+}
+
+/** How far down the gain line runs in each of `count` columns, from one share of the media on. */
+export type TopsOf = (cue: Cue, from: number, to: number, count: number) => Float32Array | null;
+
+export function createView(editor: Editor, preview: Preview): View {
+  const { services, analyses, wave } = editor;
+  const { clock, playback } = services;
+  const canvas = findElement('cueEditorCanvas', HTMLCanvasElement);
+  const status = findElement('cueEditorStatus');
+  const playhead = findElement('cueEditorPlayhead');
+  const ruler = findElement('cueEditorRuler');
+  let viewport = WHOLE;
+  let zoom: WheelZoom | null = null;
+  let wheel = { delta: 0, x: 0 };
+  let lastStep = 0;
+  let cue: Cue | null = null;
+  let analysis: { of: Cue | null; key: string; sound: AudioAnalysis | null } | null = null;
+  let isMoving = false;
+
+  const width = () => Math.max(1, wave.clientWidth);
+
+  wave
+    .closest('.tab-content')
+    ?.addEventListener('wheel', onWheel, { capture: true, passive: false });
+
+  function onWheel(event: Event): void {
+    if (!(event instanceof WheelEvent) || !event.ctrlKey) return;
+    if (!(event.target instanceof Node) || !wave.contains(event.target)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const x = event.clientX - wave.getBoundingClientRect().left;
+    const delta = wheel.delta + normalizeWheelDelta(event, wave.clientHeight);
+    if (wheel.delta === 0) clock.frame(flushWheelZoom);
+    wheel = { delta, x: Math.min(width(), Math.max(0, x)) };
+  }
+
+  /** All turns since the last picture as one. */
+  function flushWheelZoom(): void {
+    const { delta, x } = wheel;
+    wheel = { delta: 0, x };
+    const bounded = Math.min(360, Math.max(-360, delta));
+    const next = zoomByWheel(viewport, zoom?.to ?? viewport, width(), x, bounded);
+    if (!next) return;
+    if (!zoom) {
+      lastStep = clock.now();
+      clock.frame(animateZoom);
+    }
+    zoom = next;
+  }
+
+  function animateZoom(): void {
+    if (!zoom) return;
+    const now = clock.now();
+    viewport = ease(viewport, zoom, width(), now - lastStep);
+    lastStep = now;
+    if (viewport === zoom.to) zoom = null;
+    else clock.frame(animateZoom);
+    editor.drawSoon();
+  }
+
+  /** The preview's place, else that of the show, else where the preview would begin. */
+  function getPlayheadSeconds(of: Cue): { seconds: number; moves: boolean } {
+    const previewed = preview.positionOf(of);
+    const active = playback.getActiveCue(of);
+    if (previewed !== null || !active) {
+      return { seconds: previewed ?? preview.idlePositionOf(of), moves: preview.isPlaying(of) };
+    }
+    const moves = active.phase === 'playing' && active.pausedAt === null;
+    return { seconds: playback.getMediaSeconds(active), moves };
+  }
+
+  function movePlayhead(): void {
+    isMoving = false;
+    const duration = cue ? getDurationSeconds(cue) : 0;
+    if (!cue || duration === 0 || !editor.isShown()) {
+      playhead.hidden = true;
+      return;
+    }
+    const { seconds, moves } = getPlayheadSeconds(cue);
+    const x = xOfPercent(viewport, width(), Math.min(100, (seconds / duration) * 100));
+    playhead.hidden = x < 0 || x > width();
+    playhead.style.transform = `translateX(${x}px)`;
+    playhead.classList.toggle('is-moving', moves);
+    if (!moves) return;
+    isMoving = true;
+    clock.frame(movePlayhead);
+  }
+
+  /** It is asked for when the cue is shown, and whenever its scan gets on. */
+  function getAnalysis(of: Cue): AudioAnalysis | null {
+    const isNew = analysis?.of !== of || analysis.key !== of.file;
+    const sound = analyses.requestAudioAnalysis(of, isNew ? { isShown: true } : {});
+    // What isn't kept for later is still there for this cue.
+    analysis = {
+      of,
+      key: of.file ?? '',
+      sound: sound ?? (isNew ? null : (analysis?.sound ?? null)),
+    };
+    return analysis.sound;
+  }
+  analyses.onScan((key, ready) => {
+    if (ready && analysis?.key === key) analysis.sound = ready;
+  });
+
+  return {
+    xOf(percent) {
+      const x = xOfPercent(viewport, width(), percent);
+      const { devicePixelRatio } = window;
+      const isSeen = x >= 0 && x <= width();
+      return isSeen ? Math.round(x * devicePixelRatio) / devicePixelRatio : null;
+    },
+    edgeOf: (percent) => Math.min(width(), Math.max(0, xOfPercent(viewport, width(), percent))),
+    placeOf({ clientX, clientY }) {
+      const { left, top, height } = wave.getBoundingClientRect();
+      return {
+        percent: percentAtX(viewport, width(), clientX - left),
+        top: Math.min(1, Math.max(0, (clientY - top) / Math.max(1, height))),
+      };
+    },
+    draw(shown, topsOf) {
+      cue = shown;
+      viewport = clampViewport(viewport, width());
+      const duration = cue ? getDurationSeconds(cue) : 0;
+      const isAudio = cue !== null && getCueTypeName(cue) === 'audio';
+      const sound = cue && isAudio ? getAnalysis(cue) : null;
+      const scan = cue && isAudio && !sound ? analyses.getScan(cue) : null;
+      status.textContent = scan ? getWaveformStatus(scan) : '';
+      wave.title = sound ? 'Waveform Source: Native Media Engine' : status.textContent;
+      wave.classList.toggle('is-zoomed', viewport.zoom > 1);
+
+      const from = percentAtX(viewport, width(), 0);
+      const to = percentAtX(viewport, width(), width());
+      drawWaveform(canvas, sound, {
+        fromSeconds: (from / 100) * duration,
+        toSeconds: (to / 100) * duration,
+        topsOf: (count) => (cue && isAudio ? topsOf(cue, from, to, count) : null),
+      });
+      const texts = getRulerTexts(viewport, width(), duration);
+      for (const [i, text] of texts.entries()) {
+        const label = ruler.children[i] ?? ruler.appendChild(document.createElement('span'));
+        if (label.textContent !== text) label.textContent = text;
+      }
+      if (!isMoving) movePlayhead();
+    },
+  };
+}
