@@ -62,7 +62,7 @@ export function createFrame(
     );
     render(
       html`<header class="page-head">
-          <p class="trail"><span>${title}</span><span>${topic}</span></p>
+          <p class="trail"><span>${title}</span><span class="trail-mark" aria-hidden="true">→</span><span>${topic}</span></p>
           <h1>${title}</h1>
           <p>${about}</p>
         </header>

@@ -175,7 +175,7 @@ export function createMidiProfiles({
 
     draw() {
       const profile = active();
-      return html`<section class="midi-profiles">
+      return html`<section class="whole-width">
         <h2>MIDI</h2>
         <div class="list-and-card">
           <div>

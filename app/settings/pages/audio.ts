@@ -151,20 +151,25 @@ export function createAudioPage(
     about: 'Reusable input and output device profiles for routing and mixer control.',
     draw() {
       const { engine } = audio();
-      return html`<div class="stack">${section(
-        'Audio Engine',
-        choiceField<AudioEngine>({
-          label: 'Playback Engine',
-          value: engine,
-          title: ENGINES[engine]?.about,
-          choices: [
-            ['wasapi-shared', ENGINES['wasapi-shared'].title],
-            ['asio', ENGINES.asio.title],
-          ],
-          write: chooseEngine,
-        }),
-        html`<p class="badge">${ENGINES[engine]?.title ?? 'Standard'}</p>`,
-      )}
+      return html`<div class="stack">
+        <section>
+          <div class="section-head">
+            <h2>Audio Engine</h2>
+            <span class="badge">${ENGINES[engine]?.title ?? 'Standard'}</span>
+          </div>
+          <div class="fields">
+            ${choiceField<AudioEngine>({
+              label: 'Playback Engine',
+              value: engine,
+              title: ENGINES[engine]?.about,
+              choices: [
+                ['wasapi-shared', ENGINES['wasapi-shared'].title],
+                ['asio', ENGINES.asio.title],
+              ],
+              write: chooseEngine,
+            })}
+          </div>
+        </section>
       <div class="list-and-card">
         <div class="stack">${drawList('output')}${drawList('input')}</div>
         ${drawCard()}

@@ -156,14 +156,14 @@ export function createGeneralPage({
           'Prevent Windows from sleeping while Tavolen is open',
         ),
       )}
-      ${section(
-        'Project',
-        setting('project.defaultProjectFolder', 'Default Project Folder', {
+      <section class="fields long-texts">
+        <h2>Project</h2>
+        ${setting('project.defaultProjectFolder', 'Default Project Folder', {
           placeholder: 'Select default folder',
           beside: html`<button type="button" @click=${chooseFolder}>Browse</button>`,
-        }),
-        drawRecentProjects(),
-      )}
+        })}
+        ${drawRecentProjects()}
+      </section>
       ${section(
         'Confirmations',
         setting('confirmations.deleteCue', 'Confirm before deleting cues'),

@@ -162,15 +162,14 @@ export function createShortcutsPage({
       listInputs();
     },
 
-    draw: () => html`<div class="columns">
+    draw: () => html`<div class="columns wide-columns">
       <section>
         <div class="section-head"><h2>Keyboard</h2><span class="quiet">Key capture</span></div>
         ${actions.map((action) => drawRow('keyboard', action))}
       </section>
       <section>
-        <div class="section-head">
-          <h2>MIDI</h2>${drawInputChoice()}<span class="quiet">MIDI capture</span>
-        </div>
+        <div class="section-head"><h2>MIDI</h2><span class="quiet">MIDI capture</span></div>
+        <div class="fields">${drawInputChoice()}</div>
         ${actions.map((action) => drawRow('midi', action))}
       </section>
     </div>`,
