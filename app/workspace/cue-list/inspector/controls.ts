@@ -70,7 +70,13 @@ export function writeChoices(list: HTMLSelectElement, choices: readonly Choice[]
       const option = shown[at];
       return option?.value === value && option.text === text;
     });
-  if (!isShown) list.replaceChildren(...choices.map(({ value, text }) => new Option(text, value)));
+  if (!isShown) list.replaceChildren(...choices.map(optionOf));
+}
+
+function optionOf({ value, text, isGone = false }: Choice): HTMLOptionElement {
+  const option = new Option(text, value);
+  option.hidden = isGone;
+  return option;
 }
 
 function markMixed(list: HTMLSelectElement, isMixed: boolean): void {

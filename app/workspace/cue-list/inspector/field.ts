@@ -6,6 +6,8 @@ export type Entry = string | boolean;
 export interface Choice {
   value: string;
   text: string;
+  /** It can be shown as the present one, but not chosen. */
+  isGone?: boolean;
 }
 
 /** A property of cues, as the inspector shows and changes it. Each is described once. */

@@ -73,7 +73,7 @@ export function createProblemsPanel(
     const press = (event: KeyboardEvent) => {
       if (event.target !== event.currentTarget || !['Enter', ' '].includes(event.key)) return;
       event.preventDefault();
-      select(cue);
+      if (!event.repeat) select(cue);
     };
     return html`<div
       class="problem"

@@ -19,7 +19,7 @@ export function getMidiDeviceChoices(
   const choices = profiles.map((profile, at) => {
     const name = profile.name || `MIDI Profile ${at + 1}`;
     return {
-      value: profile.id || `midi-profile-${at + 1}`,
+      value: profile.id,
       text: isOffline(profile) ? `${name} (Offline)` : name,
     };
   });

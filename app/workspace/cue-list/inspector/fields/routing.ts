@@ -80,6 +80,7 @@ export function createRoutingFields({
       show(cue) {
         const reference = getCueAudioOutputValue(cue);
         const saved = resolveSavedAudioProfileReference(audio().outputProfiles, reference);
+        if (saved.state === 'missing') return saved.reference;
         return saved.state === 'resolved' ? saved.profile.id : 'default';
       },
       enter(cue, audioOutput) {

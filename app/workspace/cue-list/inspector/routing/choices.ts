@@ -32,8 +32,11 @@ export function getAudioOutputChoices(
   const offered = outputs.filter(
     (profile) => profile.id !== 'default' && (profile === assigned || hasOwnDevice(profile)),
   );
+  const none = 'Select Audio Output';
   return [
-    { value: 'default', text: 'Select Audio Output' },
+    // So that "none" can be chosen in its place.
+    ...(saved.state === 'missing' ? [{ value: saved.reference, text: none, isGone: true }] : []),
+    { value: 'default', text: none },
     ...offered.map((profile, at) => {
       // The settings remember how the device was, and the machine knows how it is.
       const present = { ...profile, status: 'Ready', deviceAvailable: true };

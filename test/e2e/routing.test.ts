@@ -1,0 +1,61 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { makeMedia } from '../support/media';
+import { startSoundDevice } from '../support/sound-device';
+import { selectCue, startWithShow } from '../support/steps';
+import { until } from '../support/until';
+
+test('a cue is led to outputs and zones, and an unplugged output is told without an edit', async (t) => {
+  const device = await startSoundDevice();
+  t.after(device.end);
+  const unplug = device.addOutput('hall');
+  const profile = { driverType: 'Windows', sampleRate: 48000, outputChannels: 2, status: 'Ready' };
+  const outputProfiles = [
+    { ...profile, id: 'main', name: 'Main', isDefault: true, systemDeviceId: 'default' },
+    { ...profile, id: 'hall', name: 'Hall', systemDevice: 'hall', systemDeviceId: 'hall' },
+  ];
+  const video = [
+    {
+      id: 'wall',
+      name: 'Wall',
+      isDefault: true,
+      zones: [
+        { id: 'z1', name: 'Left' },
+        { id: 'z2', name: 'Right' },
+      ],
+    },
+  ];
+  const projectSettings = { audio: { outputProfiles }, video: { outputProfiles: video } };
+  const file = await makeMedia({ type: 'wav', seconds: 2, sound: [440] });
+  const cues = [
+    { number: '1', name: 'Song', type: 'Audio', file, audioOutput: 'sold' },
+    { number: '2', name: 'Clip', type: 'Video', file: '/clip.mp4' },
+  ];
+  const { environment } = device;
+  const [app, page] = await startWithShow({ cues, projectSettings }, { environment });
+  t.after(app.close);
+  const output = page.locator('#propAudioOutput');
+  const status = page.locator('#propRoutingOutputStatus');
+  const counter = page.locator('#statusCueProblems');
+
+  await selectCue(page, 'Song');
+  await page.getByRole('tab', { name: 'Routing' }).click();
+  await status.getByText('Not Configured').waitFor();
+  await counter.getByText('1').waitFor();
+  await output.selectOption('hall');
+  await status.getByText('Connected').waitFor();
+  await counter.waitFor({ state: 'hidden' });
+  unplug();
+  await status.getByText('Disconnected').waitFor();
+  await page.getByRole('button', { name: 'Assigned audio output is offline' }).waitFor();
+  assert.match(await output.locator('option:checked').innerText(), /Offline/);
+
+  await selectCue(page, 'Clip');
+  await page.getByLabel('Selected Zones').check();
+  await page.getByLabel('Right').check();
+  const record = () =>
+    page.evaluate(() => localStorage.getItem('morvane.activeVideoRoutingPreview'));
+  await until('the zone', async () =>
+    (await record())?.includes('"playbackMode":"selected-zones","selectedZoneIds":["z2"]'),
+  );
+});
