@@ -118,6 +118,7 @@ const windows = createWindows({
   desktop,
   dialogs,
   startupCommand,
+  preRelease: testSupport?.preRelease === true,
   bridge: () => bridge,
 });
 const openMorvaneProjectFromShell = createProjectOpener({

@@ -15,6 +15,8 @@ export interface TestSupport {
   displays?: readonly VirtualDisplay[];
   /** The answers to native dialogs, in order; when none is left, a dialog counts as dismissed. */
   dialogs: readonly Answer[];
+  /** The workspace offers what isn't ready for a show yet. */
+  preRelease?: boolean;
 }
 
 const SWITCH = '--test-support=';
@@ -36,7 +38,8 @@ function isTestSupport(value: unknown): value is TestSupport {
     value.userData !== '' &&
     (value.displays === undefined ||
       (isListOf(value.displays, isDisplay) && value.displays.length > 0)) &&
-    isListOf(value.dialogs, isAnswer)
+    isListOf(value.dialogs, isAnswer) &&
+    ['boolean', 'undefined'].includes(typeof value.preRelease)
   );
 }
 

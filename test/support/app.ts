@@ -40,6 +40,8 @@ export interface TavolenOptions {
    * `{ answer, afterMs }` leaves the box open that long. When none is left, boxes are dismissed.
    */
   dialogs?: Answer[];
+  /** With what the workspace doesn't offer yet. */
+  preRelease?: boolean;
   /** Added to the environment, such as that of a sound device. */
   environment?: NodeJS.ProcessEnv;
 }
@@ -76,6 +78,7 @@ export async function startTavolen(options: TavolenOptions = {}): Promise<Runnin
       displays: options.displays ?? [{ x: 0, y: 0, width: 1920, height: 1080 }],
     }),
     dialogs: options.dialogs ?? [],
+    preRelease: options.preRelease,
   };
   const supportFile = path.join(scratch, 'test-support.json');
   await writeFile(supportFile, JSON.stringify(support));

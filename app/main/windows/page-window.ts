@@ -25,6 +25,8 @@ export interface PageWindowNeeds {
   appFolder: string;
   desktop: Desktop;
   bridge(): BridgeServer;
+  /** Has pages offer what isn't ready for a show yet. Tests alone ask for it. */
+  preRelease?: boolean;
   /** The page's window closed, it crashed or loads anew: what it held can be released. */
   onPageGone(page: PageLoad): void;
 }
@@ -56,7 +58,7 @@ export function openOutputPage(
 }
 
 async function connectPage<Window extends Pick<DesktopWindow, 'onPageGone'>>(
-  needs: Pick<PageWindowNeeds, 'bridge' | 'onPageGone'>,
+  needs: Pick<PageWindowNeeds, 'bridge' | 'onPageGone' | 'preRelease'>,
   kind: PageKind,
   open: (beforePage: () => string) => Promise<Window>,
 ): Promise<PageWindow<Window>> {
@@ -73,7 +75,10 @@ async function connectPage<Window extends Pick<DesktopWindow, 'onPageGone'>>(
   const window = await open(() => {
     pageGone();
     admission = needs.bridge().admit(kind);
-    return admission.script;
+    const { script } = admission;
+    return needs.preRelease
+      ? `(...given) => { globalThis.tavolenPreRelease = true; (${script})(...given); }`
+      : script;
   });
   window.onPageGone(pageGone);
 

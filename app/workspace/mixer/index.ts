@@ -14,6 +14,7 @@ import { createMeters, type Meters } from './meters';
 import { createMixerAuthority } from './mixer-authority';
 import { createPlayerGraphs } from './player-graphs';
 import { findPlayerOutput, type PlayerOutput } from './player-output';
+import { bindProcessingTab } from './processing/effects';
 import { createSourceLevel, type SourceLevel } from './source-level';
 import { createMixerTab, type MixerTab } from './tab/mixer-tab';
 import { createVoiceEqs } from './voice-eq';
@@ -47,6 +48,8 @@ export interface Mixer extends SourceLevel, Devices, Watchdogs, Meters, Ducking 
   followEdits(): void;
   /** Fills the Mixer tab. */
   bindMixerTab(): void;
+  /** Fills the Processing tab. */
+  bindProcessingTab(): void;
   /** Shows the master meter and its fader, or not, as the settings say. */
   updateMasterFaderVisibility(): void;
 }
@@ -108,6 +111,7 @@ export function createMixer(
     bindMixerTab() {
       tab = createMixerTab(services);
     },
+    bindProcessingTab: () => bindProcessingTab(services, players),
     updateMasterFaderVisibility: panel.updateMasterFaderVisibility,
     findPlayerOutput: (active) => findPlayerOutput(active, services),
     async connectPlayer(active) {

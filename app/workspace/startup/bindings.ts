@@ -43,6 +43,7 @@ export function bindPage(services: BindingNeeds): void {
     ['the running cues', () => playback.showRunningCues()],
     ['edits of running cues', () => mixer.followEdits()],
     ['the mixer', () => mixer.bindMixerTab()],
+    ['the effects', () => mixer.bindProcessingTab()],
     ['the scrollbars', () => cueList.setupAutoHideScrollbars()],
     ['the transport', () => bindTransportButtons(services)],
     ['the notes', () => bindNotesBox(services)],
