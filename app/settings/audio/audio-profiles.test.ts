@@ -1,0 +1,134 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { AudioDevice } from '../../bridge/requests/audio-devices';
+import { pageDocument } from '../../morvane-core/settings/page-document';
+import type { AudioProfile } from '../../morvane-core/settings/profiles';
+import {
+  applyAsioDriverOptionToProfile,
+  applyAsioProbeToMatchingProfiles,
+  asioDriverOptions,
+  asioStatus,
+  normalizeAllAudioProfilesForEngine,
+} from './asio-binding';
+import {
+  deviceOptions,
+  deviceState,
+  type FoundDevices,
+  professionalAudioDeviceNameFromLabel,
+} from './device-options';
+import { type AudioSettings, audioProfileDisplayName, type Profile } from './profiles';
+import { reconcileAudioProfilesWithDevices } from './reconcile';
+
+const device = (id: string, name: string, isDefault = false) =>
+  ({
+    id,
+    name,
+    isDefault,
+    deviceName: '',
+    endpointName: '',
+    endpointType: '',
+    professionalName: '',
+    channelCount: 2,
+    sampleRate: 48000,
+  }) as AudioDevice;
+
+const endpoints = (...output: AudioDevice[]): FoundDevices => ({
+  kind: 'endpoints',
+  output,
+  input: [],
+});
+
+const audioWith = (...outputProfiles: object[]): AudioSettings =>
+  pageDocument({ audio: { outputProfiles } }).audio;
+
+function outputsOf({ engine, outputProfiles }: AudioSettings, found: FoundDevices) {
+  const surroundings = { engine, profiles: outputProfiles, found };
+  return outputProfiles.map((profile) => {
+    const options = deviceOptions('output', profile, surroundings);
+    return { labels: options.map(({ label }) => label), state: deviceState(options, profile) };
+  });
+}
+
+test('each endpoint can be chosen, and a profile keeps its device while that is away', () => {
+  const audio = audioWith(
+    { id: 'default-output', isDefault: true, systemDeviceId: 'default' },
+    { id: 'a', systemDeviceId: '1', systemDevice: 'Desk → Speakers' },
+    { id: 'b', systemDeviceId: '9', systemDevice: 'Stage box' },
+  );
+  const found = endpoints(
+    device('1', 'Speakers (Desk)', true),
+    device('2', 'Headphones (Desk)'),
+    device('3', 'Communications - Headset'),
+  );
+  const [main, speakers, box] = outputsOf(audio, found);
+  const present = ['Desk → Speakers', 'Desk → Headphones'];
+  assert.deepEqual(main?.labels, [
+    'Select Device',
+    'Default Audio Device',
+    ...present,
+    'Stage box',
+  ]);
+  assert.deepEqual(speakers?.labels, ['Select Device', ...present, 'Stage box']);
+  assert.deepEqual(
+    [main, speakers, box].map((one) => one?.state),
+    ['Ready', 'Ready', 'Offline'],
+  );
+  assert.equal(outputsOf(audio, { kind: 'unknown' })[0]?.state, 'Scanning');
+
+  // Plugged in anew, a device has another id.
+  const returned = endpoints(device('1', 'Speakers (Desk)'), device('10', 'Stage box'));
+  const again = audioWith({ id: 'b', systemDeviceId: '9', systemDevice: 'Stage box → Endpoint' });
+  Object.assign(again.outputProfiles[0] ?? {}, { sampleRate: 96000 });
+  reconcileAudioProfilesWithDevices(again, returned);
+  const { systemDeviceId, sampleRate } = again.outputProfiles[0] as Profile;
+  assert.deepEqual([systemDeviceId, sampleRate], ['10', 96000]);
+});
+
+test('a device is named by what it is, and a profile by both names', () => {
+  const names = {
+    'Speakers (Studio(R) Sound)': 'Studio Sound → Speakers',
+    'Living room TV': 'Living room TV → Speakers',
+    'Mic 2': 'Mic 2 → Microphone',
+  };
+  for (const [label, name] of Object.entries(names)) {
+    assert.equal(professionalAudioDeviceNameFromLabel(label, device('1', label)), name);
+  }
+  const shown = (name: string, systemDevice: string) =>
+    audioProfileDisplayName({ name, systemDevice } as Profile, 'output', 3);
+  assert.equal(shown('PA', 'Desk → Speakers'), 'PA - Desk → Speakers');
+  assert.equal(shown('PA - Desk', 'Desk'), 'PA - Desk');
+  assert.equal(shown(' ', 'Default Audio Device'), 'Output 3');
+});
+
+test('what a driver answers holds for the profiles that have it, and for no others', () => {
+  const audio = audioWith({ id: 'a' }, { id: 'b', systemDeviceId: '1', systemDevice: 'Desk' });
+  normalizeAllAudioProfilesForEngine(audio, 'asio');
+  const [first, second] = audio.outputProfiles as [Profile, Profile];
+  assert.deepEqual([first.systemDeviceId, second.systemDevice], ['', 'No Device']);
+
+  const row = { driverIndex: 0, clsid: '{1}', path: '', status: 'available' };
+  const [none, one, other] = asioDriverOptions([
+    { ...row, name: 'One' },
+    { ...row, name: '' },
+  ]);
+  const bind = (option: typeof one) =>
+    option &&
+    applyAsioDriverOptionToProfile(audio.outputProfiles[0] as AudioProfile, 'output', option);
+  const probe = { ok: true, status: '', outputCount: 8, sampleRate: 96000 };
+  bind(one);
+  bind(other);
+  applyAsioProbeToMatchingProfiles(audio, 'One', probe);
+  assert.equal(asioStatus(first, 'output', []).text, 'Driver Error');
+  applyAsioProbeToMatchingProfiles(audio, 'ASIO Driver 2', probe);
+  assert.deepEqual([first.sampleRate, first.outputChannels, second.sampleRate], [96000, 8, 0]);
+  assert.equal(asioStatus(first, 'output', []).detail, 'ASIO Driver: ASIO Driver 2 • 8 Outputs');
+  bind(none);
+  assert.equal(asioStatus(first, 'output', []).text, 'Driver Not Found');
+
+  bind(one);
+  normalizeAllAudioProfilesForEngine(audio, 'wasapi-shared');
+  assert.deepEqual(
+    [first.systemDeviceId, first.driverType, first.asioProbe],
+    ['', 'Windows', null],
+  );
+});
