@@ -8,10 +8,19 @@ import { createPageBridge } from './page-bridge';
 import { connectWire } from './page-wire';
 import { createVideoBridge } from './video-bridge';
 
-declare const desktop: { pathOf(file: File): string };
-declare const admission: { address: string; protocols: string[]; kind: PageKind };
+declare const desktop: {
+  pathOf(file: File): string;
+  onText(listener: (text: string) => void): void;
+};
+interface Way {
+  address: string;
+  protocols: string[];
+}
+declare const admission: Way & { kind: PageKind };
 
-const wire = connectWire(new WebSocket(admission.address, admission.protocols));
+const connect = ({ address, protocols }: Way) => new WebSocket(address, protocols);
+const wire = connectWire(connect(admission));
+desktop.onText((text) => wire.goOnOver(connect(JSON.parse(text))));
 if (admission.kind === 'output') {
   Object.defineProperty(globalThis, 'morvaneVideoIPC', { value: createVideoBridge(wire) });
 } else {

@@ -22,6 +22,10 @@ const HOST = '127.0.0.1';
 /** The protocol that is agreed on; the secret is offered beside it, where no address or log shows it. */
 const PROTOCOL = 'tavolen';
 
+/** Any program of the machine may knock. A page says at once who it is. */
+const LONGEST_KNOCK_MS = 2000;
+const MOST_AT_THE_DOOR = 64;
+
 export async function openPageDoor(largestMessage: number): Promise<PageDoor> {
   const admitted = new Map<string, (socket: WebSocket) => void>();
 
@@ -31,8 +35,27 @@ export async function openPageDoor(largestMessage: number): Promise<PageDoor> {
     handleProtocols: () => PROTOCOL,
   });
   const server = createServer({ requireHostHeader: false });
+  /** The connections that aren't admitted, the oldest first, with the end of their time. */
+  const atTheDoor = new Map<Duplex, NodeJS.Timeout>();
+  const leaveDoor = (socket: Duplex) => {
+    clearTimeout(atTheDoor.get(socket));
+    atTheDoor.delete(socket);
+  };
+  server.on('connection', (socket: Duplex) => {
+    atTheDoor.set(
+      socket,
+      setTimeout(() => socket.destroy(), LONGEST_KNOCK_MS),
+    );
+    socket.once('close', () => leaveDoor(socket));
+    // The oldest goes, so that nobody can keep a page out.
+    const [oldest] = atTheDoor.keys();
+    if (atTheDoor.size <= MOST_AT_THE_DOOR || !oldest) return;
+    leaveDoor(oldest);
+    oldest.destroy();
+  });
   server.on('upgrade', (request, socket, head) => {
     const enter = takeAdmission(request);
+    leaveDoor(socket);
     if (enter) sockets.handleUpgrade(request, socket, head, enter);
     else socket.destroy();
   });

@@ -12,27 +12,71 @@ export type Outgoing = [channel: string, args: readonly unknown[]];
 const CONNECTION_LOST =
   'The connection to the main process of Tavolen is lost. Please start Tavolen again.';
 
-/** The page's end of the wire. Never rejects: what can't be answered gets its failure reply. */
-export function connectWire(socket: WebSocket): Wire {
-  const listeners = new Map<string, Set<Listener>>();
-  const waiting = new Map<number, { settle(reply: unknown): void; fail(error: unknown): void }>();
-  const beforeOpen: ReturnType<typeof encodeMessage>[] = [];
-  let requests = 0;
+/** The code with which the main process closes a connection for good. */
+export const ENDED = 4000;
+/** How long requests wait for another connection when one was lost. */
+const LONGEST_GAP_MS = 5000;
 
-  socket.binaryType = 'arraybuffer';
-  socket.addEventListener('open', () => {
-    for (const message of beforeOpen.splice(0)) socket.send(message);
-  });
-  socket.addEventListener('message', ({ data }) => {
-    const [about, content] = decodeMessage(data) as Incoming;
-    if (typeof about === 'string') return tell(about, content);
-    waiting.get(about)?.settle(content);
-    waiting.delete(about);
-  });
-  socket.addEventListener('close', () => {
-    for (const { fail } of waiting.values()) fail(CONNECTION_LOST);
-    waiting.clear();
-  });
+export interface PageWire extends Wire {
+  /** Takes this socket in the place of the last one. What was on its way over that has failed. */
+  goOnOver(socket: WebSocket): void;
+}
+
+interface Asked {
+  message: ReturnType<typeof encodeMessage>;
+  settle(reply: unknown): void;
+  fail(error: unknown): void;
+}
+
+/** The page's end of the wire. Never rejects: what can't be answered gets its failure reply. */
+export function connectWire(first: WebSocket): PageWire {
+  const listeners = new Map<string, Set<Listener>>();
+  const beforeOpen: Asked[] = [];
+  let waiting = new Map<number, Asked>();
+  let socket = first;
+  let requests = 0;
+  let isLost = false;
+  let giveUp: ReturnType<typeof setTimeout> | undefined;
+
+  function send(asked: Asked): void {
+    requests += 1;
+    waiting.set(requests, asked);
+    socket.send(asked.message);
+  }
+
+  function failOnTheirWay(): void {
+    const failed = waiting;
+    waiting = new Map();
+    for (const { fail } of failed.values()) fail(CONNECTION_LOST);
+  }
+
+  function goOnOver(next: WebSocket): void {
+    failOnTheirWay();
+    clearTimeout(giveUp);
+    [socket, requests, isLost] = [next, 0, false];
+    next.binaryType = 'arraybuffer';
+    next.addEventListener('open', () => {
+      for (const asked of beforeOpen.splice(0)) send(asked);
+    });
+    next.addEventListener('message', ({ data }) => {
+      const [about, content] = decodeMessage(data) as Incoming;
+      if (typeof about === 'string') return tell(about, content);
+      if (socket !== next) return;
+      waiting.get(about)?.settle(content);
+      waiting.delete(about);
+    });
+    next.addEventListener('close', ({ code }) => {
+      if (socket !== next) return;
+      failOnTheirWay();
+      giveUp = setTimeout(
+        () => {
+          isLost = true;
+          for (const { fail } of beforeOpen.splice(0)) fail(CONNECTION_LOST);
+        },
+        code === ENDED ? 0 : LONGEST_GAP_MS,
+      );
+    });
+  }
 
   /** A listener that fails keeps no other from hearing the event. */
   function tell(event: string, payload: unknown): void {
@@ -45,21 +89,25 @@ export function connectWire(socket: WebSocket): Wire {
     }
   }
 
+  goOnOver(first);
   return {
+    goOnOver,
+
     request: (channel, args) =>
       new Promise((settle) => {
         const fail = (error: unknown) => settle(failedReply(channel, error));
-        if (socket.readyState > socket.OPEN) return fail(CONNECTION_LOST);
-        let message: ReturnType<typeof encodeMessage>;
+        if (isLost) return fail(CONNECTION_LOST);
         try {
-          message = encodeMessage([channel, args] satisfies Outgoing);
+          const asked = {
+            message: encodeMessage([channel, args] satisfies Outgoing),
+            settle,
+            fail,
+          };
+          if (socket.readyState === socket.OPEN) send(asked);
+          else beforeOpen.push(asked);
         } catch (error) {
-          return fail(error);
+          fail(error);
         }
-        requests += 1;
-        waiting.set(requests, { settle, fail });
-        if (socket.readyState === socket.OPEN) socket.send(message);
-        else beforeOpen.push(message);
       }),
 
     on(event, listener) {

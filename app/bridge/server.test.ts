@@ -84,6 +84,22 @@ async function answerTo(port: number, request: string): Promise<string> {
   return answer;
 }
 
+test('silent strangers neither stay nor keep a page out', async (t) => {
+  const server = await startServer(t, { 'set-window-title': () => ({ ok: true }) });
+  const admission = server.admit('workspace');
+  const port = Number(new URL(wayOf(admission).address).port);
+  const strangers = Array.from({ length: 300 }, () => connect(port, '127.0.0.1'));
+  const left = strangers.map((socket) => {
+    socket.on('error', () => {});
+    return once(socket, 'close');
+  });
+  await Promise.all(strangers.map((socket) => socket.connecting && once(socket, 'connect')));
+  const { bridge } = connectPage(admission);
+  assert.deepEqual(await bridge.setWindowTitle('Gala'), { ok: true });
+  await Promise.all(left);
+  assert.deepEqual(await bridge.setWindowTitle('Gala'), { ok: true });
+});
+
 test('a page hears what was pushed before a reply before it, and what came before it connected', async (t) => {
   const server = await startServer(t, {
     async 'i18n:set-locale'(from, locale) {

@@ -5,8 +5,11 @@ import { LARGEST_MESSAGE } from './wire';
 
 /** The main process's end of the bridge. */
 export interface BridgeServer {
-  /** Admits one load of one page. */
-  admit(kind: PageKind): Admission;
+  /**
+   * Admits one load of one page. When that loses its connection but lives on, as it does when the
+   * browser's network process has died, `handAnew` gets what it needs for another one.
+   */
+  admit(kind: PageKind, handAnew?: (admission: string) => void): Admission;
   /** Sends an event to a page, also when it hasn't connected yet; false when it is gone. */
   push<E extends keyof Events>(page: PageLoad, event: E, payload: Events[E]): boolean;
   end(): Promise<void>;
@@ -34,17 +37,21 @@ export async function startBridgeServer(
   let loads = 0;
 
   return {
-    admit(kind) {
+    admit(kind, handAnew) {
       loads += 1;
       const page: PageLoad = { id: loads, kind };
-      const connection = createPageConnection(page, handlers, () => connections.delete(page));
+      const connection = createPageConnection(page, handlers, () => {
+        ticket = door.admit(connection.open);
+        handAnew?.(JSON.stringify(ticket.admission));
+      });
       connections.set(page, connection);
-      const { admission, revoke } = door.admit(connection.open);
+      let ticket = door.admit(connection.open);
+      const { admission } = ticket;
       return {
         page,
         script: `(desktop) => { 'use strict'; const admission = ${JSON.stringify({ ...admission, kind })};\n${pageEnd}\n}`,
         revoke() {
-          revoke();
+          ticket.revoke();
           connections.delete(page);
           connection.end();
         },

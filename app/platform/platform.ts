@@ -76,6 +76,7 @@ export interface OutputWindow {
   show(): Promise<void>;
   close(): Promise<void>;
   onPageGone(listener: (how: 'closed' | 'crashed') => void): () => void;
+  handText(text: string): Promise<void>;
 }
 
 export interface HiddenPageOptions {
@@ -95,6 +96,8 @@ export interface HiddenPage {
 export interface PageDesktop {
   /** Where a dropped or chosen file lies; empty when nobody can tell. */
   pathOf(file: File): string;
+  /** Hears each text that the application hands to this page. */
+  onText(listener: (text: string) => void): void;
 }
 
 export type MenuKey = 'Ctrl+Plus' | 'Ctrl+Minus' | 'Ctrl+0' | 'F11';
@@ -118,6 +121,8 @@ export interface DesktopWindow {
   onCloseRequested(listener: () => void): () => void;
   /** The page is gone: its window closed, or it crashed. */
   onPageGone(listener: (how: 'closed' | 'crashed') => void): () => void;
+  /** The page gets it by `PageDesktop.onText`, and nobody else does. */
+  handText(text: string): Promise<void>;
   /** Loads a crashed page again. The operator can do that in its window, too. */
   reload(): Promise<void>;
   /** A key of the View menu was pressed in the window, and its page didn't keep it for itself. */

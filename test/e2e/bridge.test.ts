@@ -5,6 +5,10 @@ import { connect } from 'node:net';
 import path from 'node:path';
 import { test } from 'node:test';
 import { startTavolen } from '../support/app';
+import { makeMedia } from '../support/media';
+import { processesOf } from '../support/processes';
+import { startSoundDevice } from '../support/sound-device';
+import { runMenu, startWithShow, withoutStopQuestion } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
@@ -44,6 +48,36 @@ test('a crashed workspace, loaded again, gets a new secret and its file as it is
   assert.ok(used);
   assert.equal(await answerTo(used), '');
   assert.equal(await answerTo({ ...used, 'Sec-WebSocket-Protocol': 'tavolen' }), '');
+});
+
+test('when the network process of the browser dies, the show goes on', async (t) => {
+  const device = await startSoundDevice();
+  t.after(device.end);
+  const file = await makeMedia({ type: 'wav', seconds: 60, sound: ['steady'] });
+  const userData = withoutStopQuestion();
+  const [app, page] = await startWithShow(
+    { cues: [{ number: '1', type: 'Audio', file, duration: '01:00' }] },
+    { userData, environment: device.environment },
+  );
+  t.after(app.close);
+  const recording = await device.record();
+  const sounds = () =>
+    recording
+      .samples()
+      .subarray(-4800)
+      .some((sample) => sample !== 0);
+  await page.locator('#goBtn').click();
+  await until('the cue', sounds);
+
+  const network = processesOf(userData).find(({ command }) => /NetworkService/.test(command));
+  process.kill(network?.id ?? assert.fail('There is no network process.'), 'SIGKILL');
+  const underWay = page.evaluate(() => PageBridge.getAppCpuUsage());
+  await runMenu(page, 'save');
+  await page.locator('#drawer', { hasText: 'Saved show to' }).waitFor({ state: 'attached' });
+  await underWay;
+  await until('the cue again', sounds);
+  await page.keyboard.press('Escape');
+  await until('silence', () => !sounds());
 });
 
 /** What somebody hears who sends these headers to the host that they name. */

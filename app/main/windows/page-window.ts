@@ -57,12 +57,13 @@ export function openOutputPage(
   );
 }
 
-async function connectPage<Window extends Pick<DesktopWindow, 'onPageGone'>>(
+async function connectPage<Window extends Pick<DesktopWindow, 'onPageGone' | 'handText'>>(
   needs: Pick<PageWindowNeeds, 'bridge' | 'onPageGone' | 'preRelease'>,
   kind: PageKind,
   open: (beforePage: () => string) => Promise<Window>,
 ): Promise<PageWindow<Window>> {
   let admission: Admission | null = null;
+  let shown: Window | null = null;
 
   function pageGone(): void {
     if (!admission) return;
@@ -74,12 +75,13 @@ async function connectPage<Window extends Pick<DesktopWindow, 'onPageGone'>>(
 
   const window = await open(() => {
     pageGone();
-    admission = needs.bridge().admit(kind);
+    admission = needs.bridge().admit(kind, (anew) => shown?.handText(anew));
     const { script } = admission;
     return needs.preRelease
       ? `(...given) => { globalThis.tavolenPreRelease = true; (${script})(...given); }`
       : script;
   });
+  shown = window;
   window.onPageGone(pageGone);
 
   return {

@@ -10,6 +10,7 @@ import { createOperatorFocus } from './operator-focus';
 import { reportFromOutput } from './output-page';
 import { guardLoads } from './page-load';
 import { pageScript, readPageMessage } from './page-script';
+import { handText } from './page-texts';
 import { beginConversation, type LastUsed } from './window';
 
 /** The window manager carries out a change of state when it likes. */
@@ -133,6 +134,7 @@ export async function openOutputWindow(
       await unlessGone(operator.end());
     },
     onPageGone: pageGone.on,
+    handText: (text) => handText(page, text),
   };
 }
 

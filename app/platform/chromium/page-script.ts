@@ -2,6 +2,7 @@ import { HELD_FILES, holdFiles } from './file-paths';
 import { aimDrags, PAGE_SCALE } from './page-drag';
 import { guardPage, type PageMessage } from './page-guard';
 import { judgeKey } from './page-keys';
+import { hearTexts, PAGE_TEXTS } from './page-texts';
 
 /** The function through which the browser takes a page's messages. Page scripts never see it. */
 export const MESSAGE_BINDING = 'tellDesktop';
@@ -21,6 +22,7 @@ export function pageScript(
     title: JSON.stringify(title),
     pageScale: JSON.stringify(PAGE_SCALE),
     heldFiles: JSON.stringify(HELD_FILES),
+    pageTexts: JSON.stringify(PAGE_TEXTS),
   };
   return `(() => {
     if (window !== top) return;
@@ -34,7 +36,8 @@ export function pageScript(
     (${guardPage})(tell, ${judgeKey}, ${texts.title});
     const pathOf = (${holdFiles})(tell, ${texts.heldFiles});
     (${more})(tell);
-    (${beforePage})({ pathOf });
+    const onText = (${hearTexts})(${texts.pageTexts});
+    (${beforePage})({ pathOf, onText });
   })()`;
 }
 

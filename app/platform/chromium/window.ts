@@ -8,6 +8,7 @@ import { crashPage } from './own-pages';
 import { watchCloseRequests } from './page-close';
 import { guardLoads } from './page-load';
 import { MESSAGE_BINDING, pageScript, readPageMessage } from './page-script';
+import { handText } from './page-texts';
 import { createPageZoom } from './page-zoom';
 import { createWindowFrame } from './window-frame';
 
@@ -88,6 +89,7 @@ export async function furnishWindow(
     },
     onCloseRequested,
     onPageGone: pageGone.on,
+    handText: (text) => handText(page, text),
     onMenuKey: menuKey.on,
     onConsole: consoleLine.on,
     async answersWithin(ms) {

@@ -28,7 +28,10 @@ async function findDevices(): Promise<OutputDevices> {
     tellEndpoints(await device.endpoints());
     return device;
   }
-  const devices = createPageDevices(await openPageDoor(LARGEST_MESSAGE), tellEndpoints);
+  const devices = createPageDevices(await openPageDoor(LARGEST_MESSAGE), {
+    onEndpoints: tellEndpoints,
+    onPageLost: () => tell({ pageLost: true }),
+  });
   expectPage = () => tell({ openPage: devices.expectPage() });
   expectPage();
   return devices;

@@ -77,6 +77,8 @@ function createAudioEngine(): AudioEngine {
     } else if ('lost' in report) {
       stream.lost(report.lost);
       timecode.lost(report.lost);
+    } else if ('pageLost' in report) {
+      page?.close();
     } else {
       openPage(report.openPage);
     }

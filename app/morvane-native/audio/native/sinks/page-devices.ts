@@ -33,7 +33,10 @@ const MANY_VOICES = 16;
  */
 export function createPageDevices(
   door: PageDoor,
-  onEndpoints: (endpoints: readonly Endpoint[]) => void,
+  {
+    onEndpoints,
+    onPageLost,
+  }: { onEndpoints(endpoints: readonly Endpoint[]): void; onPageLost(): void },
 ): PageDevices {
   let page: WebSocket | undefined;
   let ticket: Ticket | undefined;
@@ -111,6 +114,7 @@ export function createPageDevices(
       if (page !== connected) return;
       page = undefined;
       answered?.('The audio output has stopped working. It is being started again.');
+      onPageLost();
     });
     if (!open) return;
     const { source } = open;

@@ -47,7 +47,9 @@ export type Report =
   /** The stream has ended by itself. */
   | { lost: string }
   /** A page is needed that connects with this. */
-  | { openPage: { address: string; protocols: string[] } };
+  | { openPage: { address: string; protocols: string[] } }
+  /** It may live on without its connection; only another one can play. */
+  | { pageLost: true };
 
 /** What the worker gets at its start. */
 export interface WorkerStart {
