@@ -8,7 +8,7 @@ const root = path.dirname(import.meta.dirname);
 /** @type {{ browser: Record<string, string[]> }} */
 const places = JSON.parse(readFileSync(path.join(root, 'app/platform/programs.json'), 'utf8'));
 
-/** @typedef {'browser' | 'ffmpeg' | 'zenity' | 'pulseaudio' | 'sox' | 'unzip' | 'xvfb' | 'xdotool'} Need */
+/** @typedef {'browser' | 'ffmpeg' | 'zenity' | 'pulseaudio' | 'sox' | 'unzip' | 'xvfb' | 'xdotool' | 'osc'} Need */
 
 /**
  * For each need its programs: one of each inner list must be there.
@@ -25,6 +25,7 @@ const programs = {
   // A window system that nobody sees, and a hand on its pointer and keys.
   xvfb: process.platform === 'linux' ? [['Xvfb']] : [],
   xdotool: process.platform === 'linux' ? [['xdotool']] : [],
+  osc: [['oscsend']],
 };
 
 /** @type {Need[]} */
@@ -37,7 +38,7 @@ const linuxPackages = { browser: 'chromium', ffmpeg: 'ffmpeg', zenity: 'zenity' 
  * @type {Record<string, { install: string } & Partial<Record<Need, string>>>}
  */
 const managers = {
-  'apt-get': { install: 'apt-get install', ...linuxPackages },
+  'apt-get': { install: 'apt-get install', ...linuxPackages, osc: 'liblo-tools' },
   dnf: { install: 'dnf install', ...linuxPackages, ffmpeg: 'ffmpeg-free' },
   pacman: { install: 'pacman -S', ...linuxPackages },
   zypper: { install: 'zypper install', ...linuxPackages },

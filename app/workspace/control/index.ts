@@ -73,7 +73,11 @@ export function createControl(
   ]);
 
   function emit(name: string, payload: Record<string, unknown>): void {
-    logic.emit(name, payload);
+    try {
+      logic.emit(name, payload);
+    } catch (error) {
+      console.warn('[Tavolen Logic] emit failed', name, errorText(error));
+    }
     try {
       oscFeedbackForLogicEvent(services, name, payload.number);
     } catch (error) {

@@ -75,8 +75,8 @@ export function createListeners(services: Needs<'show'>): Listeners {
 
   function placeOf(cue: Cue): [list: number, row: number] {
     const { show } = services;
-    const list = show.lists.findIndex((one) => one === show.homeOf(cue));
-    return [list, show.lists[list]?.cues.indexOf(cue) ?? -1];
+    const list = show.homeOf(cue);
+    return list ? [show.lists.indexOf(list), list.cues.indexOf(cue)] : [-1, -1];
   }
 
   return {

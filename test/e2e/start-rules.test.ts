@@ -1,0 +1,190 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Page } from 'playwright-core';
+import type { StartRules } from '../../app/morvane-core/start-rules';
+import { freePorts, openOscPeer } from '../support/network';
+import { selectCue, startWithShow } from '../support/steps';
+import { until } from '../support/until';
+
+const LOOPBACK = 'Tavolen Loopback';
+const midi = {
+  profiles: [{ id: 'pads', inputId: LOOPBACK, inputName: LOOPBACK, outputId: LOOPBACK }],
+};
+
+const hold = (name: string, startRules: StartRules = {}) => ({
+  number: name,
+  name,
+  type: 'Hold',
+  duration: '10:00',
+  durationSeconds: 600,
+  stopFadeEnabled: false,
+  startRules,
+});
+
+const timecode = {
+  number: 'Timecode',
+  name: 'Timecode',
+  type: 'Timecode',
+  timecodeSource: 'internal',
+  timecodeFrameRate: '25',
+  timecodeRangeFrom: '00:00:00:00',
+  timecodeRangeTo: '01:00:00:00',
+};
+
+const EVERY_DAY = { mon: true, tue: true, wed: true, thu: true, fri: true, sat: true, sun: true };
+
+/** The page's time of day goes on from here. */
+const setClock = (page: Page, time: string) =>
+  page.evaluate((time) => {
+    const System = Date;
+    const ahead = new System(time).getTime() - System.now();
+    globalThis.Date = class extends System {
+      constructor(...given: [] | [number]) {
+        super(...(given.length > 0 ? (given as [number]) : ([System.now() + ahead] as const)));
+      }
+    } as typeof Date;
+  }, time);
+
+const started = (page: Page) =>
+  page.evaluate(() =>
+    [...document.querySelectorAll('#drawer > *')].flatMap(
+      ({ textContent }) => textContent?.match(/Starting cue (\S+)/)?.[1] ?? [],
+    ),
+  );
+
+test('each kind of trigger starts its cue in a list that nobody sees', async (t) => {
+  const [input = 0] = await freePorts(1);
+  const device = await openOscPeer();
+  t.after(device.end);
+  const note = (number: number) => ({
+    deviceId: '',
+    deviceName: '',
+    type: 'note',
+    channel: 1,
+    number,
+  });
+  const rules: Record<string, StartRules> = {
+    Osc: { oscTriggerEnabled: true, oscAddress: '/rain' },
+    Midi: { midiTriggerEnabled: true, midiProfileId: 'pads', midiAssignment: note(61) as never },
+    Key: { hotCueEnabled: true, hotCueKey: 'F9' },
+    Tc: { timecodeTriggerEnabled: true, timecodeTriggerValue: '00:00:00:10' },
+    Clock: { clockTriggerEnabled: true, clockTriggerTime: '08:00:00', clockDays: EVERY_DAY },
+  };
+  const [app, page] = await startWithShow({
+    cuelists: [
+      { id: 'cl_1', name: 'Seen', cues: [hold('First'), hold('Second'), timecode] },
+      {
+        id: 'cl_2',
+        name: 'Unseen',
+        cues: Object.entries(rules).map(([name, rule]) => hold(name, rule)),
+      },
+    ],
+    activeCuelistId: 'cl_1',
+    projectSettings: {
+      network: { profiles: [{ localIp: '127.0.0.1', osc: { inputPort: input } }] },
+      control: { midi },
+    },
+  });
+  t.after(app.close);
+  const strike = () =>
+    page.evaluate((id) => PageBridge.midiSendMessage(id, [0x90, 61, 100]), LOOPBACK);
+  const isRunning = (name: string) =>
+    until(`the cue ${name}`, async () => (await started(page)).includes(name));
+
+  await selectCue(page, 'Timecode');
+  await page.keyboard.press('Space');
+  await selectCue(page, 'Second');
+  await isRunning('Tc');
+  await page.keyboard.press('F9');
+  await isRunning('Key');
+  device.send(input, '/rain');
+  await isRunning('Osc');
+  await until('the input of the pad', async () => {
+    await strike();
+    return (await started(page)).includes('Midi');
+  });
+  await setClock(page, '2026-03-14T07:59:59');
+  await isRunning('Clock');
+  const all = ['Timecode', 'Tc', 'Key', 'Osc', 'Midi', 'Clock'];
+  assert.deepEqual(await started(page), all);
+  const selected = page.locator('.cue-row.selected .cue-name-text');
+  assert.deepEqual(await selected.allTextContents(), ['Second']);
+
+  // Without outside triggers, what belongs to the machine itself still acts.
+  await page.evaluate(() =>
+    PageBridge.saveSettings({
+      control: { externalTriggers: { enabled: false } },
+      confirmations: { stopAllRunningCues: false },
+    }),
+  );
+  await page
+    .getByText('Settings applied to Tavolen runtime')
+    .first()
+    .waitFor({ state: 'attached' });
+  await page.keyboard.press('Escape');
+  await page.getByText('Stopped all cues').waitFor({ state: 'attached' });
+  device.send(input, '/rain');
+  await strike();
+  await page.keyboard.press('F9');
+  await setClock(page, '2026-03-15T07:59:59');
+  await selectCue(page, 'Timecode');
+  await page.keyboard.press('Space');
+  await until('four cues', async () => (await started(page)).length >= all.length + 4);
+  const again = (await started(page)).slice(all.length);
+  assert.deepEqual(again.sort(), ['Clock', 'Key', 'Tc', 'Timecode']);
+});
+
+test('running timecode starts each cue that it comes over once, and none where it is dragged', async (t) => {
+  const label = (frame: number) =>
+    `00:00:0${Math.floor(frame / 25)}:${String(frame % 25).padStart(2, '0')}`;
+  const cues = Array.from({ length: 100 }, (_, i) =>
+    hold(String(i + 1), { timecodeTriggerEnabled: true, timecodeTriggerValue: label(i + 1) }),
+  );
+  const dragged = { timecodeRangeFrom: '00:01:00:00', timecodeRangeTo: '00:02:00:00' };
+  const below = Array.from({ length: 10 }, (_, i) =>
+    hold(`Below ${i}`, {
+      timecodeTriggerEnabled: true,
+      timecodeTriggerValue: `00:01:${10 + 4 * i}:00`,
+    }),
+  );
+  const [app, page] = await startWithShow({
+    cues: [timecode, { ...timecode, ...dragged, number: 'Drag', name: 'Drag' }, ...cues, ...below],
+  });
+  t.after(app.close);
+  await selectCue(page, 'Timecode');
+  await page.evaluate(() => {
+    document.getElementById('goBtn')?.click();
+    const end = performance.now() + 300;
+    while (performance.now() < end);
+  });
+  for (let pause = 0; pause < 10; pause += 1) {
+    await page.waitForTimeout(200);
+    await page.keyboard.press('p');
+    await page.waitForTimeout(50);
+    await page.keyboard.press('p');
+  }
+  await until('the last cue', async () => (await started(page)).includes('100'));
+  const numbers = (await started(page)).slice(1).map(Number);
+  assert.deepEqual(
+    numbers.sort((a, b) => a - b),
+    cues.map((_, i) => i + 1),
+  );
+
+  await selectCue(page, 'Drag');
+  await page.keyboard.press('Space');
+  const readout = page.locator('.running-timecode-readout');
+  await readout.getByText('00:01:0').waitFor();
+  const track = await page.locator('.running-timecode-seek-track').boundingBox();
+  assert.ok(track);
+  const { x, y, width, height } = track;
+  const move = (part: number) => page.mouse.move(x + part * width, y + height / 2);
+  await move(0.1);
+  await page.mouse.down();
+  for (let part = 0.1; part < 0.9; part += 0.02) await move(part);
+  for (let part = 0.9; part > 0.15; part -= 0.02) await move(part);
+  await page.mouse.up();
+  // Behind the last place it goes on as usual.
+  await readout.getByText('00:01:10').waitFor();
+  await until('the next cue', async () => (await started(page)).length > 102);
+  assert.deepEqual((await started(page)).slice(101), ['Drag', 'Below']);
+});
