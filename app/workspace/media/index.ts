@@ -4,6 +4,7 @@ import { type Analysis, createAnalysis } from './analysis';
 import { type Caches, createCaches } from './caches';
 import { bindCueEditor, type CueEditor } from './cue-editor/editor';
 import { resolveCueEmbeddedAudioState } from './embedded-audio';
+import { bindSequencePanel, type SequencePanel } from './sequence/panel';
 import { getCueAudioSrc, getCueVideoOutputSrc } from './sources';
 import { type Analyses, createAnalyses } from './waveforms/analyses';
 import { createCountedLength } from './waveforms/counted-length';
@@ -46,9 +47,11 @@ export function createMedia(
   const { cache, ...caches } = createCaches(services);
   const analyses = createAnalyses(services, cache, createCountedLength(services));
   let cueEditor: CueEditor | null = null;
+  let sequence: SequencePanel | null = null;
   return {
     bindEditors() {
       cueEditor = bindCueEditor(services, analyses);
+      sequence = bindSequencePanel(services, analyses);
       services.show.onChange((changes) => {
         if (changes.some(({ what }) => what === 'rows' || what === 'lists')) {
           analyses.scheduleProjectWaveformBackgroundScan();
@@ -65,7 +68,7 @@ export function createMedia(
     ...caches,
     ...createAnalysis(services, analyses),
 
-    // Not built yet.
-    updateSequencePlayheadFromRunningGroup: () => {},
+    updateSequencePlayheadFromRunningGroup: () =>
+      sequence?.updateSequencePlayheadFromRunningGroup(),
   };
 }

@@ -4,6 +4,7 @@ import { getCueEditorRuntimeModel } from './cue-points';
 import { isGroupCue, isPlayableCue } from './cue-types';
 import { getDurationSeconds } from './durations';
 import { getGroupLoopCount, getGroupPlaybackMode } from './group-mode';
+import { getPlayableGroupChildren } from './group-tree';
 
 /** How long cues and groups take, in seconds. */
 
@@ -72,4 +73,23 @@ export function updateAllGroupDurations(cues: readonly Cue[]): ReadonlyMap<Cue, 
 
 function delays(cue: Cue): number {
   return parseDurationToSeconds(cue.preWait) + parseDurationToSeconds(cue.postWait);
+}
+
+/** A child on the timeline of its group, in seconds, with its delays and all its passes. */
+export interface ChildSpan {
+  child: Cue;
+  start: number;
+  length: number;
+}
+
+/** What a Playlist plays, laid end to end. */
+export function getPlaylistTimeline(group: Cue, cues: readonly Cue[]): ChildSpan[] {
+  const lengths = getGroupLengths(cues);
+  let start = 0;
+  return getPlayableGroupChildren(group, cues).map((child) => {
+    const length = lengths.get(child)?.total ?? getTotalSeconds(child);
+    const span = { child, start, length };
+    start += length;
+    return span;
+  });
 }

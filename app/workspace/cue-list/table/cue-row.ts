@@ -26,6 +26,7 @@ const cells = (view: RowView) => html`<span class="cue-status">
       .textContent=${view.transport}
     ></span>
     ${view.warnings ? warningSign(view) : nothing}
+    ${view.scan ? scanSign(view) : nothing}
     <span class="cue-type-icon" .textContent=${view.type}></span>
   </span>
   <span class="cue-id" title="Double-click cue ID to edit">
@@ -54,6 +55,9 @@ const warningSign = (view: RowView) => html`<button
   title=${view.warnings}
   aria-label=${view.warnings}
 >⚠</button>`;
+
+const scanSign = ({ scan }: RowView) =>
+  html`<span class="cue-waveform-icon" title=${scan}>${scan.endsWith('%') ? '◔' : '◌'}</span>`;
 
 const expander = (view: RowView) => html`<button
   type="button"

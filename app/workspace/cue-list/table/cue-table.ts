@@ -39,12 +39,12 @@ interface Row {
  * changed in it is written, so whatever the operator does there goes on.
  */
 export function showCueTable(
-  services: Needs<'show' | 'cueList' | 'playback' | 'clock'>,
+  services: Needs<'show' | 'cueList' | 'playback' | 'media' | 'clock'>,
   { clickCueRow }: Pick<CueSelecting, 'clickCueRow'>,
   transfer: TransferDrag,
   body: HTMLElement,
 ): CueTable {
-  const { show, cueList, playback, clock } = services;
+  const { show, cueList, playback, media, clock } = services;
   const edit = createInPlaceEdit(services);
   const rows = new Map<Cue, Row>();
   const cueOf = new WeakMap<Element, Cue>();
@@ -129,6 +129,7 @@ export function showCueTable(
       message: getCueRuntimeMessage(cue),
       active,
       warnings: cueList.getCueValidationWarnings(cue),
+      scan: media.getScan(cue),
       target: playback.getCueListActionDisplay(cue),
       playing: isRandom ? playback.getPlaylistWindow(active).current : null,
       isInPlaylist: playlists.has(cue.parentId ?? ''),
@@ -164,6 +165,9 @@ export function showCueTable(
     drawRowsSoon([...before, ...running]);
   });
   onCueRuntimeState((cue) => drawRowsSoon([cue]));
+  media.onScan((key) => {
+    drawRowsSoon([...rows.keys()].filter((cue) => media.getAudioAnalysisKey(cue) === key));
+  });
   drawSoon();
 
   function fold(group: Cue): void {

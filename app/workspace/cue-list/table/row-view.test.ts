@@ -10,6 +10,7 @@ const ALONE: RowSurroundings = {
   message: '',
   active: undefined,
   warnings: [],
+  scan: null,
   target: '',
   playing: null,
   isInPlaylist: false,

@@ -1,4 +1,5 @@
 import { formatDuration } from '../../../morvane-core/time-text';
+import type { WaveformScan } from '../../media';
 import type { ActiveCue } from '../../playback';
 import {
   type Cue,
@@ -29,6 +30,8 @@ export interface RowView {
   message: string;
   /** What is wrong with it; empty when it is ready. */
   warnings: string;
+  /** How far its waveform is, as long as it is looked for. */
+  scan: string;
   type: string;
   number: string;
   name: string;
@@ -49,6 +52,7 @@ export interface RowSurroundings {
   message: string;
   active: Pick<ActiveCue, 'pausedAt' | 'phase'> | undefined;
   warnings: readonly CueWarning[];
+  scan: WaveformScan | null;
   target: string;
   /** What a Random group plays now: the group is as long as that. */
   playing: Cue | null;
@@ -69,6 +73,7 @@ export function getRowView(cue: Cue, around: RowSurroundings): RowView {
     transportClass: getTransportClass(around),
     message: around.message,
     warnings: warnings.map(({ message, title }) => message || title || 'Cue warning').join(' / '),
+    scan: getScanText(around.scan),
     type: getCueTypeIcon(cue),
     number: cue.number,
     name: cue.name,
@@ -99,6 +104,11 @@ export function getDelayInText(cue: Cue): string {
 
 function getDurationText(cue: Cue, playing: Cue | null): string {
   return playing ? formatDuration(getTotalSeconds(playing)) : getDurationDisplay(cue);
+}
+
+function getScanText(scan: WaveformScan | null): string {
+  if (scan?.state === 'queued') return 'Waveform queued';
+  return scan?.state === 'scanning' ? `Scanning waveform ${scan.progress}%` : '';
 }
 
 function getCueTransportIcon({ state, active }: RowSurroundings): string {

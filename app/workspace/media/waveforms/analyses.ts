@@ -18,6 +18,8 @@ export interface Analyses {
    * looked at again.
    */
   requestAudioAnalysis(cue: Cue, how?: { isShown?: true }): AudioAnalysis | null;
+  /** Cues with the same file have the same key, and share one scan. */
+  getAudioAnalysisKey(cue: Cue): string;
   /** How far that is; null when nobody has asked for it. */
   getScan(cue: Cue): WaveformScan | null;
   /** How long the file's sound is, when this very file was counted. */
@@ -169,6 +171,7 @@ export function createAnalyses(
 
   return {
     requestAudioAnalysis,
+    getAudioAnalysisKey,
     getScan: (cue) => entries.get(getAudioAnalysisKey(cue))?.scan ?? null,
     getCountedSeconds(cue, identity) {
       const entry = entries.get(getAudioAnalysisKey(cue));

@@ -1,8 +1,8 @@
-import { type Cue, isPlayableCue } from '../../show-model';
+import { type Cue, getPlaylistTimeline, isPlayableCue } from '../../show-model';
 import type { Engine } from '../engine';
 import type { GroupPlay, Run } from '../run';
 import { type Order, playOneByOne } from './one-by-one';
-import { getPlaylistTimeline, resolvePlaylistTimelinePosition } from './seek';
+import { resolvePlaylistTimelinePosition } from './seek';
 
 /** From top to bottom, as the rows stand when the next one is due. */
 export function playPlaylist(engine: Engine, run: Run): GroupPlay {

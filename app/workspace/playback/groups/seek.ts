@@ -1,32 +1,7 @@
-import {
-  type Cue,
-  getCueDelayInSeconds,
-  getGroupLengths,
-  getPlayableGroupChildren,
-  getTotalSeconds,
-} from '../../show-model';
+import { type ChildSpan, type Cue, getCueDelayInSeconds } from '../../show-model';
 import type { Engine } from '../engine';
 import { toCardSeconds } from '../place-in-run';
 import type { Run } from '../run';
-
-/** A child on the timeline of its group, in seconds, with its delays and all its passes. */
-export interface ChildSpan {
-  child: Cue;
-  start: number;
-  length: number;
-}
-
-/** What a Playlist plays, laid end to end. */
-export function getPlaylistTimeline(group: Cue, cues: readonly Cue[]): ChildSpan[] {
-  const lengths = getGroupLengths(cues);
-  let start = 0;
-  return getPlayableGroupChildren(group, cues).map((child) => {
-    const length = lengths.get(child)?.total ?? getTotalSeconds(child);
-    const span = { child, start, length };
-    start += length;
-    return span;
-  });
-}
 
 /** Which child plays at this second, and where in it; after all of them, the last at its end. */
 export function resolvePlaylistTimelinePosition(

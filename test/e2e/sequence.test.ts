@@ -1,0 +1,81 @@
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import type { Page } from 'playwright-core';
+import type { RunningTavolen } from '../support/app';
+import { captureSound } from '../support/capture';
+import { makeNoise } from '../support/media';
+import { selectCue, startWithShow } from '../support/steps';
+import { until } from '../support/until';
+
+const capture = captureSound(2);
+let app: RunningTavolen;
+let page: Page;
+
+before(async () => {
+  const file = await makeNoise('wav', 20, ['-c:a', 'pcm_f32le']);
+  const child = (name: string, from: number) => ({
+    id: name,
+    number: name,
+    name,
+    type: 'Audio',
+    file,
+    durationSeconds: 20,
+    parentId: 'Group',
+    level: 1,
+    cueEditorMarkers: { in: from, out: from + 15, markers: [] },
+  });
+  const group = { id: 'Group', number: 'G', name: 'Group', type: 'Group' };
+  const cues = [{ ...group, groupPlaybackMode: 'Playlist' }, child('One', 50), child('Two', 10)];
+  [app, page] = await startWithShow({ cues }, { args: capture.args });
+  await selectCue(page, 'Group');
+  await page.getByRole('tab', { name: 'Sequence' }).click();
+});
+after(() => app.close());
+
+const block = (row: number) => page.locator('.sequence-block').nth(row);
+const delayIn = (row: number) => page.locator('.cue-delay-in-cell').nth(row).innerText();
+
+test('a block is dragged to its Delay In, and the others follow', async () => {
+  const [first, second] = [await block(0).boundingBox(), await block(1).boundingBox()];
+  const ruler = await page.locator('#sequenceRuler').boundingBox();
+  const timeline = await page.locator('#sequenceTimeline').boundingBox();
+  assert.ok(first && second && ruler && timeline);
+  const second30 = (timeline.x + timeline.width - ruler.x) / 30;
+  const [x, y] = [first.x + first.width / 2, first.y + first.height / 2];
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 2.1 * second30, y, { steps: 5 });
+  // A release outside of the timeline ends the drag as well.
+  await page.mouse.move(x + 2.1 * second30, 20);
+  await page.mouse.up();
+  await until('the Delay In', async () => (await delayIn(1)) === '00:02');
+  const moved = await block(1).boundingBox();
+  assert.ok(Math.abs((moved?.x ?? 0) - second.x - 2 * second30) < 3, 'The next one moves along.');
+  assert.ok((await page.locator('.cue-row.selected').innerText()).includes('Group'));
+  await page.keyboard.press('Control+z');
+  await until('the Delay In as it was', async () => (await delayIn(1)) === '00:00');
+});
+
+test('the playhead enters each block as its cue is heard', async () => {
+  await page.locator('#goBtn').click();
+  const inBlocks = new Set<string>();
+  await until('the end of the group', async () => {
+    const found = await page.evaluate(() => {
+      const line = document.getElementById('sequencePlayhead')?.getBoundingClientRect().left ?? 0;
+      const blocks = [...document.querySelectorAll('.sequence-block')];
+      const at = blocks.findIndex((one) => {
+        const { left, right } = one.getBoundingClientRect();
+        return line >= left - 1 && line < right - 1;
+      });
+      const runs = [...document.querySelectorAll('.cue-transport-icon')].findLastIndex(
+        (icon) => icon.textContent === '▶',
+      );
+      return { at, runs };
+    });
+    if (found.runs > 0 && found.at >= 0) inBlocks.add(`${found.runs - 1} ${found.at}`);
+    return page.locator('#drawer').getByText('Group G finished').isVisible();
+  });
+  // One picture may show the end of a block with the next cue.
+  assert.ok(inBlocks.has('0 0') && inBlocks.has('1 1'), [...inBlocks].join());
+  assert.ok(!inBlocks.has('0 1'), 'It runs ahead of the sound.');
+});
