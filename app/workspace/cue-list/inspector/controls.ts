@@ -50,14 +50,15 @@ export function writeControl(control: HTMLElement, value: Entry | null): void {
 /** Shows what a view says beside the value. `own` is what the page's HTML says of the control. */
 export function describeControl(
   control: HTMLElement,
-  { isDisabled, hint }: FieldView,
+  { value, isDisabled, hint }: FieldView,
   own: { title: string; placeholder: string },
 ): void {
   if ('disabled' in control && control.disabled !== isDisabled) control.disabled = isDisabled;
   const title = hint || own.title;
   if (control.title !== title) control.title = title;
   if ('placeholder' in control) {
-    const placeholder = hint || own.placeholder;
+    const others = control.id === 'propName' ? hint : 'Multiple Values';
+    const placeholder = value === null ? others : own.placeholder;
     if (control.placeholder !== placeholder) control.placeholder = placeholder;
   }
 }
