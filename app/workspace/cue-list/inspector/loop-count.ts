@@ -7,9 +7,14 @@ export function letLoopCountBeTyped(): void {
     if (!count.readOnly || count.disabled) return;
     count.readOnly = false;
     if (count.value === '∞') count.value = '0';
+    count.focus();
     count.select();
   };
   count.addEventListener('dblclick', open);
+  // With the focus there, a blank would be no GO.
+  count.addEventListener('mousedown', (event) => {
+    if (count.readOnly) event.preventDefault();
+  });
   // Once it is open, Enter means that the count is right.
   count.addEventListener(
     'keydown',
