@@ -37,8 +37,9 @@ const forPages = { platform: 'browser', target: 'chrome120', format: 'iife' };
  * @returns {(() => Promise<Outputs>) | undefined}
  */
 function builderOf(file, pages) {
-  if (file === 'main/main.ts') {
-    return () => bundle(file, 'main/main.js', forMain);
+  // The main process, and each worker thread of its own.
+  if (file === 'main/main.ts' || /^main\/.+-worker\.ts$/.test(file)) {
+    return () => bundle(file, file.replace(/\.ts$/, '.js'), forMain);
   }
   // Each file that lies directly in native/ is a module or a worker thread of one.
   const native = file.match(/^(morvane-native\/[^/]+\/native)\/([^/.]+)\.ts$/);

@@ -157,7 +157,7 @@ const bridge: BridgeServer = await startBridgeServer(
       sendToPages: (update) => windows.broadcast('settings-updated', update),
     }),
     shows.handlers,
-    createPackages({ ...shows, dialogs, date: clock.date }),
+    createPackages({ ...shows, appFolder, dialogs, date: clock.date }),
     createDiagnosticsRequests({
       clock,
       dialogs,

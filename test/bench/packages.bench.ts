@@ -27,6 +27,7 @@ async function makeMedia(count: number): Promise<string[]> {
 }
 
 const packages = createPackages({
+  appFolder: path.resolve('build/app'),
   dialogs: {
     showSaveDialog: async () => packageFile,
     showOpenDialog: async () => [packageFile],

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { beforeEach, test } from 'node:test';
 import { temporaryFolder } from '../../../test/support/temporary-folder';
@@ -23,6 +23,7 @@ beforeEach(() => {
 
 function packages(...answers: Answer[]) {
   return createPackages({
+    appFolder: resolve('build/app'),
     dialogs: createScriptedDialogs(answers),
     date: () => new Date('2026-03-01T20:00:00Z'),
     folder: {
@@ -132,6 +133,9 @@ test('a package that is not sound leaves nothing behind', async () => {
     [manifestWith({ formatVersion: 2 }), undefined, /newer .* \(v2\)/],
     [manifestWith({ projectFile: '../Gala.tavl' }), undefined, /project file is missing/],
     [{ 'project/Gala.tavl': '{"cues": [' }, undefined, /JSON/],
+    [{ 'project/Gala.tavl': '{"hello": 1}' }, undefined, /no list of cues/],
+    [{ 'project/Gala.tavl': `{"cues": [${'{},'.repeat(3e6)}{}]}` }, undefined, /too large/],
+    [{ 'manifest.json': `[${'{},'.repeat(6e6)}{}]` }, undefined, /too large/],
   ];
   for (const [changed, change, error] of cases) {
     await assert.rejects(unpack(changed, change), error);
@@ -142,11 +146,11 @@ test('a package that is not sound leaves nothing behind', async () => {
   const backslashes = (bytes: string) =>
     bytes.replaceAll('project/Gala', 'project\\Gala').replaceAll('media/rain', 'media\\rain');
   const reply = await unpack(
-    { 'manifest.json': JSON.stringify({ ...manifest, formatVersion: undefined }) },
+    manifestWith({ formatVersion: undefined, projectName: ' .ssh' }),
     backslashes,
   );
   assert.ok(reply.ok && !reply.canceled);
-  assert.equal(reply.importFolder, join(projects, 'Tavolen Project'));
+  assert.equal(reply.importFolder, join(projects, 'ssh'));
   assert.deepEqual(
     reply.missingMedia.map(({ reason }) => reason),
     ['Packaged media missing', 'Unsafe package path'],

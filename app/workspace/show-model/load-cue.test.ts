@@ -2,7 +2,8 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { defaultSettings } from '../../morvane-core/settings/defaults';
 import type { AudioProfile } from '../../morvane-core/settings/profiles';
-import { extractCuesFromShowObject, loadCues } from './load-cue';
+import { extractCuesFromShowObject } from '../../morvane-core/show-document';
+import { loadCues } from './load-cue';
 import { createCue } from './new-cue';
 import { getSerializableCues, getStoredCuesText } from './stored-cue';
 

@@ -23,17 +23,6 @@ export interface ShowProfiles {
   readonly midi: readonly DeepReadonly<MidiProfile>[];
 }
 
-/** The cues of a show that stored them without lists; null when it stored none at all. */
-export function extractCuesFromShowObject(document: unknown): readonly unknown[] | null {
-  if (Array.isArray(document)) return document;
-  if (!isRecord(document)) return null;
-  const places = [document, document.show, document.data, document.project];
-  for (const place of places) {
-    if (isRecord(place) && Array.isArray(place.cues)) return place.cues;
-  }
-  return null;
-}
-
 /** The rows of a stored list, with all that this version needs; what is no record is left out. */
 export function loadCues(
   stored: unknown,

@@ -4,8 +4,8 @@ import {
   readProjectSettings,
 } from '../../morvane-core/project-profiles';
 import { isRecord, numberOf, textOf } from '../../morvane-core/settings/stored-values';
+import { extractCuesFromShowObject, parseShow } from '../../morvane-core/show-document';
 import type { MixerOutputRoute } from './cue-sound';
-import { extractCuesFromShowObject } from './load-cue';
 import type { StoredRecord } from './stored-fields';
 import { type ReadCueLists, readCueLists } from './stored-lists';
 
@@ -17,9 +17,7 @@ export interface ReadShow {
 
 /** Reads the text of a show file of any version. Throws for what is no show. */
 export function readShow(text: string): ReadShow {
-  const document: unknown = JSON.parse(text.replace(/^\uFEFF/, ''));
-  // Opened as an empty show, the next save would destroy whatever it is.
-  if (!holdsCues(document)) throw new Error('The file holds no list of cues.');
+  const document = parseShow(text);
   const settings = readProjectSettings(extractProjectSettingsFromShowObject(document));
   const lists = readCueLists(withRoutingOfEachCue(document), {
     audioOutputs: settings.audio.outputProfiles,
@@ -31,16 +29,6 @@ export function readShow(text: string): ReadShow {
 /** What New opens. */
 export function emptyShow(): ReadShow {
   return readShow('[]');
-}
-
-function holdsCues(document: unknown): boolean {
-  const lists = isRecord(document) && Array.isArray(document.cuelists) ? document.cuelists : [];
-  if (lists.some((list) => isRecord(list) && isCueList(list.cues))) return true;
-  return isCueList(extractCuesFromShowObject(document));
-}
-
-function isCueList(cues: unknown): boolean {
-  return Array.isArray(cues) && (cues.length === 0 || cues.some(isRecord));
 }
 
 /** Old shows have one routing table for all of their cues. */

@@ -82,7 +82,10 @@ test('what is no show leaves the open one as it is, and playing', async () => {
   await saveAsGala();
   playback.shutdown = () => assert.fail('The show was stopped.');
   const { file } = show;
-  for (const data of ['{"cues": [', '{}', '[1, 2]', '{"cuelists": [{"id": "cl_1"}]}', 'null']) {
+  // It could be opened, but never be saved.
+  const deep = `[{"notes": ${'['.repeat(10_000)}${']'.repeat(10_000)}}]`;
+  const noShows = ['{"cues": [', '{}', '[1, 2]', '{"cuelists": [{"id": "cl_1"}]}', 'null', deep];
+  for (const data of noShows) {
     const how = { source: 'toolbar' };
     assert.equal(await show.loadProjectFromPayload({ path: '/bad', data }, how), false, data);
   }

@@ -1,8 +1,9 @@
 import { isRecord } from '../../morvane-core/settings/stored-values';
+import { extractCuesFromShowObject } from '../../morvane-core/show-document';
 import type { Cue } from './cue';
 import { withFields } from './cue-defaults';
 import { newListId } from './list-names';
-import { extractCuesFromShowObject, loadCues, type ShowProfiles } from './load-cue';
+import { loadCues, type ShowProfiles } from './load-cue';
 import { newCueId } from './new-cue';
 import { NOTHING_SELECTED } from './selection';
 import type { CueList } from './show';

@@ -1,0 +1,122 @@
+import { readFile, rename, stat } from 'node:fs/promises';
+import path from 'node:path';
+import type { ExternalMedia, ImportedPackage, MissingMedia } from '../../bridge/requests/shows';
+import { isRecord, recordOf, textOf } from '../../morvane-core/settings/stored-values';
+import { parseShow } from '../../morvane-core/show-document';
+import { unpackArchive } from '../../platform/archive';
+import { exists } from '../files/exists';
+import { insist, replaceFile } from '../files/replace-file';
+import {
+  MORVANE_PACKAGE_FORMAT,
+  MORVANE_PACKAGE_VERSION,
+  type PackageManifest,
+  pathInPackage,
+  rewriteImportedPackageMedia,
+  sanitizePortableName,
+} from './package-plan';
+
+export interface ToUnpack {
+  packagePath: string;
+  /** Where the show's new folder is to stand. */
+  projects: string;
+  /** A new folder beside it, which becomes the show's when all is right. */
+  unpacked: string;
+}
+
+export type UnpackedPackage = Extract<ImportedPackage, { canceled: false }>;
+
+/** A list of 10,000 media takes a tenth of that, a show of 5,000 cues a fifth. */
+const LARGEST = {
+  manifest: { bytes: 16 * 2 ** 20, values: 1_000_000 },
+  show: { bytes: 64 * 2 ** 20, values: 4_000_000 },
+};
+
+/** Unpacks a package into a folder of its own. Throws what isn't right with it. */
+export async function unpackPackage({
+  packagePath,
+  projects,
+  unpacked,
+}: ToUnpack): Promise<UnpackedPackage> {
+  const files = await unpackArchive(packagePath, unpacked);
+  const textIn = (file: string, kind: keyof typeof LARGEST) =>
+    readTextWithin(path.join(unpacked, file), LARGEST[kind]);
+  if (!files.includes('manifest.json')) {
+    throw new Error('This package does not contain a Tavolen-compatible manifest.');
+  }
+  const manifest = checkManifest(JSON.parse(await textIn('manifest.json', 'manifest')));
+  const projectFile = pathInPackage(textOf(manifest.projectFile)) ?? '';
+  if (!files.includes(projectFile)) {
+    throw new Error('The packaged Tavolen project file is missing.');
+  }
+  const packaged = parseShow(await textIn(projectFile, 'show'));
+
+  const name = sanitizePortableName(textOf(manifest.projectName, path.parse(projectFile).name));
+  // In a folder that is hidden, other programs keep their secrets and what they start.
+  const importFolder = await uniqueDirectoryPath(path.join(projects, name.replace(/^[. ]+/, '')));
+  const { show, missingMedia } = rewriteImportedPackageMedia(
+    isRecord(packaged) ? packaged : { cues: packaged },
+    importFolder,
+    files,
+  );
+  await replaceFile(path.join(unpacked, projectFile), JSON.stringify(show, null, 2));
+  await insist(() => rename(unpacked, importFolder));
+  return {
+    canceled: false,
+    path: path.join(importFolder, projectFile),
+    data: JSON.stringify(show),
+    packagePath,
+    importFolder,
+    mediaCount: recordsOf(manifest.media).length,
+    missingMedia: [...recordsOf(manifest.missingMedia).map(toMissing), ...missingMedia],
+    externalMedia: recordsOf(manifest.externalMedia).map(toExternal),
+  };
+}
+
+/** Whatever a small package unfolds to, it is read in a moment. */
+async function readTextWithin(
+  file: string,
+  largest: { bytes: number; values: number },
+): Promise<string> {
+  const tooLarge = new Error(`The package is too large: ${path.basename(file)}`);
+  if ((await stat(file)).size > largest.bytes) throw tooLarge;
+  const text = (await readFile(file, 'utf8')).replace(/^\uFEFF/, '');
+  // Each value comes after one of these.
+  let values = 0;
+  for (const _ of text.matchAll(/[,[{]/g)) values += 1;
+  if (values > largest.values) throw tooLarge;
+  return text;
+}
+
+function checkManifest(value: unknown): Partial<PackageManifest> {
+  const manifest: Partial<PackageManifest> = recordOf(value);
+  if (manifest.packageFormat !== MORVANE_PACKAGE_FORMAT) {
+    throw new Error('This is not a supported Tavolen package.');
+  }
+  const version = Number(manifest.formatVersion) || 0;
+  if (version > MORVANE_PACKAGE_VERSION) {
+    throw new Error(`This package requires a newer Tavolen package format (v${version}).`);
+  }
+  return manifest;
+}
+
+async function uniqueDirectoryPath(base: string): Promise<string> {
+  let free = base;
+  for (let number = 2; await exists(free); number++) free = `${base} (${number})`;
+  return free;
+}
+
+/** Whoever wrote the manifest may have put anything there. */
+function recordsOf(value: unknown): Record<string, unknown>[] {
+  return Array.isArray(value) ? value.filter(isRecord) : [];
+}
+
+const toMissing = ({ cueId, cueName, source }: Record<string, unknown>): MissingMedia => ({
+  cueId: textOf(cueId),
+  cueName: textOf(cueName),
+  source: textOf(source),
+});
+
+const toExternal = ({ cueId, source }: Record<string, unknown>): ExternalMedia => ({
+  cueId: textOf(cueId),
+  source: textOf(source),
+});
