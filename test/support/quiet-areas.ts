@@ -25,6 +25,7 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
     transport: {
       scheduleNativeAudioPreparationCandidates: nothing,
       reserveLaunch: () => nothing,
+      requestPcmDiagnostics: nothing,
       ensureAudioRuntimeReady: done,
       invalidateAudioRuntimeReady: nothing,
       closeStream: done,

@@ -9,6 +9,7 @@ import { createEngineChoice } from './engine-choice';
 import { Holdings } from './holdings';
 import { createLongAudio } from './long-audio';
 import { openPageSound, type PageSound } from './page-sound';
+import { createPcmDiagnostics, type RequestPcmDiagnostics } from './pcm-diagnostics';
 import { createPlaybackAuthority } from './playback-authority';
 import { formatPreparationReport } from './preparation-report';
 import { createPreparationWindow } from './preparation-window';
@@ -63,6 +64,9 @@ export interface Transport {
   releaseAllNativeAudioPreparations(reason: string): Promise<void>;
   /** Readies the first cues of a new show and goes on from there. */
   initializeNativeAudioPreparationAfterProjectLoad(): Promise<void>;
+
+  /** Notes in a cue that the page itself plays whether a native engine could have. */
+  requestPcmDiagnostics: RequestPcmDiagnostics;
 
   readonly configurations: AudioConfigurations;
   /** What is ready and what memory it takes, as a text for the diagnostics. */
@@ -134,6 +138,7 @@ export function createTransport(
     initializeNativeAudioPreparationAfterProjectLoad:
       window.initializeNativeAudioPreparationAfterProjectLoad,
 
+    requestPcmDiagnostics: createPcmDiagnostics(services),
     configurations: createAudioConfigurations(services),
     async getPreparationReport() {
       const reply = await services.bridge.getNativeAudioPreparationStats();

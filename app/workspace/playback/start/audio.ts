@@ -29,7 +29,10 @@ export function createAudioStart(engine: Engine): Start {
     if (source === null) throw new CueError('Audio cue has no playable source');
     run.lockedAudioOutputDeviceId = getCueAudioOutput(run.cue, services.settings.document);
     const by = await during(run, transport.getCuePlaybackAuthority(run.cue));
-    if (by !== 'native') run.launch?.leave(run);
+    if (by !== 'native') {
+      run.launch?.leave(run);
+      transport.requestPcmDiagnostics(run.cue);
+    }
     let at: number;
     try {
       at = await (by === 'native' ? playNative(run) : engine.startPlayer(run, source));

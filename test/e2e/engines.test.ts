@@ -1,0 +1,100 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { peakingCoefficients } from '../../app/morvane-native/audio/native/mixer/peaking-filter';
+import { makeMedia } from '../support/media';
+import { startSoundDevice } from '../support/sound-device';
+import { selectCue, startWithShow } from '../support/steps';
+import { until } from '../support/until';
+
+const RATE = 48_000;
+const EQ = { frequency: 1600, gainDb: 9, q: 1 };
+const TONES = [400, 1600, 3200, 6400];
+
+/** What the EQ does to a tone, in dB. */
+function eqDb(tone: number): number {
+  const found = peakingCoefficients({ enabled: true, ...EQ });
+  assert.ok(found);
+  const { b0, b1, b2, a1, a2 } = found;
+  const w = (2 * Math.PI * tone) / RATE;
+  const power = (c0: number, c1: number, c2: number) =>
+    (c0 + c1 * Math.cos(w) + c2 * Math.cos(2 * w)) ** 2 +
+    (c1 * Math.sin(w) + c2 * Math.sin(2 * w)) ** 2;
+  return 10 * Math.log10(power(b0, b1, b2) / power(1, a1, a2));
+}
+
+/** Of one side of a second from the middle of the sound. */
+function levelDb(sound: Float32Array, side: number): number {
+  const middle = 2 * Math.floor(sound.length / 4);
+  const second = sound.subarray(middle - RATE, middle + RATE).filter((_, at) => at % 2 === side);
+  const power = second.reduce((sum, sample) => sum + sample ** 2, 0) / second.length;
+  return 10 * Math.log10(power / (0.25 ** 2 / 2));
+}
+
+for (const engine of ['standard', 'wasapi-shared', 'asio']) {
+  test(`${engine}: EQ, envelope and meters are those of the other engines`, async (t) => {
+    const device = await startSoundDevice();
+    t.after(device.end);
+    const quiet = { mixerSourceDb: 20 * Math.log10(0.5) };
+    const tones = await Promise.all(
+      [TONES.slice(0, 2), TONES.slice(2)].map((sound) =>
+        makeMedia({ type: 'wav', seconds: 3, sound }),
+      ),
+    );
+    const steady = await makeMedia({ type: 'wav', seconds: 4, sound: ['steady'] });
+    const processorEffects = { chain: [{ type: 'parametricEq', params: EQ }] };
+    const cueEditorGainEnvelope = { keyframes: [{ percent: 20, gainDb: -12 }] };
+    const cues = [
+      { number: '1', name: 'Low', type: 'Audio', file: tones[0], processorEffects, ...quiet },
+      { number: '2', name: 'High', type: 'Audio', file: tones[1], processorEffects, ...quiet },
+      { number: '3', name: 'Soft', type: 'Audio', file: steady, cueEditorGainEnvelope },
+    ];
+    const [app, page] = await startWithShow(
+      { cues, projectSettings: { audio: { engine } } },
+      { environment: device.environment },
+    );
+    t.after(app.close);
+
+    async function play(name: string, number: string): Promise<Float32Array> {
+      const recording = await device.record();
+      await selectCue(page, name);
+      await page.locator('#goBtn').click();
+      await page.getByText(`Cue ${number} finished`).waitFor();
+      await until('silence', () =>
+        recording
+          .samples()
+          .subarray(-RATE)
+          .every((one) => one === 0),
+      );
+      await recording.end();
+      const sound = recording.samples();
+      const isLoud = (sample: number) => Math.abs(sample) > 1e-3;
+      return sound.subarray(2 * (sound.findIndex(isLoud) >> 1), sound.findLastIndex(isLoud));
+    }
+
+    for (const [at, name] of ['Low', 'High'].entries()) {
+      const sound = await play(name, String(at + 1));
+      for (const side of [0, 1]) {
+        const tone = TONES[2 * at + side] ?? 0;
+        const level = levelDb(sound, side);
+        assert.ok(
+          Math.abs(level - eqDb(tone)) < 0.2,
+          `${level} dB at ${tone} Hz, not ${eqDb(tone)}`,
+        );
+      }
+    }
+
+    await page.getByRole('tab', { name: 'Mixer' }).click();
+    const meter = page.locator('.mixer-strip[data-output="1"] .meter-bar');
+    const metered = selectCue(page, 'Soft').then(() =>
+      until('the meter', async () => {
+        await selectCue(page, 'Soft');
+        const shown = await meter.evaluate((bar) => bar.style.getPropertyValue('--level'));
+        return Number.parseFloat(shown) > 50;
+      }),
+    );
+    const soft = await play('Soft', '3');
+    await metered;
+    const loudest = soft.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0);
+    assert.ok(Math.abs(loudest - 0.5 * 10 ** (-12 / 20)) < 0.003, `${loudest} at its loudest`);
+  });
+}
