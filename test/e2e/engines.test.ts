@@ -1,6 +1,5 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { peakingCoefficients } from '../../app/morvane-native/audio/native/mixer/peaking-filter';
 import { makeMedia } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
 import { selectCue, startWithShow } from '../support/steps';
@@ -10,16 +9,14 @@ const RATE = 48_000;
 const EQ = { frequency: 1600, gainDb: 9, q: 1 };
 const TONES = [400, 1600, 3200, 6400];
 
-/** What the EQ does to a tone, in dB. */
+/** What a peaking filter does to a tone, in dB. */
 function eqDb(tone: number): number {
-  const found = peakingCoefficients({ enabled: true, ...EQ });
-  assert.ok(found);
-  const { b0, b1, b2, a1, a2 } = found;
-  const w = (2 * Math.PI * tone) / RATE;
-  const power = (c0: number, c1: number, c2: number) =>
-    (c0 + c1 * Math.cos(w) + c2 * Math.cos(2 * w)) ** 2 +
-    (c1 * Math.sin(w) + c2 * Math.sin(2 * w)) ** 2;
-  return 10 * Math.log10(power(b0, b1, b2) / power(1, a1, a2));
+  const angle = (frequency: number) => (2 * Math.PI * frequency) / RATE;
+  const a = 10 ** (EQ.gainDb / 40);
+  const alpha = Math.sin(angle(EQ.frequency)) / (2 * EQ.q);
+  const offset = Math.cos(angle(tone)) - Math.cos(angle(EQ.frequency));
+  const power = (width: number) => offset ** 2 + (Math.sin(angle(tone)) * width) ** 2;
+  return 10 * Math.log10(power(alpha * a) / power(alpha / a));
 }
 
 /** Of one side of a second from the middle of the sound. */
