@@ -188,3 +188,46 @@ test('running timecode starts each cue that it comes over once, and none where i
   await until('the next cue', async () => (await started(page)).length > 102);
   assert.deepEqual((await started(page)).slice(101), ['Drag', 'Below']);
 });
+
+test('a pad that is GO is learnt for a cue: it plays nothing, and one undo takes it back', async (t) => {
+  const [app, page] = await startWithShow({
+    cues: [hold('First'), hold('Second', { midiProfileId: 'pads' })],
+    projectSettings: { control: { midi } },
+  });
+  t.after(app.close);
+  await page.evaluate(async (deviceId) => {
+    const go = { type: 'note', channel: 1, number: 60, deviceId };
+    await PageBridge.saveSettings({ shortcuts: { midi: { go } } });
+  }, LOOPBACK);
+  const strike = (...bytes: number[]) =>
+    page.evaluate(
+      ([id, ...bytes]) => PageBridge.midiSendMessage(String(id), bytes as number[]),
+      [LOOPBACK, ...bytes],
+    );
+  const field = page.locator('#propMidiAssignment');
+  const says = (text: string) =>
+    until(text, async () => (await field.inputValue()).startsWith(text));
+
+  await selectCue(page, 'Second');
+  await page.getByText('Automation', { exact: true }).click();
+  const capture = page.locator('#propMidiCapture');
+  await capture.click();
+  await says('Move MIDI control');
+  // Another cue ends it.
+  await selectCue(page, 'First');
+  await says('Not Assigned');
+  await selectCue(page, 'Second');
+  await capture.click();
+  await says('Move MIDI control');
+  await strike(0x80, 60, 0);
+  await strike(0x90, 60, 100);
+  await says('Ch 1 / Note 60');
+  assert.deepEqual(await started(page), []);
+  await page.waitForTimeout(300);
+  await strike(0x90, 60, 100);
+  await until('GO', async () => (await started(page)).length === 1);
+
+  await selectCue(page, 'Second');
+  await page.keyboard.press('Control+z');
+  await says('Not Assigned');
+});

@@ -70,6 +70,7 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
       confirm: async () => true,
       stopGeneralPreview: nothing,
       showDelayIn: nothing,
+      refreshAutomationMidiProfiles: nothing,
       selectCue(cue: Cue | null) {
         const { show } = services;
         show.edit({ unsaved: false }, (write) => write.selection(show.active, selectOnly(cue)));

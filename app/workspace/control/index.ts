@@ -5,6 +5,7 @@ import { createControlAuthority } from './control-authority';
 import { handleShortcutKeydown } from './keyboard-shortcuts';
 import { createMorvaneLogic, type MorvaneLogic } from './logic/engine';
 import { createControlMidi } from './midi/control';
+import { createMidiLearn, type MidiLearn } from './midi/learn';
 import { createMidiRefresh } from './midi/refresh';
 import { createRuntimeNativeMidiAuthority } from './midi/shared-inputs';
 import { createMidiShortcuts } from './midi/shortcuts';
@@ -22,7 +23,7 @@ export { createMorvaneLogic, type LogicEvent } from './logic/engine';
 export type { TimecodePosition } from './timecode/timecode-cues';
 
 /** What reaches the show from outside, and what outside hears of it. */
-export interface Control extends TimecodeCues {
+export interface Control extends TimecodeCues, MidiLearn {
   /** Tells OSC peers and everybody who listens; `name` is like "cue.started". Never throws. */
   emit(name: string, payload: Record<string, unknown>): void;
   /** The same about a cue, with what peers know it by. */
@@ -65,7 +66,8 @@ export function createControl(
 
   const runOscCommand = createOscCommands(services, listeners);
   const clockRules = createClockStartRules(services, listeners);
-  const midiInputs = createRuntimeNativeMidiAuthority(services, () => false);
+  const midiLearn = createMidiLearn(services, () => midiInputs);
+  const midiInputs = createRuntimeNativeMidiAuthority(services, midiLearn.takes);
   const setupShortcutMidiRuntime = createMidiRefresh(services, midiInputs, [
     createMidiShortcuts(services),
     createControlMidi(services, createMidiStartRules(services, listeners, authority)),
@@ -96,6 +98,7 @@ export function createControl(
 
   return {
     ...createTimecodeCues(services, listeners),
+    learnMidi: midiLearn.learnMidi,
     logic,
     emit,
     emitCue(event, cue, more) {

@@ -28,6 +28,7 @@ test('a pad that is plugged in late is heard, once for each press', async () => 
     settings: { document: settings },
     show: { active: { selection: { current: null } } },
     playback: { activeCues: () => [], pauseCue: () => (pauses += 1) },
+    cueList: { refreshAutomationMidiProfiles() {} },
     bridge: {
       midiListInputs: async () => [...plugged],
       async midiOpenInput(id: string) {

@@ -18,7 +18,7 @@ const REFRESH_MS = 3000;
 
 /** Returns what opens the inputs that the consumers want, now and as long as one wants any. */
 export function createMidiRefresh(
-  services: Needs<'bridge' | 'clock'>,
+  services: Needs<'bridge' | 'clock' | 'cueList'>,
   inputs: RuntimeNativeMidiAuthority,
   consumers: readonly MidiConsumer[],
 ): () => void {
@@ -26,13 +26,14 @@ export function createMidiRefresh(
   let cancelNext = () => {};
 
   async function openInputs(): Promise<void> {
-    const isAnyNeeded = consumers.some((consumer) => consumer.isNeeded());
-    const listed = isAnyNeeded ? await listInputs(services) : [];
+    const listed = await listInputs(services);
+    services.cueList.refreshAutomationMidiProfiles(listed);
     for (const consumer of consumers) {
       const wanted = consumer.isNeeded() ? consumer.choose(listed) : [];
       await inputs.configureRuntimeNativeMidiConsumer(consumer.name, wanted, consumer.hear);
     }
     cancelNext();
+    const isAnyNeeded = consumers.some((consumer) => consumer.isNeeded());
     if (isAnyNeeded) cancelNext = services.clock.after(REFRESH_MS, refresh);
   }
 

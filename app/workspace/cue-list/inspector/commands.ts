@@ -5,6 +5,7 @@ import type { Entering } from './enter';
 import type { Field } from './field';
 import { CONTROL_TYPES, MEDIA_TYPES, sourceField } from './fields/general';
 import type { HotKeyCapture } from './hot-key-capture';
+import type { MidiCapture } from './midi-capture';
 
 /** The buttons beside the fields. They store by the same road. */
 
@@ -25,6 +26,7 @@ export function bindCommands(
   { enter, store }: Entering,
   targetField: Field,
   hotKey: HotKeyCapture,
+  midi: MidiCapture,
 ): Commands {
   const commands: readonly Command[] = [
     {
@@ -40,10 +42,12 @@ export function bindCommands(
     { id: 'propActionClear', forOne: CONTROL_TYPES, run: (cues) => enter(targetField, cues, '') },
     { id: 'propHotCueCapture', run: hotKey.start },
     { id: 'propHotCueClear', run: hotKey.clear },
+    { id: 'propMidiCapture', forOne: 'all', run: midi.start },
     {
       id: 'propMidiClear',
       forOne: 'all',
       run([cue]) {
+        midi.cancel();
         if (!cue?.startRules?.midiAssignment) return;
         const startRules = { ...cue.startRules, midiAssignment: null };
         store(new Map([[cue, { startRules }]]), 'Clear Automation MIDI trigger');

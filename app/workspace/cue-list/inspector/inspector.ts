@@ -25,6 +25,7 @@ import { runModeFields } from './fields/run-mode';
 import { createTriggerFields } from './fields/triggers';
 import { createHotKeyCapture } from './hot-key-capture';
 import { letLoopCountBeTyped } from './loop-count';
+import { createMidiCapture } from './midi-capture';
 import { createPreview } from './preview';
 import { drawReadouts, type Readout } from './readout';
 import { notifySettingsVideoPreview } from './routing/preview-record';
@@ -48,6 +49,7 @@ export type InspectorNeeds = Needs<
   | 'bridge'
   | 'clock'
   | 'settings'
+  | 'control'
   | 'show'
   | 'playback'
   | 'transport'
@@ -97,7 +99,8 @@ export function createInspector(services: InspectorNeeds): Inspector {
 
   const editing = createFieldEditing(services, entering, Object.values(fields).flat(), drawSoon);
   const hotKey = createHotKeyCapture(services, entering, drawSoon);
-  const commands = bindCommands(services, entering, targetField, hotKey);
+  const midi = createMidiCapture(services, entering, drawSoon);
+  const commands = bindCommands(services, entering, targetField, hotKey, midi);
   letLoopCountBeTyped();
 
   function draw(): void {
@@ -112,6 +115,7 @@ export function createInspector(services: InspectorNeeds): Inspector {
     drawRowsOfTypes(tab, cues);
     commands.draw(cues);
     hotKey.draw();
+    midi.draw();
     if (tab === 'routing') drawZones(services, entering, cues);
   }
 
@@ -122,8 +126,13 @@ export function createInspector(services: InspectorNeeds): Inspector {
     drawSoon();
   }
 
-  function showOthers(): void {
+  function cancelCaptures(): void {
     hotKey.cancel();
+    midi.cancel();
+  }
+
+  function showOthers(): void {
+    cancelCaptures();
     void lookForMidiOutputs();
   }
 
@@ -136,7 +145,7 @@ export function createInspector(services: InspectorNeeds): Inspector {
 
   return {
     drawSoon,
-    changeMode: hotKey.cancel,
+    changeMode: cancelCaptures,
     stopGeneralPreview: preview.stopGeneralPreview,
     async refreshNetworkStatusProfiles() {
       await network.refresh();

@@ -1,0 +1,78 @@
+import type { MidiMessage } from '../../../bridge/requests/midi';
+import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/midi-device';
+import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
+import type { MidiAssignment, MidiInputMessage } from '../../../morvane-core/shortcuts';
+import type { Needs } from '../../services';
+import { readControl } from './read-control';
+import { listInputs } from './refresh';
+import type { RuntimeNativeMidiAuthority } from './shared-inputs';
+
+export interface MidiLearn {
+  /**
+   * Hands the next note or controller that the profile hears to `learn`, and to nobody else. Resolves
+   * when it listens, with false when the profile has no input that can be heard.
+   */
+  learnMidi(
+    profileId: string,
+    learn: (control: MidiAssignment) => void,
+    ended: AbortSignal,
+  ): Promise<boolean>;
+}
+
+const CONSUMER = 'automation-midi-capture';
+/** A fader sends many messages on its way. Until it rests, they belong to the learnt one. */
+const REST_MS = 250;
+
+export function createMidiLearn(
+  services: Needs<'bridge' | 'clock' | 'settings' | 'cueList'>,
+  getInputs: () => RuntimeNativeMidiAuthority,
+): MidiLearn & { takes(message: MidiMessage): boolean } {
+  let learning: { deviceId: string; learn: (control: MidiAssignment) => void } | null = null;
+  let moving: { control: string; at: number } | null = null;
+
+  const keyOf = ({ deviceId, type, channel, number }: MidiInputMessage) =>
+    [deviceId, type, channel, number].join('|');
+
+  return {
+    takes(message) {
+      const heard = readControl(message);
+      if (!heard) return false;
+      const control = keyOf(heard);
+      const at = services.clock.now();
+      const isMoving = moving?.control === control && at - moving.at < REST_MS;
+      const isMeant = learning?.deviceId === heard.deviceId;
+      if (!isMoving && !isMeant) return false;
+      moving = { control, at };
+      if (learning && isMeant) {
+        const { learn } = learning;
+        learning = null;
+        const { deviceId, deviceName, channel, number } = heard;
+        learn({ deviceId, deviceName, type: heard.type === 'cc' ? 'cc' : 'note', channel, number });
+      }
+      return true;
+    },
+
+    async learnMidi(profileId, learn, ended) {
+      const { settings, cueList } = services;
+      const profile = midiProfiles(settings.document.control.midi).find(
+        ({ id }) => id === profileId,
+      );
+      const listed = await listInputs(services);
+      cueList.refreshAutomationMidiProfiles(listed);
+      const { inputId = '', inputName = '' } = profile ?? {};
+      const device = resolveNativeMidiDeviceByIdOrName(listed, inputId, inputName);
+      if (!device || ended.aborted) return false;
+
+      const own = { deviceId: device.id, learn };
+      learning = own;
+      const listenTo = (ids: string[]) =>
+        getInputs().configureRuntimeNativeMidiConsumer(CONSUMER, ids, () => {});
+      ended.addEventListener('abort', () => {
+        if (learning === own) learning = null;
+        // The next one may listen already.
+        if (!learning) listenTo([]);
+      });
+      return (await listenTo([device.id])).has(device.id);
+    },
+  };
+}

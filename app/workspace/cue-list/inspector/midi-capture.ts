@@ -1,0 +1,79 @@
+import { findElement } from '../../../page/find-element';
+import type { Needs } from '../../services';
+import type { Cue } from '../../show-model';
+import type { Entering } from './enter';
+
+/** Learns what starts a cue from the MIDI device: the next note or controller that it sends. */
+export interface MidiCapture {
+  start(cues: readonly Cue[]): void;
+  /** Ends it without a change. */
+  cancel(): void;
+  draw(): void;
+}
+
+export function createMidiCapture(
+  services: Needs<'control' | 'settings' | 'show'>,
+  { store }: Entering,
+  drawSoon: () => void,
+): MidiCapture {
+  let capture: AbortController | null = null;
+  /** What the row says in place of the cue's control. */
+  let message = '';
+
+  function trace(stage: string, details: object): void {
+    if (!services.settings.flags.debugMessages) return;
+    console.log(`[Automation MIDI Capture] ${stage}`, details);
+  }
+
+  function end(reason: string, said = ''): void {
+    if (capture) trace('Capture consumer released', { reason });
+    capture?.abort();
+    capture = null;
+    message = said;
+    drawSoon();
+  }
+
+  async function start([cue]: readonly Cue[]): Promise<void> {
+    end('new-capture');
+    if (!cue) return;
+    const profileId =
+      cue.startRules?.midiProfileId || findElement('propMidiProfile', HTMLSelectElement).value;
+    trace('Capture click received', { cueId: cue.id, profileId });
+    if (!profileId) return end('no-profile', 'Select MIDI Profile');
+
+    const own = new AbortController();
+    capture = own;
+    drawSoon();
+    const isListening = await services.control.learnMidi(
+      profileId,
+      (midiAssignment) => {
+        trace('MIDI message received', midiAssignment);
+        end('capture-complete');
+        if (!services.show.homeOf(cue)) return;
+        const startRules = { ...cue.startRules, midiProfileId: profileId, midiAssignment };
+        store(new Map([[cue, { startRules }]]), 'Capture Automation MIDI trigger');
+        trace('Cue updated', { cueId: cue.id });
+      },
+      own.signal,
+    );
+    if (capture !== own) return;
+    if (!isListening) return end('no-input', 'Profile Offline');
+    trace('Capture consumer acquired', { profileId });
+    // Not before: the pad may still be GO until it listens.
+    message = 'Move MIDI control…';
+    drawSoon();
+  }
+
+  return {
+    start,
+    cancel: () => end('selection-or-cuelist-changed'),
+    draw() {
+      const place = findElement('propMidiAssignment', HTMLInputElement);
+      place.classList.toggle('capturing', capture !== null);
+      if (message) place.value = message;
+      const button = findElement('propMidiCapture', HTMLButtonElement);
+      button.textContent = capture ? 'Listening…' : 'Capture';
+      if (capture) button.disabled = true;
+    },
+  };
+}
