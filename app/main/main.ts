@@ -94,6 +94,7 @@ const audio = createAudio({
 });
 audio.connectToApplication({
   args: start.args,
+  throughPage: testSupport?.soundThroughPage === true,
   openOutputPage: async (beforePage) =>
     (await startingDesktop).openHiddenPage({
       page: path.join(appFolder, 'sound-output/sound-output.html'),

@@ -17,6 +17,8 @@ export interface TestSupport {
   dialogs: readonly Answer[];
   /** The workspace offers what isn't ready for a show yet. */
   preRelease?: boolean;
+  /** Sound plays as on systems without a sound server that we speak to. */
+  soundThroughPage?: boolean;
 }
 
 const SWITCH = '--test-support=';
@@ -39,7 +41,8 @@ function isTestSupport(value: unknown): value is TestSupport {
     (value.displays === undefined ||
       (isListOf(value.displays, isDisplay) && value.displays.length > 0)) &&
     isListOf(value.dialogs, isAnswer) &&
-    ['boolean', 'undefined'].includes(typeof value.preRelease)
+    ['boolean', 'undefined'].includes(typeof value.preRelease) &&
+    ['boolean', 'undefined'].includes(typeof value.soundThroughPage)
   );
 }
 

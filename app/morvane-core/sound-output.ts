@@ -9,6 +9,8 @@ export type ToSoundOutput =
   /** Answered with `started` or `failed`. */
   | { do: 'start'; number: number }
   | { do: 'stop' }
+  /** Nothing has sounded for a while: a block less ahead may do. */
+  | { do: 'shorten-lead' }
   | { do: 'close' };
 
 export type FromSoundOutput =

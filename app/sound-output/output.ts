@@ -7,11 +7,13 @@ export interface Output {
   stop(): Promise<void>;
   /** The frames that were asked for, interleaved. */
   play(samples: Float32Array<ArrayBuffer>): void;
+  /** Asks a block later from now on, if it isn't the last one. */
+  shortenLead(): void;
   close(): void;
 }
 
 const SAMPLE_RATE = 48_000;
-/** How far ahead of the device sound is asked for, in frames. It grows when it proves too little. */
+/** How far ahead of the device sound is asked for, in frames. It grows when that proves too little. */
 let lead = FIRST_LEAD;
 
 export async function openOutput(deviceId: string, onLead: (lead: Lead) => void): Promise<Output> {
@@ -50,6 +52,7 @@ export async function openOutput(deviceId: string, onLead: (lead: Lead) => void)
     },
     stop,
     play: (samples) => node?.port.postMessage(samples, [samples.buffer]),
+    shortenLead: () => node?.port.postMessage('shorten-lead'),
     close: () => context.close(),
   };
 }

@@ -1,4 +1,4 @@
-import { BLOCK, type Lead } from '../morvane-core/sound-output';
+import { BLOCK, FIRST_LEAD, type Lead } from '../morvane-core/sound-output';
 
 /**
  * Plays what the mixer sends, and asks for more each time the device has taken a block. So the
@@ -38,14 +38,18 @@ class PullProcessor extends AudioWorkletProcessor {
   constructor({ processorOptions }: Options) {
     super();
     this.#lead = processorOptions.lead;
-    this.port.onmessage = ({ data }: MessageEvent<Float32Array | 'end'>) => {
+    this.port.onmessage = ({ data }: MessageEvent<Float32Array | 'end' | 'shorten-lead'>) => {
       if (data === 'end') {
         this.#ended = true;
         return;
       }
+      if (data === 'shorten-lead') {
+        this.#setLead(this.#lead - BLOCK, false);
+        return;
+      }
       // It took more than half of the time that it had. One that takes twice as long would be a gap.
       const isClose = this.#heldFrames < (this.#lead - BLOCK) / 2;
-      if (this.#flowing && isClose) this.#askEarlier({ late: false });
+      if (this.#flowing && isClose) this.#setLead(this.#lead + BLOCK, false);
       this.#blocks.push(data);
       this.#heldFrames += data.length / this.#channels;
       this.#askedFrames -= BLOCK;
@@ -58,7 +62,7 @@ class PullProcessor extends AudioWorkletProcessor {
     this.#flowing ||= this.#heldFrames >= this.#lead;
     if (this.#flowing && this.#take(output, frames) < frames) {
       this.#flowing = false;
-      this.#askEarlier({ late: true });
+      this.#setLead(this.#lead + BLOCK, true);
     }
     while (this.#heldFrames + this.#askedFrames < this.#lead) {
       this.#askedFrames += BLOCK;
@@ -67,8 +71,8 @@ class PullProcessor extends AudioWorkletProcessor {
     return !this.#ended;
   }
 
-  #askEarlier({ late }: { late: boolean }): void {
-    this.#lead = Math.min(LONGEST_LEAD, this.#lead + BLOCK);
+  #setLead(frames: number, late: boolean): void {
+    this.#lead = Math.min(LONGEST_LEAD, Math.max(FIRST_LEAD, frames));
     this.port.postMessage({ late, lead: this.#lead } satisfies Lead);
   }
 

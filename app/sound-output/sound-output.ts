@@ -29,6 +29,8 @@ async function carryOut(order: ToSoundOutput): Promise<void> {
         return tell({ started: true });
       case 'stop':
         return output?.stop();
+      case 'shorten-lead':
+        return output?.shortenLead();
       case 'close':
         output?.close();
         output = null;

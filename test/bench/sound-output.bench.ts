@@ -25,6 +25,7 @@ const audio: WasapiModule = createRequire(import.meta.url)(
 );
 audio.connectToApplication({
   args: [],
+  throughPage: true,
   openOutputPage: (beforePage) =>
     desktop.openHiddenPage({ page: path.join(app, 'sound-output/sound-output.html'), beforePage }),
 });

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { after, before, test } from 'node:test';
+import { after, before, suite, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { type RunningTavolen, startTavolen } from '../support/app';
 import { type SoundDevice, startSoundDevice } from '../support/sound-device';
@@ -9,83 +9,72 @@ let device: SoundDevice;
 let app: RunningTavolen;
 let page: Page;
 
-before(async () => {
-  device = await startSoundDevice();
-  app = await startTavolen({ environment: device.environment });
-  // The workspace would close the stream that it doesn't need.
-  page = await app.page('start');
-  await untilOutputs(1);
-});
-after(async () => {
-  await app.close();
-  await device.end();
-});
+for (const [road, soundThroughPage] of [
+  ['the sound server', false],
+  ['the hidden page', true],
+] as const) {
+  suite(`by ${road}`, () => {
+    before(async () => {
+      device = await startSoundDevice();
+      app = await startTavolen({ environment: device.environment, soundThroughPage });
+      // The workspace would close the stream that it doesn't need.
+      page = await app.page('start');
+      await untilOutputs(1);
+    });
+    after(async () => {
+      await app.close();
+      await device.end();
+    });
 
-test('sound reaches the device from its beginning to its end', async () => {
-  const recording = await device.record();
-  const frames = 48_000;
-  const failure = await page.evaluate(async (frames) => {
-    const ramp = Float32Array.from({ length: frames }, (_, i) => (i + 1) / frames);
-    const replies = [
-      await PageBridge.nativePlaybackOpen(),
-      await PageBridge.nativePlaybackStart(),
-      await PageBridge.nativePlaybackLoadStartupPcmBuffer(ramp, 48_000, 1, frames, 1, 1),
-      await PageBridge.nativePlaybackSetVoiceOutputMatrix(1, [1], [0, 1]),
-    ];
-    return replies.find(({ ok }) => !ok)?.lastError;
-  }, frames);
-  assert.equal(failure, undefined);
+    test('sound reaches the device from its beginning to its end', async () => {
+      const recording = await device.record();
+      const frames = 48_000;
+      const failure = await page.evaluate(async (frames) => {
+        const ramp = Float32Array.from({ length: frames }, (_, i) => (i + 1) / frames);
+        const replies = [
+          await PageBridge.nativePlaybackOpen(),
+          await PageBridge.nativePlaybackStart(),
+          await PageBridge.nativePlaybackLoadStartupPcmBuffer(ramp, 48_000, 1, frames, 1, 1),
+          await PageBridge.nativePlaybackSetVoiceOutputMatrix(1, [1], [0, 1]),
+        ];
+        return replies.find(({ ok }) => !ok)?.lastError;
+      }, frames);
+      assert.equal(failure, undefined);
 
-  // On a busy machine the browser itself leaves out a few hundredths of a second.
-  const heard = await until('the end', () => {
-    const sound = recording.samples().filter((sample) => sample !== 0);
-    return (sound.at(-1) ?? 0) > 0.95 && sound;
+      // On a busy machine the browser itself leaves out a few hundredths of a second.
+      const heard = await until('the end', () => {
+        const sound = recording.samples().filter((sample) => sample !== 0);
+        return (sound.at(-1) ?? 0) > 0.95 && sound;
+      });
+      await recording.end();
+      assert.ok((heard[0] ?? 1) < 0.05, `it began at ${heard[0]}`);
+    });
+
+    test('an output that is unplugged ends the stream, and its voices go on elsewhere', async () => {
+      const unplug = device.addOutput('balcony');
+      const [, balcony] = await untilOutputs(2);
+      await page.evaluate((id) => PageBridge.nativePlaybackOpen(id), balcony?.id);
+      await loadEndless(2);
+      unplug();
+      await untilOutputs(1);
+      const status = () => page.evaluate(() => PageBridge.nativePlaybackStatus());
+      const lost = await until('the end of the stream', async () => {
+        const { lastError } = await status();
+        return lastError;
+      });
+      assert.match(lost, /balcony/);
+
+      const recording = await device.record();
+      await page.evaluate(async () => {
+        await PageBridge.nativePlaybackOpen();
+        await PageBridge.nativePlaybackStart();
+      });
+      assert.equal((await status()).lastError, undefined);
+      await until('the voices', () => recording.samples().at(-1) === 0.5);
+      await recording.end();
+    });
   });
-  await recording.end();
-  assert.ok((heard[0] ?? 1) < 0.05, `it began at ${heard[0]}`);
-});
-
-test('a page that has died is replaced, and the voices go on', async () => {
-  const browser = await page.context().browser()?.newBrowserCDPSession();
-  const soundPages = async () => {
-    const { targetInfos = [] } = (await browser?.send('Target.getTargets')) ?? {};
-    return targetInfos.filter(({ url }) => url.endsWith('sound-output.html'));
-  };
-  const [dying] = await soundPages();
-  await loadEndless(2);
-  await browser?.send('Target.closeTarget', { targetId: dying?.targetId ?? '' });
-  await until('another page', async () => {
-    const [next] = await soundPages();
-    return next && next.targetId !== dying?.targetId;
-  });
-  const recording = await device.record();
-  await until('the voice', () => recording.samples().at(-1) === 0.5);
-  await recording.end();
-});
-
-test('an output that is unplugged ends the stream, and its voices go on elsewhere', async () => {
-  const unplug = device.addOutput('balcony');
-  const [, balcony] = await untilOutputs(2);
-  await page.evaluate((id) => PageBridge.nativePlaybackOpen(id), balcony?.id);
-  await loadEndless(3);
-  unplug();
-  await untilOutputs(1);
-  const status = () => page.evaluate(() => PageBridge.nativePlaybackStatus());
-  const lost = await until('the end of the stream', async () => {
-    const { lastError } = await status();
-    return lastError;
-  });
-  assert.match(lost, /balcony/);
-
-  const recording = await device.record();
-  await page.evaluate(async () => {
-    await PageBridge.nativePlaybackOpen();
-    await PageBridge.nativePlaybackStart();
-  });
-  assert.equal((await status()).lastError, undefined);
-  await until('the voices', () => recording.samples().at(-1) === 1);
-  await recording.end();
-});
+}
 
 /** The outputs that the open page is told of. */
 function untilOutputs(count: number) {

@@ -1,28 +1,40 @@
+import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { makeMedia } from '../support/media';
-import { startSoundDevice } from '../support/sound-device';
+import { type Recording, startSoundDevice } from '../support/sound-device';
 import { startWithShow } from '../support/steps';
 import { until } from '../support/until';
 
-test('a cue whose sound device is unplugged runs on, and is heard once the device is back', async (t) => {
-  const device = await startSoundDevice();
-  t.after(device.end);
-  const unplug = device.addOutput('hall');
-  const file = await makeMedia({ type: 'wav', seconds: 60, sound: ['steady'] });
-  const cue = { type: 'Audio', name: 'Rain', file, durationSeconds: 60, audioOutput: 'hall' };
-  const { environment } = device;
-  const [app, page] = await startWithShow({ cues: [cue] }, { environment });
-  t.after(app.close);
-  const log = (text: string) => page.locator('#drawer').getByText(text).waitFor();
-  const isHeard = () =>
-    page.evaluate(async () => ((await PageBridge.nativePlaybackStatus()).nativeMixPeak ?? 0) > 0);
+const file = await makeMedia({ type: 'wav', seconds: 60, sound: ['steady', 'steady'] });
+const isHeard = (recording: Recording) => recording.samples().at(-1) === 0.5;
 
-  await page.locator('.cue-name-text').click();
-  await page.locator('#goBtn').click();
-  await until('the cue', isHeard);
-  unplug();
-  await log('Cues run on in silence: hall');
-  device.addOutput('hall');
-  await log('The sound device is back.');
-  await until('the cue again', isHeard);
-});
+for (const soundThroughPage of [false, true]) {
+  const road = soundThroughPage ? 'the page' : 'the sound server';
+
+  test(`through ${road}: a cue whose device was unplugged is heard again when it is back`, async (t) => {
+    const device = await startSoundDevice();
+    t.after(device.end);
+    const { environment } = device;
+    const unplug = device.addOutput('hall');
+    const cue = { type: 'Audio', name: 'Rain', file, durationSeconds: 60, audioOutput: 'hall' };
+    const [app, page] = await startWithShow({ cues: [cue] }, { environment, soundThroughPage });
+    t.after(app.close);
+    const log = (text: string) => page.locator('#drawer').getByText(text).waitFor();
+    const status = () => page.evaluate(() => PageBridge.nativePlaybackStatus());
+
+    const stage = await device.record();
+    const hall = await device.record('hall');
+    await page.locator('.cue-name-text').click();
+    await page.locator('#goBtn').click();
+    await until('the cue', () => isHeard(hall));
+    unplug();
+    await log('Cues run on in silence: hall');
+    assert.equal((await status()).started, false);
+    device.addOutput('hall');
+    const again = await device.record('hall');
+    await log('The sound device is back.');
+    await until('the cue again', () => isHeard(again));
+    // The browser leaves it to the server where its sound goes meanwhile.
+    if (!soundThroughPage) assert.ok(stage.samples().every((sample) => sample === 0));
+  });
+}

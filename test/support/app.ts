@@ -42,6 +42,8 @@ export interface TavolenOptions {
   dialogs?: Answer[];
   /** With what the workspace doesn't offer yet. */
   preRelease?: boolean;
+  /** Sound takes the road of Windows and macOS. */
+  soundThroughPage?: boolean;
   /** Added to the environment, such as that of a sound device. */
   environment?: NodeJS.ProcessEnv;
 }
@@ -79,6 +81,7 @@ export async function startTavolen(options: TavolenOptions = {}): Promise<Runnin
     }),
     dialogs: options.dialogs ?? [],
     preRelease: options.preRelease,
+    soundThroughPage: options.soundThroughPage,
   };
   const supportFile = path.join(scratch, 'test-support.json');
   await writeFile(supportFile, JSON.stringify(support));

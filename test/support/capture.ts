@@ -33,12 +33,17 @@ export function captureSound(outputCount: number): Capture {
       return heard;
     },
 
-    routeTo: (left, right) => ({
-      mixerOutputRouting: Array.from({ length: outputCount }, (_, index) => ({
-        output: index + 1,
-        leftSource: index + 1 === left ? '1' : '0',
-        rightSource: index + 1 === right ? '2' : '0',
-      })),
-    }),
+    routeTo: (left, right) => routeTo(outputCount, left, right),
+  };
+}
+
+/** The fields of a cue that is heard on these outputs of so many alone. The first is 1. */
+export function routeTo(outputCount: number, left: number, right?: number): object {
+  return {
+    mixerOutputRouting: Array.from({ length: outputCount }, (_, index) => ({
+      output: index + 1,
+      leftSource: index + 1 === left ? '1' : '0',
+      rightSource: index + 1 === right ? '2' : '0',
+    })),
   };
 }

@@ -1,7 +1,6 @@
 import { pathToFileURL } from 'node:url';
 import type { HiddenPage, HiddenPageOptions } from '../platform';
 import { type DebuggingPipe, unlessGone } from './debugging-pipe';
-import { raiseSoundPriority } from './sound-priority';
 
 /** The browser makes hidden pages only once it has shown a window. */
 export async function openHiddenPage(
@@ -20,9 +19,6 @@ export async function openHiddenPage(
   await page.send('Page.enable');
   await page.send('Page.addScriptToEvaluateOnNewDocument', { source: `(${beforePage})()` });
   await page.send('Page.navigate', { url: pathToFileURL(file).href });
-  unlessGone(raiseSoundPriority(browser, page)).catch((error) =>
-    console.warn('[audio] Sound keeps its usual priority:', error),
-  );
   return {
     closed: page.ended,
     async close() {

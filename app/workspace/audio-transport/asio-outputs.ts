@@ -46,8 +46,6 @@ export function createAsioOutputs(
         name: profile?.name || driverName,
         isPlayedOnBy: (stream) => stream.driverName === driverName,
         open: () => open({ ...request, name: driverName }),
-        isThere: async () =>
-          (await bridge.getAsioDrivers()).some(({ name }) => name === driverName),
       };
     },
     status: () => bridge.getAsioStatus(),

@@ -17,8 +17,6 @@ export interface FoundOutput {
   isPlayedOnBy(stream: StreamStatus): boolean;
   /** Brings the stream there, with the voices that it holds. Answers its sample rate. */
   open(): Promise<number>;
-  /** Whether it is still, or again, plugged in. */
-  isThere(): Promise<boolean>;
 }
 
 export type StreamStatus = NativeStreamStatus & AsioStatus;

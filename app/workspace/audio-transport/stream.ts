@@ -55,6 +55,8 @@ export function createOutputStream(
   let stopWaiting = () => {};
 
   let isListening = false;
+  /** The operator was told that cues run on unheard. */
+  let isSilent = false;
 
   function engineNow(): Voice['engine'] {
     if (holders.size > 0) return heldBy;
@@ -73,16 +75,17 @@ export function createOutputStream(
     });
   }
 
+  /** The engine asks for a device that has gone until it is back. */
   async function devicesChanged(): Promise<void> {
     invalidate();
+    const wasSilent = isSilent;
+    isSilent = false;
     if (holders.size === 0) return keepReady(nextOutput);
     if (!opened) return;
-    const { engine, output } = opened;
-    const { lastError } = await engines[engine].status();
-    if (!lastError) return;
-    if (!(await output.isThere())) return services.log(`Cues run on in silence: ${lastError}`);
-    await inTurn(() => openOn(engine, output));
-    services.log('The sound device is back.');
+    const { lastError } = await engines[opened.engine].status();
+    isSilent = Boolean(lastError);
+    if (lastError && !wasSilent) services.log(`Cues run on in silence: ${lastError}`);
+    else if (!lastError && wasSilent) services.log('The sound device is back.');
   }
 
   async function open(engine: Voice['engine'], wanted: string): Promise<void> {

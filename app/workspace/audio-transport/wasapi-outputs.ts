@@ -45,7 +45,6 @@ export function createWasapiOutputs(
               buildNativeEndpointSignatureFromStatus(stream)
             : id === '' || id === stream.deviceId,
         open: () => open(id),
-        isThere: async () => (await listDevices()).playbackDevices.some((one) => one.id === id),
       };
     },
     status: () => bridge.nativePlaybackStatus(),

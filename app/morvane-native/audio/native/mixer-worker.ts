@@ -15,7 +15,7 @@ import { raiseThreadPriority } from './worker/thread-priority';
 /** The page says little; only the mixer's own messages are large. */
 const LARGEST_MESSAGE = 1024 * 1024;
 
-const { capture, memory, port } = workerData as WorkerStart;
+const { capture, throughPage, memory, port } = workerData as WorkerStart;
 const tell = (report: Report) => port.postMessage(report);
 const tellEndpoints = (endpoints: readonly Endpoint[]) => tell({ endpoints });
 const state = viewStreamState(memory);
@@ -28,7 +28,10 @@ async function findDevices(): Promise<OutputDevices> {
     tellEndpoints(await device.endpoints());
     return device;
   }
-  const devices = createPageDevices(await openPageDoor(LARGEST_MESSAGE), {
+  const ofServer = throughPage ? null : await findServerDevices();
+  if (ofServer) return ofServer;
+  const devices = createPageDevices({
+    door: await openPageDoor(LARGEST_MESSAGE),
     onEndpoints: tellEndpoints,
     onPageLost: () => tell({ pageLost: true }),
   });
@@ -37,12 +40,29 @@ async function findDevices(): Promise<OutputDevices> {
   return devices;
 }
 
+async function findServerDevices(): Promise<OutputDevices | null> {
+  if (process.platform !== 'linux') return null;
+  try {
+    const { findPulseDevices } = await import('./sinks/pulse/pulse-devices');
+    return await findPulseDevices(tellEndpoints);
+  } catch (error) {
+    console.log(`[audio] Sound goes through the browser: ${errorText(error)}`);
+    return null;
+  }
+}
+
 async function work(): Promise<void> {
   const devices = await findDevices();
   // Meanwhile the page opens.
   warmUp();
   if (!capture) raiseThreadPriority();
-  const output = createOutput({ devices, mixer, state, lost: (lost) => tell({ lost }) });
+  const output = createOutput({
+    devices,
+    mixer,
+    state,
+    lost: (lost) => tell({ lost }),
+    restored: () => tell({ restored: true }),
+  });
 
   async function outcomeOf(doing: Promise<void>): Promise<Outcome> {
     let failure = 'The audio output has been closed.';

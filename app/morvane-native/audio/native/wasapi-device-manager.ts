@@ -21,13 +21,16 @@ const answer = createAnswers(engine, 'wasapi');
 const levelsSet = (refusal: Refusal, what: string) =>
   answer(refusal, { nativeVoiceContainerStatus: `native-voice-${what}-updated` });
 
+const recordOf = (endpoint: Endpoint) =>
+  endpointRecord(endpoint, endpoint.id !== stream.missing()?.id);
+
 function list(direction: Endpoint['direction']) {
   return engine.endpoints().filter((endpoint) => endpoint.direction === direction);
 }
 
 function defaultOf(direction: Endpoint['direction']) {
   const endpoint = list(direction).find(({ isDefault }) => isDefault);
-  return endpoint ? endpointRecord(endpoint) : null;
+  return endpoint ? recordOf(endpoint) : null;
 }
 
 const wasapi: WasapiModule = {
@@ -40,8 +43,8 @@ const wasapi: WasapiModule = {
     signature: EXPECTED_NATIVE_SIGNATURE,
   }),
 
-  listPlaybackDevices: () => list('output').map(endpointRecord),
-  listRecordingDevices: () => list('input').map(endpointRecord),
+  listPlaybackDevices: () => list('output').map(recordOf),
+  listRecordingDevices: () => list('input').map(recordOf),
   getDefaultPlaybackDevice: () => defaultOf('output'),
   getDefaultRecordingDevice: () => defaultOf('input'),
   startNativeAudioDeviceNotifications(callback) {

@@ -57,6 +57,7 @@ function createAudioEngine(): AudioEngine {
   function startThread(connected: AudioHost): void {
     thread = startMixerThread({
       capture: readCapture(connected.args, process.cwd()),
+      throughPage: connected.throughPage,
       onReport,
       onDied(error) {
         thread = null;
@@ -76,7 +77,10 @@ function createAudioEngine(): AudioEngine {
       endpointsChanged.emit();
     } else if ('lost' in report) {
       stream.lost(report.lost);
-      timecode.lost(report.lost);
+      endpointsChanged.emit();
+    } else if ('restored' in report) {
+      stream.restored();
+      endpointsChanged.emit();
     } else if ('pageLost' in report) {
       page?.close();
     } else {

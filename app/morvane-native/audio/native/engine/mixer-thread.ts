@@ -18,16 +18,17 @@ export interface MixerThread {
 
 interface MixerThreadNeeds {
   capture: Capture | null;
+  throughPage: boolean;
   onReport(report: Exclude<Report, { answer: number }>): void;
   /** It ended though nobody asked it to. */
   onDied(error: string): void;
 }
 
-export function startMixerThread({ capture, onReport, onDied }: MixerThreadNeeds): MixerThread {
+export function startMixerThread({ onReport, onDied, ...how }: MixerThreadNeeds): MixerThread {
   const memory = newStreamState();
   const state = viewStreamState(memory);
   const { port1: port, port2 } = new MessageChannel();
-  const start: WorkerStart = { capture, memory, port: port2 };
+  const start: WorkerStart = { ...how, memory, port: port2 };
   // Bundled, this runs in the folder where the worker lies.
   const worker = new Worker(path.join(__dirname, 'mixer-worker.cjs'), {
     workerData: start,

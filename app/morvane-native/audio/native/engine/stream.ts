@@ -15,14 +15,24 @@ export interface Stream {
   seenBy(engine: EngineName): StreamView;
   /** Whether the voices are this engine's. */
   isOwnedBy(engine: EngineName): boolean;
-  /** It has ended by itself. */
+  /** The endpoint whose device has gone while the stream needs it. */
+  missing(): Endpoint | null;
+  /** Its device has gone, or its mixer. */
   lost(error: string): void;
+  /** Its device plays again. */
+  restored(): void;
 }
 
 export type StreamView =
   | { state: 'closed' }
-  | { state: 'lost'; error: string }
-  | { state: 'open' | 'running'; endpoint: Endpoint };
+  /** `before` is what it will be again with its device. */
+  | { state: 'lost'; error: string; before?: OpenStream }
+  | OpenStream;
+
+interface OpenStream {
+  state: 'open' | 'running';
+  endpoint: Endpoint;
+}
 
 interface StreamNeeds {
   ask(question: StreamQuestion): Outcome;
@@ -59,22 +69,28 @@ export function createStream({ ask, send, onTaken }: StreamNeeds): Stream {
     },
 
     stop(engine) {
-      if (owner !== engine || !('endpoint' in view)) return;
+      if (owner !== engine || view.state === 'closed') return;
       send({ stream: 'stop' });
-      view = { state: 'open', endpoint: view.endpoint };
+      if ('endpoint' in view) view = { ...view, state: 'open' };
+      else if (view.before) view = { ...view, before: { ...view.before, state: 'open' } };
     },
 
     close(engine, atOnce) {
       if (owner !== engine) return;
-      if ('endpoint' in view) send({ stream: 'close', atOnce });
+      if (view.state !== 'closed') send({ stream: 'close', atOnce });
       view = { state: 'closed' };
     },
 
     isOwnedBy: (engine) => engine === owner,
     seenBy: (engine) => (engine === owner ? view : { state: 'closed' }),
 
+    missing: () => (view.state === 'lost' && view.before?.endpoint) || null,
+
     lost(error) {
-      if ('endpoint' in view) view = { state: 'lost', error };
+      if ('endpoint' in view) view = { state: 'lost', error, before: view };
+    },
+    restored() {
+      if (view.state === 'lost' && view.before) view = view.before;
     },
   };
 }

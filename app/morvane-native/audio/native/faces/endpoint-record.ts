@@ -4,13 +4,10 @@ import type { EndpointRecord } from './wasapi-module';
 
 const BYTES = 4;
 
-export function endpointRecord({
-  id,
-  name,
-  direction,
-  isDefault,
-  channels,
-}: Endpoint): EndpointRecord {
+export function endpointRecord(
+  { id, name, direction, isDefault, channels }: Endpoint,
+  isPlayable: boolean,
+): EndpointRecord {
   return {
     id,
     name,
@@ -28,8 +25,8 @@ export function endpointRecord({
     formatTag: 3,
     formatType: 'float',
     channelMask: 0,
-    state: 1,
-    stateText: 'active',
+    state: isPlayable ? 1 : 4,
+    stateText: isPlayable ? 'active' : 'not present',
     canOpenShared: true,
     canOpenExclusive: false,
     sharedSupport: 'supported',

@@ -6,6 +6,8 @@
 export interface AudioHost {
   /** The application's own command line: `--audio-capture[=FILE]` and `--audio-capture-outputs=N`. */
   args: readonly string[];
+  /** The page plays, also where a sound server is there. */
+  throughPage: boolean;
   /**
    * Opens the page that plays sound. `beforePage` is a function expression, run before the page's
    * first script. It is asked for again whenever the page has gone.

@@ -38,3 +38,5 @@ export interface SoundSource {
 export function endpointId(direction: Endpoint['direction'], deviceId: string): string {
   return `{0.0.${direction === 'output' ? 0 : 1}.00000000}.{${deviceId}}`;
 }
+
+export const deviceIdOf = ({ id }: Endpoint) => id.slice(id.lastIndexOf('{') + 1, -1);

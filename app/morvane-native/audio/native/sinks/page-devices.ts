@@ -8,7 +8,14 @@ import {
   type ToSoundOutput,
 } from '../../../../morvane-core/sound-output';
 import { findSystemDefault } from './default-output';
-import { type Endpoint, endpointId, type OutputDevices, type SoundSource } from './output-devices';
+import {
+  deviceIdOf,
+  type Endpoint,
+  endpointId,
+  type OutputDevices,
+  type SoundSource,
+} from './output-devices';
+import { createRest } from './rest';
 
 export interface PageDevices extends OutputDevices {
   /** Awaits a new page, which has to connect with this. */
@@ -27,17 +34,23 @@ interface OpenDevice {
  */
 const MANY_VOICES = 16;
 
-/**
- * The machine's devices, played by a hidden page of the browser. When the page has died, the next
- * one goes on with what was open.
- */
-export function createPageDevices(
-  door: PageDoor,
-  {
-    onEndpoints,
-    onPageLost,
-  }: { onEndpoints(endpoints: readonly Endpoint[]): void; onPageLost(): void },
-): PageDevices {
+/** The page has to be there, and to answer, within this time. */
+const LONGEST_WAIT_MS = 10_000;
+const STOPPED = 'The audio output has stopped working. It is being started again.';
+
+interface PageDevicesNeeds {
+  door: PageDoor;
+  onEndpoints(endpoints: readonly Endpoint[]): void;
+  /** Its socket has broken: the page is of no use any more. */
+  onPageLost(): void;
+}
+
+/** The machine's devices, played by a hidden page of the browser. */
+export function createPageDevices({
+  door,
+  onEndpoints,
+  onPageLost,
+}: PageDevicesNeeds): PageDevices {
   let page: WebSocket | undefined;
   let ticket: Ticket | undefined;
   let open: OpenDevice | undefined;
@@ -47,31 +60,34 @@ export function createPageDevices(
   let block = Buffer.alloc(0);
   let answered: ((failure?: string) => void) | undefined;
   let endpoints: readonly Endpoint[] = [];
-  let known = () => {};
-  const whenKnown = new Promise<void>((resolve) => {
-    known = resolve;
-  });
+  const devicesKnown = createGate();
+  let pageEntered = createGate();
+  const tell = (order: ToSoundOutput) => page?.send(JSON.stringify(order));
+  const rest = createRest(() => tell({ do: 'shorten-lead' }));
 
-  /** Resolves when the page has done it. Without a page the next one does it. */
-  function ask(order: ToSoundOutput): Promise<void> {
-    if (!page) return Promise.resolve();
-    page.send(JSON.stringify(order));
-    return new Promise((resolve, reject) => {
+  /** Resolves when the page has done it. */
+  async function ask(order: ToSoundOutput): Promise<void> {
+    await inTime(pageEntered.opened);
+    tell(order);
+    const answer = new Promise<void>((resolve, reject) => {
       answered = (failure) => (failure === undefined ? resolve() : reject(new Error(failure)));
     });
+    await inTime(answer);
   }
-  const tell = (order: ToSoundOutput) => page?.send(JSON.stringify(order));
 
-  const openOnPage = ({ endpoint }: OpenDevice) =>
-    ask({ do: 'open', deviceId: deviceIdOf(endpoint) });
-  function startOnPage(): Promise<void> {
-    starts += 1;
-    return ask({ do: 'start', number: starts });
+  function inTime(doing: Promise<void>): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(() => {
+        page?.terminate();
+        reject(new Error(STOPPED));
+      }, LONGEST_WAIT_MS);
+      doing.then(resolve, reject).finally(() => clearTimeout(timer));
+    });
   }
 
   async function takeDevices(devices: readonly SoundDevice[]): Promise<void> {
     endpoints = await toEndpoints(devices);
-    known();
+    devicesKnown.open();
     onEndpoints(endpoints);
     const gone = open && !endpoints.some(({ id }) => id === open?.endpoint.id);
     if (gone) open?.source.lost(`${open.endpoint.name} is no longer connected.`);
@@ -100,9 +116,10 @@ export function createPageDevices(
     }
     open.source.render(new Float32Array(block.buffer), channels);
     page?.send(block);
+    rest(frames, open.source.voices());
   }
 
-  async function enter(connected: WebSocket): Promise<void> {
+  function enter(connected: WebSocket): void {
     page = connected;
     connected.on('message', (data: Buffer, isBinary) => {
       if (isBinary) deliver(data.readUInt32LE(0));
@@ -113,28 +130,23 @@ export function createPageDevices(
     connected.on('close', () => {
       if (page !== connected) return;
       page = undefined;
-      answered?.('The audio output has stopped working. It is being started again.');
+      pageEntered = createGate();
+      answered?.(STOPPED);
+      open?.source.lost(STOPPED);
       onPageLost();
     });
-    if (!open) return;
-    const { source } = open;
-    try {
-      await openOnPage(open);
-      if (open.running) await startOnPage();
-    } catch (error) {
-      source.lost(error instanceof Error ? error.message : String(error));
-    }
+    pageEntered.open();
   }
 
   return {
     async endpoints() {
-      await whenKnown;
+      await devicesKnown.opened;
       return endpoints;
     },
 
     async open(endpoint, source) {
+      await ask({ do: 'open', deviceId: deviceIdOf(endpoint) });
       const opened: OpenDevice = { endpoint, source, running: false };
-      await openOnPage(opened);
       open = opened;
       return {
         get lead() {
@@ -145,7 +157,8 @@ export function createPageDevices(
         },
         async start() {
           opened.running = true;
-          await startOnPage();
+          starts += 1;
+          await ask({ do: 'start', number: starts });
         },
         stop() {
           if (opened.running) tell({ do: 'stop' });
@@ -167,6 +180,15 @@ export function createPageDevices(
   };
 }
 
+/** Something to wait for that happens once. */
+function createGate() {
+  let open = () => {};
+  const opened = new Promise<void>((resolve) => {
+    open = resolve;
+  });
+  return { opened, open };
+}
+
 async function toEndpoints(devices: readonly SoundDevice[]): Promise<Endpoint[]> {
   const outputs = devices.filter(({ kind }) => kind === 'audiooutput');
   const flagged = outputs.some(({ isDefault }) => isDefault);
@@ -182,5 +204,3 @@ async function toEndpoints(devices: readonly SoundDevice[]): Promise<Endpoint[]>
     };
   });
 }
-
-const deviceIdOf = ({ id }: Endpoint) => id.slice(id.lastIndexOf('{') + 1, -1);

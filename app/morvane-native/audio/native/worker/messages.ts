@@ -44,8 +44,9 @@ export type Outcome =
 export type Report =
   | { answer: number; outcome: Outcome }
   | { endpoints: readonly Endpoint[] }
-  /** The stream has ended by itself. */
+  /** The device of the stream has gone, or is back. */
   | { lost: string }
+  | { restored: true }
   /** A page is needed that connects with this. */
   | { openPage: { address: string; protocols: string[] } }
   /** It may live on without its connection; only another one can play. */
@@ -54,6 +55,7 @@ export type Report =
 /** What the worker gets at its start. */
 export interface WorkerStart {
   capture: Capture | null;
+  throughPage: boolean;
   /** That of `viewStreamState`. */
   memory: SharedArrayBuffer;
   port: MessagePort;

@@ -1,7 +1,8 @@
 import { createQueue } from '../../../../morvane-core/queue';
 import { LtcSignal } from '../mixer/ltc-signal';
 import type { Mixer } from '../mixer/mixer';
-import type { Endpoint, OutputDevices, Sink } from '../sinks/output-devices';
+import { createCaptureDevice } from '../sinks/capture-device';
+import type { Endpoint, OutputDevices, Sink, SoundSource } from '../sinks/output-devices';
 import type { LtcOrder, StreamOrder } from './messages';
 import { type StreamState, stream } from './stream-state';
 
@@ -10,6 +11,9 @@ import { type StreamState, stream } from './stream-state';
  * and the next cue finds the device running.
  */
 const LINGER_MS = 1000;
+const LOOK_MS = 500;
+/** A device that has asked for nothing between so many looks has died, whatever is said of it. */
+const LOOKS_IN_VAIN = 4;
 
 export interface Output {
   /** Carries out one order after the other. Rejects with a text for the operator. */
@@ -23,17 +27,27 @@ interface OutputNeeds {
   devices: OutputDevices;
   mixer: Mixer;
   state: StreamState;
-  /** The device has gone. */
+  /** The device has gone: all goes on, and nobody hears it. */
   lost(error: string): void;
+  /** The device plays again. */
+  restored(): void;
+}
+
+interface OpenDevice {
+  endpoint: Endpoint;
+  sink: Sink;
+  /** Something that nobody hears stands in for the device until it is back. */
+  isGone: boolean;
 }
 
 /**
  * The one stream. Callers open it for their voices; timecode keeps its device playing also while
  * the voices are held or the stream is closed.
  */
-export function createOutput({ devices, mixer, state, lost }: OutputNeeds): Output {
-  let open: { endpoint: Endpoint; sink: Sink } | null = null;
+export function createOutput({ devices, mixer, state, lost, restored }: OutputNeeds): Output {
+  let open: OpenDevice | null = null;
   let running = false;
+  let looksInVain = 0;
   /** Whether the callers have opened the stream. */
   let forVoices = false;
   const inTurn = createQueue();
@@ -41,6 +55,7 @@ export function createOutput({ devices, mixer, state, lost }: OutputNeeds): Outp
   mixer.voicesHeld = true;
 
   function render(target: Float32Array, channels: number): void {
+    looksInVain = 0;
     mixer.render(target, channels);
     state.numbers[stream.soundingVoices] = mixer.sounding;
     state.numbers[stream.lead] = open?.sink.lead ?? 0;
@@ -58,31 +73,68 @@ export function createOutput({ devices, mixer, state, lost }: OutputNeeds): Outp
     }
   }
 
+  const source: SoundSource = { render, voices: () => mixer.sounding, lost() {} };
+
   async function openDevice(endpointId: string): Promise<Endpoint> {
     const endpoint = findEndpoint(await devices.endpoints(), endpointId);
-    if (open?.endpoint.id === endpoint.id) return open.endpoint;
+    if (open?.endpoint.id === endpoint.id && !open.isGone) return open.endpoint;
+    const wasRunning = running;
+    const wasGone = open?.isGone === true;
+    if (!wasGone) closeDevice();
+    const sink: Sink = await devices.open(endpoint, {
+      ...source,
+      lost: (error) => inTurn(() => loseDevice(sink, error)),
+    });
+    if (wasGone) {
+      breakOffVoices();
+      closeDevice();
+    }
+    open = { endpoint, sink, isGone: false };
+    if (wasRunning) await startDevice();
+    if (wasGone) restored();
+    return endpoint;
+  }
+
+  /** Cues and timecode go on with the clock, so that they are where they should be later. */
+  async function loseDevice(sink: Sink, error: string): Promise<void> {
+    if (open?.sink !== sink) return;
+    const { endpoint } = open;
     const wasRunning = running;
     closeDevice();
-    const sink: Sink = await devices.open(endpoint, {
-      render,
-      voices: () => mixer.sounding,
-      lost(error) {
-        if (open?.sink !== sink) return;
-        mixer.holdVoices();
-        closeDevice();
-        forVoices = false;
-        mixer.ltc.clear();
-        lost(error);
-      },
-    });
-    open = { endpoint, sink };
+    const nobody = createCaptureDevice({ outputs: endpoint.channels });
+    open = { endpoint, sink: await nobody.open(endpoint, source), isGone: true };
     if (wasRunning) await startDevice();
-    return endpoint;
+    lost(error);
+  }
+
+  /** Finds out whether the device has died, and asks for it again once it has. */
+  async function lookAfterDevice(): Promise<void> {
+    if (open?.isGone) {
+      const { id } = open.endpoint;
+      const isThere = (await devices.endpoints()).some((endpoint) => endpoint.id === id);
+      // What still refuses is asked again.
+      if (isThere) await openDevice(id).catch(() => {});
+    } else if (open && running) {
+      looksInVain += 1;
+      const { endpoint, sink } = open;
+      if (looksInVain > LOOKS_IN_VAIN) {
+        await loseDevice(sink, `${endpoint.name} has stopped playing.`);
+      }
+    }
+  }
+  setInterval(() => inTurn(lookAfterDevice), LOOK_MS);
+
+  /** They begin softly wherever they are played on. */
+  function breakOffVoices(): void {
+    const { voicesHeld } = mixer;
+    mixer.holdVoices();
+    mixer.voicesHeld = voicesHeld;
   }
 
   async function startDevice(): Promise<void> {
     if (!open) throw new Error('No audio output is open.');
     if (running) return;
+    looksInVain = 0;
     await open.sink.start();
     running = true;
   }

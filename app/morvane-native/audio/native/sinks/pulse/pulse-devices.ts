@@ -1,0 +1,93 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import type { Endpoint, OutputDevices } from '../output-devices';
+import { createPulseOutput, type PulseOutput } from './pulse-output';
+import { createSoundServer } from './sound-server';
+
+/** So long a turn waits for the server at most while sound plays: then orders have their turn. */
+const TURN_MS = 2;
+/** While nothing plays, news of the devices can wait. */
+const IDLE_MS = 50;
+const LONGEST_OPENING_MS = 1500;
+const LONGEST_SEARCH_MS = 1000;
+
+/**
+ * The machine's devices as PulseAudio and PipeWire know them, played by this very thread: nothing
+ * stands between the mixer and the server. Null when no such server answers.
+ */
+export async function findPulseDevices(
+  onEndpoints: (endpoints: readonly Endpoint[]) => void,
+): Promise<OutputDevices | null> {
+  let endpoints: readonly Endpoint[] | null = null;
+  let open: { output: PulseOutput; lost(): void } | null = null;
+  let cancelNext = () => {};
+  const server = createSoundServer((found) => {
+    endpoints = found;
+    onEndpoints(found);
+  });
+
+  /** Answers whether it was so in time. */
+  async function until(isSo: () => boolean, longestMs: number): Promise<boolean> {
+    const latest = performance.now() + longestMs;
+    while (!isSo() && performance.now() < latest) {
+      server.turn(TURN_MS);
+      await nextTurn();
+    }
+    return isSo();
+  }
+
+  function work(): void {
+    const isPlaying = open?.output.isRunning === true;
+    server.turn(isPlaying ? TURN_MS : 0);
+    if (open?.output.state === 'failed') open.lost();
+    else if (isPlaying) open?.output.fill();
+    if (isPlaying) workAtOnce();
+    else workLater();
+  }
+  function workAtOnce(): void {
+    cancelNext();
+    const next = setImmediate(work);
+    cancelNext = () => clearImmediate(next);
+  }
+  function workLater(): void {
+    const next = setTimeout(work, IDLE_MS);
+    cancelNext = () => clearTimeout(next);
+  }
+
+  await until(() => endpoints !== null, LONGEST_SEARCH_MS);
+  if (!server.context) return null;
+  work();
+
+  return {
+    endpoints: async () => endpoints ?? [],
+
+    async open(endpoint, source) {
+      const map = server.channelsOf(endpoint);
+      if (!server.context || !map) throw new Error(`${endpoint.name} is no longer connected.`);
+      const output = createPulseOutput(server.context, endpoint, map, source);
+      await until(() => output.state !== 'opening', LONGEST_OPENING_MS);
+      if (output.state !== 'open') {
+        output.close();
+        throw new Error(`${endpoint.name} can't be opened.`);
+      }
+      const lost = () => source.lost(`${endpoint.name} is no longer connected.`);
+      open = { output, lost };
+      return {
+        get lead() {
+          return output.lead;
+        },
+        get gaps() {
+          return output.gaps;
+        },
+        async start() {
+          output.start();
+          workAtOnce();
+        },
+        stop: output.stop,
+        close() {
+          if (open?.output === output) open = null;
+          output.close();
+        },
+      };
+    },
+  };
+}

@@ -1,0 +1,131 @@
+import { type Endpoint, endpointId } from '../output-devices';
+import {
+  type ChannelMap,
+  callback,
+  contextFlags,
+  contextState,
+  type DeviceInfo,
+  NONE,
+  type Pointer,
+  pulse,
+  subscriptions,
+} from './library';
+
+/** The system's sound server. When it has gone, it is looked for until it is back. */
+export interface SoundServer {
+  /** Null while it isn't there. */
+  readonly context: Pointer | null;
+  /** Takes what the server has sent, and waits so long for it at most. */
+  turn(longestMs: number): void;
+  /** How the channels of an output lie. */
+  channelsOf(endpoint: Endpoint): ChannelMap | undefined;
+}
+
+interface Device {
+  endpoint: Endpoint;
+  map: ChannelMap;
+}
+
+const PAUSE_MS = 500;
+
+/** `onEndpoints` hears of them when they have changed; there are none while the server has gone. */
+export function createSoundServer(
+  onEndpoints: (endpoints: readonly Endpoint[]) => void,
+): SoundServer {
+  const loop = pulse.pa_mainloop_new();
+  let context = connect();
+  let isReady = false;
+  let nextTry = 0;
+  let devices: Device[] | null = null;
+  /** What the server has listed so far; it answers in the order of the questions. */
+  let listed: [Endpoint['direction'], DeviceInfo][] | null = null;
+  let changedMeanwhile = false;
+
+  const takeSink = callback.devices((sink) => sink && listed?.push(['output', sink]));
+  const takeSource = callback.devices(
+    (source) => source?.monitor === NONE && listed?.push(['input', source]),
+  );
+  const takeDefaults = callback.server((server) => {
+    const defaults = { output: server.default_sink_name, input: server.default_source_name };
+    const found = (listed ?? []).map(([direction, info]) => ({
+      endpoint: {
+        id: endpointId(direction, info.name),
+        name: info.description,
+        direction,
+        isDefault: info.name === defaults[direction],
+        channels: info.channel_map.channels,
+      },
+      map: info.channel_map,
+    }));
+    listed = null;
+    take(found);
+    if (changedMeanwhile) look();
+  });
+  const takeChange = callback.change(look);
+
+  function connect(): Pointer {
+    const connecting = pulse.pa_context_new(pulse.pa_mainloop_get_api(loop), 'Tavolen');
+    // A failure shows in its state.
+    pulse.pa_context_connect(connecting, null, contextFlags.noAutospawn, null);
+    return connecting;
+  }
+
+  function take(found: Device[]): void {
+    const isNew = JSON.stringify(found) !== JSON.stringify(devices);
+    devices = found;
+    if (isNew) onEndpoints(found.map(({ endpoint }) => endpoint));
+  }
+
+  function look(): void {
+    changedMeanwhile = listed !== null;
+    if (changedMeanwhile) return;
+    listed = [];
+    for (const asked of [
+      pulse.pa_context_get_sink_info_list(context, takeSink, null),
+      pulse.pa_context_get_source_info_list(context, takeSource, null),
+      pulse.pa_context_get_server_info(context, takeDefaults, null),
+    ]) {
+      pulse.pa_operation_unref(asked);
+    }
+  }
+
+  function enter(): void {
+    isReady = true;
+    const { sinks, sources, server } = subscriptions;
+    pulse.pa_context_set_subscribe_callback(context, takeChange, null);
+    pulse.pa_operation_unref(
+      pulse.pa_context_subscribe(context, sinks | sources | server, null, null),
+    );
+    look();
+  }
+
+  function leave(): void {
+    isReady = false;
+    listed = null;
+    pulse.pa_context_unref(context);
+    context = 0n;
+    nextTry = performance.now() + PAUSE_MS;
+    take([]);
+  }
+
+  return {
+    get context() {
+      return isReady ? context : null;
+    },
+
+    turn(longestMs) {
+      pulse.pa_mainloop_prepare(loop, 1000 * longestMs);
+      pulse.pa_mainloop_poll(loop);
+      pulse.pa_mainloop_dispatch(loop);
+      if (context === 0n) {
+        if (performance.now() >= nextTry) context = connect();
+        return;
+      }
+      const state = pulse.pa_context_get_state(context);
+      if (state === contextState.ready && !isReady) enter();
+      else if (state === contextState.failed || state === contextState.terminated) leave();
+    },
+
+    channelsOf: ({ id }) => devices?.find(({ endpoint }) => endpoint.id === id)?.map,
+  };
+}
