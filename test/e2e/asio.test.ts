@@ -78,6 +78,8 @@ test('a cue goes to its own ASIO driver, unless others play on another', async (
   await sounding('stage');
   await until('the sound', () => recording.samples().at(-1) === 0.5);
   await recording.end();
+  // Until then no other driver is opened.
+  await logged('Cue Stage finished');
 });
 
 test('a cue whose driver is not there fails by its name', async () => {
