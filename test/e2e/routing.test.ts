@@ -50,6 +50,11 @@ test('a cue is led to outputs and zones, and an unplugged output is told without
   await page.getByRole('button', { name: 'Assigned audio output is offline' }).waitFor();
   assert.match(await output.locator('option:checked').innerText(), /Offline/);
 
+  await counter.click();
+  await page.getByRole('button', { name: 'Setting', exact: true }).click();
+  const settings = await app.page('settings');
+  await settings.locator('#pageTree [aria-current="page"]', { hasText: 'Audio' }).waitFor();
+
   await selectCue(page, 'Clip');
   await page.getByLabel('Selected Zones').check();
   await page.getByLabel('Right').check();

@@ -23,7 +23,7 @@ test('a colour goes to the cues that were selected when the picker opened', asyn
   const [grey, red, blue] = ['#8b949e', '#ff0000', '#0000ff'];
 
   await rows.nth(0).click();
-  await picker.dispatchEvent('click');
+  await picker.dispatchEvent('pointerdown');
   // As GO moves the selection on.
   await rows.nth(2).dispatchEvent('click');
   await picker.fill(red);

@@ -21,9 +21,9 @@ import { setupCueListEmptySelectionClear } from './selection/empty-space';
 import { isGoButtonAvailable } from './selection/go-button';
 import { type CueSelecting, createSelecting } from './selection/select-cue';
 import { startStatusClock, startStatusSystemMeter } from './status/clock-and-meter';
+import { bindEnabledToggle } from './status/enabled-toggle';
 import { createSaveState, type SaveState } from './status/save-state';
 import { setupAutoHideScrollbars } from './status/scrollbars';
-import { bindSelectedCueControls } from './status/selected-cue-controls';
 import { showStatusCounts, showVersion } from './status/status-bar';
 import { showProjectTitle, updateProjectWindowTitle } from './status/window-title';
 import type { CueTable } from './table/cue-table';
@@ -138,7 +138,7 @@ export function createCueListView(
       showVersion();
       saveState.startSaveState();
       showStatusCounts(services);
-      bindSelectedCueControls(services);
+      bindEnabledToggle(services);
       showProjectTitle(services);
     },
     startStatusClock: () => startStatusClock(services),

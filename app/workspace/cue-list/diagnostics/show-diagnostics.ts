@@ -38,7 +38,7 @@ export async function showMorvaneLifecycleDiagnostics(
   const preparation = await services.transport.getPreparationReport();
   const snapshot = getMorvaneLifecycleDebugSnapshot(services);
   const text = `${formatMorvaneLifecycleDebugSnapshot(snapshot)}\n\n${preparation}`;
-  const shown = openOverlay({
+  const closed = openOverlay({
     variant: 'info',
     title: 'Lifecycle Diagnostics',
     message: copyText(text)
@@ -59,6 +59,9 @@ export async function showMorvaneLifecycleDiagnostics(
     ],
     dismissed: null,
   });
-  document.querySelector<HTMLTextAreaElement>('.diagnostics-text:focus')?.select();
-  await shown;
+  const shownText = document.querySelector<HTMLTextAreaElement>('.diagnostics-text:focus');
+  shownText?.select();
+  // Selecting has led to the end.
+  shownText?.scrollTo(0, 0);
+  await closed;
 }

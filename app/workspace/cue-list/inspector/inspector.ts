@@ -18,7 +18,7 @@ import { createFieldEditing } from './edit-fields';
 import { createEntering } from './enter';
 import type { Field } from './field';
 import { cueEditorFields } from './fields/cue-editor';
-import { createTargetField, generalFields, sourceField } from './fields/general';
+import { createTargetField, generalFields, sourceField, statusColorField } from './fields/general';
 import { getMidiDeviceChoices } from './fields/midi-devices';
 import { createRoutingFields } from './fields/routing';
 import { runModeFields } from './fields/run-mode';
@@ -97,7 +97,13 @@ export function createInspector(services: InspectorNeeds): Inspector {
     routing: createRoutingReadouts(services),
   };
 
-  const editing = createFieldEditing(services, entering, Object.values(fields).flat(), drawSoon);
+  const everywhere = [statusColorField];
+  const editing = createFieldEditing(
+    services,
+    entering,
+    [...Object.values(fields).flat(), ...everywhere],
+    drawSoon,
+  );
   const hotKey = createHotKeyCapture(services, entering, drawSoon);
   const midi = createMidiCapture(services, entering, drawSoon);
   const commands = bindCommands(services, entering, targetField, hotKey, midi);
@@ -108,6 +114,7 @@ export function createInspector(services: InspectorNeeds): Inspector {
     const tab = cueList.shownTab();
     preview.draw(show.active.selection.current ?? undefined);
     if (cues[0]) notifySettingsVideoPreview(services, cues[0]);
+    editing.draw(everywhere, cues);
     // Show mode hides the rest.
     if (!cueList.canEditWorkspace()) return;
     editing.draw(fields[tab] ?? [], cues);

@@ -101,15 +101,22 @@ export const generalFields: readonly Field[] = [
     show: ({ armed }) => armed,
     enter: (_cue, armed) => ({ armed }),
   }),
-  textField({
-    id: 'propColor',
+  colorField('propColor'),
+];
+
+/** In the status bar, where it can be reached in Show mode, too. */
+export const statusColorField = colorField('statusColorPicker');
+
+function colorField(id: string): Field {
+  return textField({
+    id,
     types: 'all',
     several: 'Bulk edit cue color',
     stored: 'typing',
     show: ({ color }) => getRowColor(color).toLowerCase(),
     enter: (_cue, color) => ({ color }),
-  }),
-];
+  });
+}
 
 function delayField(id: string, name: 'preWait' | 'postWait'): Field {
   return textField({
