@@ -30,7 +30,7 @@ import { createSleepProtection } from './sleep-protection';
 import { createStartWindowRequests } from './start-window';
 import { readTestSupport } from './test-support';
 import { takeUnexpectedErrors } from './unexpected-errors';
-import { configureTavolenUserData, userDataFolder } from './user-data';
+import { configureTavolenUserData, insistOnWritable, userDataFolder } from './user-data';
 import { createVideo } from './video/requests';
 import { createWatchdogLog } from './watchdog-log';
 import { createProjectOpener } from './windows/open-project';
@@ -58,6 +58,7 @@ if ('handedOver' in instance) {
 }
 
 // What the application keeps, and what it needs of the machine.
+await insistOnWritable(userData);
 await configureTavolenUserData(userData);
 const settings = createSettingsManager(userData);
 const { performance, systemProtection } = (await settings.load()).settings;

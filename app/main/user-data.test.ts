@@ -12,7 +12,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, mock, test } from 'node:test';
-import { configureTavolenUserData, userDataFolder } from './user-data';
+import { configureTavolenUserData, insistOnWritable, userDataFolder } from './user-data';
 
 const MARKER = '.tavolen-migrated-from-morvane';
 let parent: string;
@@ -40,6 +40,15 @@ test('each system has its place for the user data', () => {
   for (const [system, home, environment, folder] of cases) {
     assert.equal(userDataFolder(system, home, environment), folder);
   }
+});
+
+test('a folder that cannot be written is named', async () => {
+  await insistOnWritable(userData);
+  assert.deepEqual(readdirSync(userData), []);
+  rmSync(userData, { recursive: true });
+  // Root may write everywhere else.
+  writeFileSync(userData, '');
+  await assert.rejects(insistOnWritable(userData), new RegExp(userData));
 });
 
 test('what the legacy folder holds is brought over once, and never over what is there', async () => {

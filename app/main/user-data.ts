@@ -1,6 +1,7 @@
 import { cp, mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join, posix, win32 } from 'node:path';
 import { errorText } from '../morvane-core/error-text';
+import { errorCode } from './files/error-code';
 import { exists } from './files/exists';
 
 const MIGRATED_ITEMS = ['settings.json', 'startup-state.json', 'Recovery'];
@@ -19,6 +20,22 @@ export function userDataFolder(
       return posix.join(home, 'Library', 'Application Support', 'Tavolen');
     default:
       return posix.join(environment.XDG_CONFIG_HOME || posix.join(home, '.config'), 'Tavolen');
+  }
+}
+
+/** Throws when nothing can be kept in the folder: the browser would wait for it in vain. */
+export async function insistOnWritable(userData: string): Promise<void> {
+  const probe = join(userData, '.writable');
+  try {
+    await mkdir(userData, { recursive: true });
+    await writeFile(probe, '');
+    await rm(probe);
+  } catch (error) {
+    // On a full disk a show can still run.
+    if (errorCode(error) === 'ENOSPC') return;
+    throw new Error(
+      `Tavolen keeps its settings in a folder that can't be written: ${userData}. Allow it, and start Tavolen again. (${errorText(error)})`,
+    );
   }
 }
 

@@ -75,6 +75,7 @@ test('a part of the settings is laid over the others, also by several at once', 
 test('a file that cannot be read stays until a whole document replaces it, and is kept then', async () => {
   const broken: [what: string, make: () => void][] = [
     ['half a text', () => writeFileSync(path, '{"audio": {"eng')],
+    ['no record', () => writeFileSync(path, '[]')],
     ['a folder', () => mkdirSync(path)],
   ];
   for (const [what, make] of broken) {

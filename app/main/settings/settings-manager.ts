@@ -39,6 +39,7 @@ export function createSettingsManager(userData: string): SettingsManager {
     if (state !== undefined && state === last?.state) return last.settings;
     const text = state === undefined ? undefined : await readFile(path, 'utf8');
     const stored = text === undefined ? {} : JSON.parse(text.replace(/^\uFEFF/, ''));
+    if (!isRecord(stored)) throw new Error('The file holds no settings.');
     const settings = sanitize(migrate(stored), defaultProjectFolder);
     if (text !== fileText(settings)) {
       const written = write(settings);

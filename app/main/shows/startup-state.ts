@@ -43,10 +43,18 @@ export function createStartupState(userData: string, date: Clock['date']): Start
     const seen = await lookAt(paths);
     const gone = new Set(paths.filter((_, i) => seen[i] === 'missing'));
     const stays = (project: RecentProject) => !gone.has(project.path);
-    // Others may have been opened meanwhile.
-    return gone.size === 0
-      ? state
-      : change((now) => ({ ...now, recentProjects: now.recentProjects.filter(stays) }));
+    if (gone.size === 0) return state;
+    const withoutGone = (now: State) => ({
+      ...now,
+      recentProjects: now.recentProjects.filter(stays),
+    });
+    try {
+      // Others may have been opened meanwhile.
+      return await change(withoutGone);
+    } catch (error) {
+      console.warn('[Tavolen] recent projects:', errorText(error));
+      return withoutGone(state);
+    }
   }
 
   return {

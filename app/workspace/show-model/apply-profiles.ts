@@ -1,14 +1,17 @@
+import { errorText } from '../../morvane-core/error-text';
 import type { ProjectSettings } from '../../morvane-core/project-profiles';
 import type { Needs } from '../services';
 
-export type ProfileNeeds = Needs<'bridge' | 'settings' | 'mixer' | 'transport' | 'watchdogLog'>;
+export type ProfileNeeds = Needs<
+  'bridge' | 'settings' | 'mixer' | 'transport' | 'watchdogLog' | 'log'
+>;
 
 /**
  * Has the workspace go by a show's devices and master level at once. Resolves when the settings
  * file has them, too, or can't take them. Never rejects.
  */
 export async function applyProjectProfileSnapshot(
-  { bridge, settings, mixer, transport, watchdogLog }: ProfileNeeds,
+  { bridge, settings, mixer, transport, watchdogLog, log }: ProfileNeeds,
   { audio, video, network, control }: ProjectSettings,
   source: string,
 ): Promise<void> {
@@ -34,11 +37,11 @@ export async function applyProjectProfileSnapshot(
       },
       source,
     );
-    // They would replace settings that nobody could read.
-    if (!settings.stored) return;
+    // These would replace settings that nobody could read.
+    if (!settings.stored) throw new Error('the stored ones could not be read.');
     const reply = await bridge.saveSettings({ audio, video, network, control });
     if (!reply.ok) throw new Error(reply.error);
   } catch (error) {
-    console.warn('Unable to persist project-scoped profiles', error);
+    log(`Settings were not saved: ${errorText(error)}`);
   }
 }
