@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
@@ -162,6 +162,12 @@ test('a name can be typed to its end while the show goes on', async () => {
   await drop([await makeSong(1)], '.cue-row.selected', 0.1);
   await page.getByText('Imported 1 file', { exact: true }).waitFor();
   await page.keyboard.type('!');
+  // What was typed so far is saved, and would be asked about when the window closes.
+  await page.keyboard.press('Control+s');
+  const saved = page.locator('#drawer').getByText('Saved show to');
+  await saved.waitFor({ state: 'attached' });
+  const [, file = ''] = (await saved.textContent())?.match(/Saved show to (.+)/) ?? [];
+  assert.match(readFileSync(file.trim(), 'utf8'), /The rain goes on and on!/);
   await page.keyboard.press('Enter');
   await nameOf('The rain goes on and on!').waitFor();
 });

@@ -9,7 +9,9 @@ import { createTransferDrag } from './transfer-drag';
 
 /** Brings the tabs and the rows below them to life. */
 export function initCueListArea(
-  services: Needs<'show' | 'cueList' | 'playback' | 'transport' | 'media' | 'control' | 'clock'>,
+  services: Needs<
+    'show' | 'cueList' | 'playback' | 'transport' | 'media' | 'control' | 'clock' | 'editInProgress'
+  >,
   selecting: CueSelecting,
 ): CueTable {
   const area = findElement('cueListArea');

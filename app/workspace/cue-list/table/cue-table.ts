@@ -39,13 +39,13 @@ interface Row {
  * changed in it is written, so whatever the operator does there goes on.
  */
 export function showCueTable(
-  services: Needs<'show' | 'cueList' | 'playback' | 'media' | 'clock'>,
+  services: Needs<'show' | 'cueList' | 'playback' | 'media' | 'clock' | 'editInProgress'>,
   { clickCueRow }: Pick<CueSelecting, 'clickCueRow'>,
   transfer: TransferDrag,
   body: HTMLElement,
 ): CueTable {
   const { show, cueList, playback, media, clock } = services;
-  const edit = createInPlaceEdit(services);
+  const edit = createInPlaceEdit(services, (cue) => drawRowsSoon([cue]));
   const rows = new Map<Cue, Row>();
   const cueOf = new WeakMap<Element, Cue>();
 

@@ -18,17 +18,24 @@ interface Edit {
   field: Field;
   place: HTMLElement;
   drawn: string;
+  /** Nothing asks for what was entered so far any more. */
+  leave(): void;
 }
 
-export function createInPlaceEdit({ show }: Needs<'show'>): InPlaceEdit {
+/** `redraw` is called for a cue whose row isn't left alone any more. */
+export function createInPlaceEdit(
+  { show, editInProgress }: Needs<'show' | 'editInProgress'>,
+  redraw: (cue: Cue) => void,
+): InPlaceEdit {
   let edit: Edit | null = null;
 
   function end({ stores }: { stores: boolean }): void {
     if (!edit) return;
-    const { cue, field, place, drawn } = edit;
+    const { cue, place, drawn, leave } = edit;
+    if (stores) store(edit);
     // Losing the focus would end it once more.
     edit = null;
-    const text = place.textContent.replace(/[\r\n\t]+/g, ' ');
+    leave();
     // For a caret that is left behind, the browser searches all rows before each picture.
     const selection = getSelection();
     if (place.contains(selection?.anchorNode ?? null)) selection?.removeAllRanges();
@@ -38,10 +45,13 @@ export function createInPlaceEdit({ show }: Needs<'show'>): InPlaceEdit {
     place.classList.remove('editing');
     rowOf(place)?.setAttribute('draggable', 'true');
     place.blur();
-    if (stores) store(cue, field, field === 'name' ? text.trim() : text);
+    redraw(cue);
   }
 
-  function store(cue: Cue, field: Field, text: string): void {
+  /** Also while it goes on: a save takes what stands there by then. */
+  function store({ cue, field, place }: Edit): void {
+    const typed = place.textContent.replace(/[\r\n\t]+/g, ' ');
+    const text = field === 'name' ? typed.trim() : typed;
     if (text === '' || text === cue[field] || !show.homeOf(cue)) return;
     const name = isGroupCue(cue) ? 'Rename group' : 'Rename cue';
     const undo = field === 'name' ? name : 'Rename cue number';
@@ -50,19 +60,21 @@ export function createInPlaceEdit({ show }: Needs<'show'>): InPlaceEdit {
   }
 
   function press(event: KeyboardEvent): void {
-    event.stopPropagation();
     if (event.isComposing) return;
     if (event.key === 'Enter') end({ stores: true });
     else if (event.key === 'Escape' && edit?.field === 'name') end({ stores: false });
     else return;
     event.preventDefault();
+    event.stopPropagation();
   }
 
   return {
     begin(cue, field, place) {
       if (edit?.place === place) return;
       end({ stores: true });
-      edit = { cue, field, place, drawn: place.textContent };
+      const begun: Edit = { cue, field, place, drawn: place.textContent, leave: () => {} };
+      begun.leave = editInProgress.begin(() => store(begun));
+      edit = begun;
       place.textContent = cue[field];
       place.contentEditable = 'plaintext-only';
       place.spellcheck = false;
