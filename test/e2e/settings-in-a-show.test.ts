@@ -1,12 +1,14 @@
 import assert from 'node:assert/strict';
-import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import type { RunningTavolen } from '../support/app';
-import { makeMedia } from '../support/media';
+import { captureSound } from '../support/capture';
+import { makeMedia, makeNoise, soundOf } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
 import { startWithShow, withoutStopQuestion } from '../support/steps';
+import { stretchesOf } from '../support/stretches';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
@@ -21,6 +23,35 @@ async function openSettings(app: RunningTavolen, workspace: Page, name: string):
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const logged = (page: Page, text: string) => page.locator('#drawer > *', { hasText: text });
+
+test('a look at every page and OK leave the running sound and the stored settings alone', async (t) => {
+  const userData = temporaryFolder();
+  const capture = captureSound(2);
+  const file = await makeNoise('wav', 15, ['-c:a', 'pcm_f32le']);
+  const cue = { type: 'Audio', name: 'Rain', file, durationSeconds: 15 };
+  const [app, workspace] = await startWithShow({ cues: [cue] }, { userData, args: capture.args });
+  t.after(app.close);
+  await workspace.locator('.cue-name-text').click();
+  await workspace.locator('#goBtn').click();
+  await logged(workspace, 'Starting cue').waitFor({ state: 'attached' });
+
+  const changedAt = () => statSync(path.join(userData, 'settings.json')).mtimeMs;
+  const before = changedAt();
+  const page = await openSettings(app, workspace, 'general');
+  for (const entry of await page.locator('[data-page]').all()) await entry.click();
+  const gone = page.waitForEvent('close');
+  press(page, 'OK').catch(() => {});
+  await gone;
+  assert.equal(changedAt(), before);
+
+  const source = soundOf(file);
+  await logged(workspace, 'finished').waitFor({ state: 'attached' });
+  const stretches = stretchesOf(capture.heardOn(1, 2), source);
+  assert.deepEqual(
+    stretches.map(({ frames }) => frames),
+    [source.length / 2],
+  );
+});
 
 test('a cue is heard on the device that its output was given, and another show brings its own', async (t) => {
   const device = await startSoundDevice();
