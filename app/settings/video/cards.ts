@@ -212,7 +212,7 @@ function drawOutputCard(editor: MappingEditor, output: VideoOutputProfile, displ
   }
 
   const isReady = output.status === 'Ready';
-  return html`<section class="fields">
+  return html`<section class="fields stacked">
     <div class="section-head">
       <h2>Configuration</h2>
       <button type="button" ?disabled=${catalog.isScanning} @click=${displays.scan}>${

@@ -1,7 +1,7 @@
 import { html, svg } from 'lit-html';
 import type { Point, VideoMask, VideoZone } from '../../bridge/requests/video';
 import { type Box, maskOutline } from '../../morvane-core/video/mask-outline';
-import type { Size } from '../../morvane-core/video/zone-geometry';
+import { type Size, zoneBoundsFromPoints } from '../../morvane-core/video/zone-geometry';
 import { HANDLES, type Handle } from './box';
 import type { Selected } from './mapping';
 import { linesOf, perimeterOf } from './mesh';
@@ -47,7 +47,7 @@ export function drawTools({ selected, output, surface, guides }: Shown) {
         zone.geometryMode === 'transform'
           ? rectangleZone(zone, toBox(zone), isActive(zone))
           : warpedZone(zone, fromFraction, isActive(zone)),
-      name: nameOf(zone, toBox(zone)),
+      name: nameOf(zone, toBox(zoneBoundsFromPoints(zone, output))),
     })),
     ...masks.map((mask) => ({
       isActive: isActive(mask),
