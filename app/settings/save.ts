@@ -8,12 +8,15 @@ export type Save = () => Promise<boolean>;
 export function createSave(
   bridge: Pick<PageBridge, 'saveSettings'>,
   copy: Pick<OwnWorkingCopy, 'send'>,
+  /** What was stored applies now, in the network too. */
+  applied: () => void,
 ): Save {
   const inTurn = createQueue();
   return () =>
     inTurn(async () => {
       const changes = copy.send();
       const reply = changes && (await bridge.saveSettings(changes));
+      if (reply?.ok) applied();
       if (!reply || reply.ok) return true;
       await showError('Settings were not saved', reply.error ?? '');
       return false;

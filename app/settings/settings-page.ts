@@ -31,6 +31,8 @@ export interface PageNeeds {
   copy: WorkingCopy;
   setting: Setting;
   save: Save;
+  /** What was saved applies now everywhere, in the network too. */
+  onApplied(listener: () => void): () => void;
   /** For what isn't in the working copy: has the shown page drawn anew on the next frame. */
   redraw(): void;
   /** Ends when the window goes. */

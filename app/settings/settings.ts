@@ -2,6 +2,7 @@ import { translatePage } from '../locales/translate-page';
 import { APP_VERSION } from '../morvane-core/app-version';
 import { createSystemClock } from '../morvane-core/clock';
 import { Scope } from '../morvane-core/scope';
+import { createSignal } from '../morvane-core/signal';
 import { findElement } from '../page/find-element';
 import { initMorvaneFocusModality } from '../page/focus-mode';
 import { oncePerFrame } from '../page/once-per-frame';
@@ -36,13 +37,15 @@ const redraw = oncePerFrame(clock, () => {
   if (isLoaded) frame.draw();
 });
 const copy = createWorkingCopy(redraw);
-const save = createSave(PageBridge, copy);
+const applied = createSignal();
+const save = createSave(PageBridge, copy, applied.emit);
 const needs: PageNeeds = {
   bridge: PageBridge,
   clock,
   copy,
   setting: createSetting(copy),
   save,
+  onApplied: applied.on,
   redraw,
   window: windowScope,
 };

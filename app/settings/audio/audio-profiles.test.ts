@@ -10,12 +10,8 @@ import {
   asioStatus,
   normalizeAllAudioProfilesForEngine,
 } from './asio-binding';
-import {
-  deviceOptions,
-  deviceState,
-  type FoundDevices,
-  professionalAudioDeviceNameFromLabel,
-} from './device-options';
+import { professionalAudioDeviceNameFromLabel } from './device-names';
+import { deviceOptions, deviceState, type FoundDevices } from './device-options';
 import { type AudioSettings, audioProfileDisplayName, type Profile } from './profiles';
 import { reconcileAudioProfilesWithDevices } from './reconcile';
 

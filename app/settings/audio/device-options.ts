@@ -1,7 +1,7 @@
 import type { AsioDriver, AudioDevice } from '../../bridge/requests/audio-devices';
-import { cleanAudioPhysicalDeviceName } from '../../morvane-core/audio-profiles';
 import type { AudioEngine, AudioProfile } from '../../morvane-core/settings/profiles';
 import { asioDriverOptions } from './asio-binding';
+import { professionalAudioDeviceNameFromLabel } from './device-names';
 import {
   channelsOf,
   maxChannelsForDevice,
@@ -77,28 +77,6 @@ export function pickAudioDeviceOptionForNewProfile(
   const devices = options.filter(({ deviceId }) => deviceId !== '' && deviceId !== 'default');
   const taken = new Set(others.map(({ systemDeviceId }) => systemDeviceId));
   return devices.find(({ deviceId }) => !taken.has(deviceId)) ?? devices[0];
-}
-
-/** "Desk → Speakers" for the endpoint "Speakers (Desk)". */
-export function professionalAudioDeviceNameFromLabel(
-  label: string,
-  device: Pick<AudioDevice, 'professionalName' | 'endpointType' | 'endpointName' | 'deviceName'>,
-): string {
-  const raw = label.trim();
-  if (device.professionalName.includes('→')) return device.professionalName.trim();
-  const [, outer = '', inner = ''] = raw.match(/^([^()]+?)\s*\((.+)\)$/) ?? [];
-  const endpoint = (device.endpointType || device.endpointName).trim() || outer || kindOf(raw);
-  const physical = (device.deviceName.trim() || inner || cleanAudioPhysicalDeviceName(raw))
-    .replaceAll('(R)', '')
-    .replace(/\s+/g, ' ')
-    .trim();
-  return physical ? `${physical} → ${endpoint}` : raw || endpoint;
-}
-
-function kindOf(name: string): string {
-  if (/headphone/i.test(name)) return 'Headphones';
-  if (/speaker|tv|hdmi|display/i.test(name)) return 'Speakers';
-  return /mic/i.test(name) ? 'Microphone' : 'Endpoint';
 }
 
 const scanning: AudioDeviceOption = {

@@ -3,26 +3,20 @@ import { ref } from 'lit-html/directives/ref.js';
 import type { NetworkAdapter, NetworkProfileStatus } from '../../bridge/requests/network';
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import type { NetworkProfile } from '../../morvane-core/settings/profiles';
-import { shownField, textField } from '../fields';
+import { drawNetworkCard, HIGHEST_PORT, type NetworkStatus, SIGNALS } from '../network-card';
 import { freeId, freeName } from '../new-names';
 import { drawProfileRows, type ProfileRow } from '../profile-rows';
-import { settingsOf } from '../setting';
 import type { PageNeeds, SettingsPage } from '../settings-page';
 
 type Profile = DeepReadonly<NetworkProfile>;
-type Status = Pick<NetworkProfileStatus, 'message' | 'bindAddress'> & {
-  state: NetworkProfileStatus['state'] | 'waiting';
-};
-
-const HIGHEST_PORT = 65535;
-const DOTS = { listening: 'ready', waiting: 'wait', error: 'problem', disabled: 'off' } as const;
 
 export function createNetworkPage({
   bridge,
   clock,
   copy,
+  onApplied,
   redraw,
-}: Pick<PageNeeds, 'bridge' | 'clock' | 'copy' | 'redraw'>): SettingsPage {
+}: Pick<PageNeeds, 'bridge' | 'clock' | 'copy' | 'onApplied' | 'redraw'>): SettingsPage {
   let selectedId = 'main-network';
   let renamedId: string | undefined;
   let adapters: readonly NetworkAdapter[] = [];
@@ -42,7 +36,7 @@ export function createNetworkPage({
     redraw();
   }
 
-  function statusOf({ id, enabled }: Profile): Status {
+  function statusOf({ id, enabled }: Profile): NetworkStatus {
     const known = statuses.find(({ profileId }) => profileId === id);
     if (known) return known;
     return enabled
@@ -111,7 +105,7 @@ export function createNetworkPage({
       id,
       name,
       isShown: profile === selected(),
-      state: DOTS[statusOf(profile).state],
+      state: SIGNALS[statusOf(profile).state],
       select() {
         selectedId = id;
         redraw();
@@ -147,74 +141,6 @@ export function createNetworkPage({
     />`;
   }
 
-  function drawCard(profile: Profile) {
-    const { id, name, localIp } = profile;
-    const { mode, manualAllowList } = profile.allowedDevices;
-    const { state, message, bindAddress } = statusOf(profile);
-    const setting = settingsOf<NetworkProfile>({
-      read: () => profile,
-      edit: (change) => edit(id, change),
-    });
-    const port = { min: 1, max: HIGHEST_PORT };
-    return html`<section class="fields">
-      <div class="section-head">
-        <h2>Network Configuration</h2>
-        <button type="button" @click=${() => duplicate(profile)}>Duplicate</button>
-      </div>
-      ${textField({ label: 'Profile Name', value: name, write: (text) => rename(id, text) })}
-      ${setting('enabled', 'Enabled')}
-      ${setting('adapterId', 'Adapter', {
-        choices: [
-          ['automatic', 'Automatic'],
-          ...adapters.map(({ id, name, address }) => [id, `${name} — ${address}`] as const),
-        ],
-      })}
-      ${shownField(
-        'Local IP',
-        html`<span class="ip-address" data-i18n-ignore>${bindAddress || localIp || 'auto'}</span>`,
-      )}
-      <h3>OSC</h3>
-      ${setting('osc.receive', 'Receive OSC')}
-      ${setting('osc.inputPort', 'Input Port', port)}
-      ${setting('osc.send', 'Send OSC')}
-      ${setting('osc.outputHost', 'Output Host')}
-      ${setting('osc.outputPort', 'Output Port', port)}
-      <h3>Access</h3>
-      ${setting('discovery.enabled', 'Device Discovery')}
-      ${setting('remoteAccess.enabled', 'Remote Access')}
-      ${setting('remoteAccess.port', 'Remote Port', port)}
-      ${setting('allowedDevices.mode', 'Allowed Devices', {
-        choices: [
-          ['local-network', 'Local Network Only'],
-          ['trusted', 'Trusted Devices'],
-          ['manual', 'Manual Allow List'],
-        ],
-      })}
-      ${
-        mode === 'manual'
-          ? textField({
-              label: 'Allowed IPs',
-              value: manualAllowList.join('\n'),
-              rows: 3,
-              write: (text) => allowAddresses(id, text),
-            })
-          : nothing
-      }
-      <p class="live-status">
-        <span class="badge badge-${DOTS[state]}">${state.toUpperCase()}</span>
-        <span data-i18n-ignore>${message || 'Waiting for Apply'}</span>
-      </p>
-    </section>`;
-  }
-
-  /** One address a line. */
-  function allowAddresses(id: string, text: string): void {
-    const lines = text.split(/\r?\n/).map((line) => line.trim());
-    edit(id, ({ allowedDevices }) => {
-      allowedDevices.manualAllowList = lines.filter((line) => line !== '');
-    });
-  }
-
   return {
     title: 'Network',
     topic: 'Profiles / OSC',
@@ -223,6 +149,7 @@ export function createNetworkPage({
     show(shown) {
       askForStatus();
       shown.own(copy.onTakeOver(askForStatus));
+      shown.own(onApplied(askForStatus));
     },
 
     draw() {
@@ -235,7 +162,18 @@ export function createNetworkPage({
           </div>
           ${drawProfileRows(profiles().map(rowOf))}
         </section>
-        ${profile ? drawCard(profile) : nothing}
+        ${
+          profile
+            ? drawNetworkCard({
+                profile,
+                status: statusOf(profile),
+                adapters,
+                edit: (change) => edit(profile.id, change),
+                rename: (text) => rename(profile.id, text),
+                duplicate: () => duplicate(profile),
+              })
+            : nothing
+        }
       </div>`;
     },
   };
