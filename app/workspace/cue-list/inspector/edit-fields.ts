@@ -42,6 +42,17 @@ export function createFieldEditing(
   const bounds = new Map<Field, Bound>();
   let edit: Edit | null = null;
 
+  /**
+   * Before anything is entered. After a GO, pictures come late, and the field may still show the cue
+   * before.
+   */
+  function touch(bound: Bound): void {
+    if (edit?.bound === bound) return;
+    if (edit) finish(edit);
+    draw(bound, services.editInProgress.cues);
+    begin(bound);
+  }
+
   function begin(bound: Bound): Edit {
     if (edit?.bound === bound) return edit;
     if (edit) finish(edit);
@@ -86,7 +97,7 @@ export function createFieldEditing(
     if (event.isComposing) return;
     if (!isTextControl(control)) {
       // What opens a list or a colour picker. Tab goes on to the next field.
-      if (!['Tab', 'Escape', 'Shift', 'Control', 'Alt', 'Meta'].includes(event.key)) begin(bound);
+      if (!['Tab', 'Escape', 'Shift', 'Control', 'Alt', 'Meta'].includes(event.key)) touch(bound);
     } else if (event.key === 'Escape') {
       if (edit?.bound === bound) leave(edit);
       draw(bound, services.editInProgress.cues);
@@ -103,11 +114,11 @@ export function createFieldEditing(
     const placeholder = 'placeholder' in control ? String(control.placeholder) : '';
     const bound: Bound = { field, control, own: { title: control.title, placeholder }, shown: '' };
     bounds.set(field, bound);
-    if (isTextControl(control)) control.addEventListener('beforeinput', () => begin(bound));
+    if (isTextControl(control)) control.addEventListener('beforeinput', () => touch(bound));
     else {
       const pressed = isTickedControl(control) ? control.closest('label') : null;
       (pressed ?? control).addEventListener('pointerdown', () => {
-        if (!control.matches(':disabled')) begin(bound);
+        if (!control.matches(':disabled')) touch(bound);
       });
     }
     control.addEventListener('keydown', (event) => press(bound, event));
