@@ -121,6 +121,8 @@ export function createCycle(
   }
 
   async function send(voice: CueVoice): Promise<void> {
+    // One that isn't ready yet is asked again when it sounds.
+    if (!voice.released || !voice.hasNewPlan()) return;
     const { active, moves } = voice;
     const place = await requests.place(voice);
     if (voice.moves !== moves || voice.holdings.ended || place.through) return;

@@ -99,6 +99,7 @@ export function createPlaybackAuthority(
       for (const voice of sounding) {
         if (!voice.sounds || voice.holdings.ended) continue;
         goOnFrom(voice, voice.startSeconds);
+        cycle.update(voice);
         reportStart(voice);
       }
     },

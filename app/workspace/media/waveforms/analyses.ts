@@ -1,5 +1,6 @@
 import type { MediaInspection } from '../../../bridge/requests/media';
 import { errorText } from '../../../morvane-core/error-text';
+import { getLocalPath } from '../../../morvane-core/file-address';
 import { createSignal } from '../../../morvane-core/signal';
 import type { Needs } from '../../services';
 import { type Cue, getCueTypeName } from '../../show-model';
@@ -39,8 +40,9 @@ type Identity = MediaInspection['sourceIdentity'] | null;
 
 interface Entry {
   scan: WaveformScan;
-  /** The file that the scan is of. */
+  /** The file that the scan is of, and the one that the cue knew when it was asked for. */
   identity: Identity;
+  asked: Identity;
   seconds?: number;
 }
 
@@ -81,8 +83,13 @@ export function createAnalyses(
   function tell(key: string, scan: WaveformScan, ready: AudioAnalysis | null = null): void {
     const before = entries.get(key);
     const isSame = JSON.stringify(before?.scan) === JSON.stringify(scan);
-    entries.set(key, { identity: null, ...before, scan });
+    entries.set(key, { identity: null, asked: null, ...before, scan });
     if (!isSame || ready) scanned.emit(key, ready);
+  }
+
+  function note(key: string, fact: Partial<Entry>): void {
+    const scan = { state: 'queued' } as const;
+    entries.set(key, { identity: null, asked: null, scan, ...entries.get(key), ...fact });
   }
 
   function enqueue(job: Job, isShown: boolean): void {
@@ -122,7 +129,7 @@ export function createAnalyses(
         const analysis = readStoredAnalysis(stored.analysis);
         if (analysis) return finish(key, analysis, identity);
       }
-      entries.set(key, { identity, scan: entries.get(key)?.scan ?? { state: 'queued' } });
+      note(key, { identity });
       const found = await generateAudioAnalysisCache(job);
       const written = identity && (await bridge.writeWaveformCache(path, found, identity));
       if (written && !written.ok && written.code === 'SOURCE_CHANGED') continue;
@@ -146,7 +153,7 @@ export function createAnalyses(
   function finish(key: string, analysis: AudioAnalysis, identity: Identity): void {
     const sizeBytes = analysis.levels.reduce((sum, { byteLength }) => sum + byteLength, 0);
     cache.set('audioAnalysis', key, analysis, { sizeBytes });
-    entries.set(key, { identity, seconds: analysis.duration, scan: { state: 'queued' } });
+    note(key, { identity, seconds: analysis.duration });
     tell(key, { state: 'ready' }, analysis);
     onLength(key, analysis.duration);
   }
@@ -162,10 +169,11 @@ export function createAnalyses(
     if (!key || getCueTypeName(cue) !== 'audio') return null;
     const entry = entries.get(key);
     const ready = cache.get<AudioAnalysis>('audioAnalysis', key) ?? null;
-    const isFailed = entry?.scan.state === 'failed' && !hasChanged(cue, entry.identity);
-    if (!isShown && (ready || isFailed)) return ready;
+    const isDone = ready !== null || entry?.scan.state === 'failed';
+    if (!isShown && isDone && entry && !hasChanged(cue, entry)) return ready;
     if (!ready && !running.has(key)) tell(key, { state: 'queued' });
-    enqueue({ key, path: (cue.file ?? '').trim() }, isShown);
+    note(key, { asked: cue.mvmedia?.sourceIdentity ?? null });
+    enqueue({ key, path: getLocalPath(cue.file ?? '') }, isShown);
     return ready;
   }
 
@@ -201,8 +209,9 @@ function once(work: () => void): () => void {
 }
 
 /** The last inspection of the cue's file saw another one. */
-function hasChanged({ mvmedia }: Cue, identity: Identity): boolean {
-  return !!mvmedia?.sourceIdentity && !isSameFile(mvmedia.sourceIdentity, identity);
+function hasChanged({ mvmedia }: Cue, { identity, asked }: Entry): boolean {
+  const seen = mvmedia?.sourceIdentity;
+  return !!seen && !isSameFile(seen, identity) && !isSameFile(seen, asked);
 }
 
 function isSameFile(one: Identity, other: Identity): boolean {

@@ -1,0 +1,52 @@
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import type { Page } from 'playwright-core';
+import type { RunningTavolen } from '../support/app';
+import { makeNoise, soundOf } from '../support/media';
+import { type SoundDevice, startSoundDevice } from '../support/sound-device';
+import { selectCue, startWithShow } from '../support/steps';
+import { stretchesOf } from '../support/stretches';
+import { until } from '../support/until';
+
+const RATE = 48_000;
+let device: SoundDevice;
+let app: RunningTavolen;
+let page: Page;
+let source: Float32Array;
+
+before(async () => {
+  device = await startSoundDevice();
+  const file = await makeNoise('wav', 20, ['-c:a', 'pcm_f32le']);
+  source = soundOf(file);
+  const markers = [{ percent: 30, loopCount: 2 }];
+  const cueEditorMarkers = { in: 25, out: 40, markers };
+  const cue = { id: '1', number: '1', name: 'One', type: 'Audio', file, durationSeconds: 20 };
+  const options = { environment: device.environment };
+  [app, page] = await startWithShow({ cues: [{ ...cue, cueEditorMarkers }] }, options);
+  await selectCue(page, 'One');
+  await page.getByRole('tab', { name: 'Cue Editor' }).click();
+});
+after(async () => {
+  await app.close();
+  await device.end();
+});
+
+test('the preview plays the frames that the show plays, and rests at In', async () => {
+  const recording = await device.record();
+  await page.getByRole('button', { name: 'Play preview' }).click();
+  await page.getByRole('button', { name: 'Pause preview' }).waitFor();
+  await page.getByRole('button', { name: 'Play preview' }).waitFor();
+  const stretches = await until('its end on the device', () => {
+    const found = stretchesOf(recording.samples(), source, 1e-6);
+    const last = found.at(-1);
+    return last && last.sourceAt + last.frames >= 8 * RATE - 16 && found;
+  });
+  await recording.end();
+  const starts = stretches.map(({ sourceAt }) => sourceAt / RATE);
+  assert.deepEqual(starts, [5, 5, 5], JSON.stringify(stretches));
+  const [first, second, third] = stretches;
+  assert.ok(first && second && third);
+  assert.equal(second.heardAt - first.heardAt, RATE);
+  assert.equal(third.heardAt - second.heardAt, RATE);
+  assert.equal(await page.locator('#cueEditorPlayhead').isVisible(), true);
+});
