@@ -37,6 +37,7 @@ before(async () => {
     }),
     cue('Markers', 1, { cueEditorMarkers: { in: 40, out: 80, markers } }),
     { id: 'Let go', number: 'Let go', name: 'Let go', type: 'Release', actionCueId: 'Markers' },
+    { id: 'End loop', number: 'End loop', name: 'End loop', type: 'Release', actionCueId: 'Loop' },
     cue('Out', 2, { postWait: '00:02', autoFollow: true, cueEditorMarkers: { in: 10, out: 15 } }),
     cue('Next', 2, { cueEditorMarkers: { in: 50, out: 60 } }),
   ];
@@ -82,6 +83,19 @@ test('loops and markers turn on their frame, whatever the page does', async () =
   assert.deepEqual(markers.slice(0, 3), ['4.8–6', '4.8–6', '4.8–9']);
   assert.deepEqual(new Set(markers.slice(3, -1)), new Set(['6–9']));
   assert.match(markers.at(-1) ?? '', /^6–9.595/);
+});
+
+test('a loop that was let go in a pause ends where its pass does', async () => {
+  await page.getByRole('button', { name: 'Pause', exact: true }).click();
+  await page.locator('#drawer').getByText('Paused').first().waitFor();
+  await go('End loop');
+  await page.locator('#drawer').getByText('released loop Loop').waitFor();
+  await selectCue(page, 'Loop');
+  await page.getByRole('button', { name: 'Play', exact: true }).click();
+  await page.locator('#drawer').getByText('Cue Loop finished').waitFor();
+  const { sourceAt = 0, frames = 0 } = heard(0).at(-1) ?? {};
+  // Its last 5 ms fade.
+  assert.ok(Math.abs(sourceAt + frames - (4 * RATE - 240)) <= 1, `${(sourceAt + frames) / RATE}`);
 });
 
 test('behind Out there is silence through the Delay Out, and then the next cue', async () => {

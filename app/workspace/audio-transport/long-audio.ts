@@ -27,6 +27,8 @@ export type LongSound = WantedSound & Required<Pick<WantedSound, 'range'>>;
 interface Feed {
   wanted: LongSound;
   endTimer: () => void;
+  /** One piece is fetched at a time; whoever asks meanwhile is heard afterwards. */
+  state: 'resting' | 'fetching' | 'asked again';
 }
 
 const PIECE = toFrame(MORVANE_NATIVE_HYBRID_CHUNK_SECONDS);
@@ -46,7 +48,19 @@ export function createLongAudio(
 
   function later(voice: CueVoice, feed: Feed, ms: number): void {
     feed.endTimer();
-    if (!voice.holdings.ended) feed.endTimer = clock.after(ms, () => refill(voice, feed));
+    if (!voice.holdings.ended) feed.endTimer = clock.after(ms, () => refillInTurn(voice, feed));
+  }
+
+  async function refillInTurn(voice: CueVoice, feed: Feed): Promise<void> {
+    if (feed.state !== 'resting') {
+      feed.state = 'asked again';
+      return;
+    }
+    feed.state = 'fetching';
+    await refill(voice, feed);
+    const isAsked = (feed.state as Feed['state']) === 'asked again';
+    feed.state = 'resting';
+    if (isAsked) later(voice, feed, 0);
   }
 
   async function refill(voice: CueVoice, feed: Feed): Promise<void> {
@@ -109,7 +123,7 @@ export function createLongAudio(
 
   return {
     feed(voice, wanted) {
-      const feed = { wanted, endTimer: () => {} };
+      const feed: Feed = { wanted, endTimer: () => {}, state: 'resting' };
       feeds.set(voice, feed);
       voice.holdings.own(() => feed.endTimer());
       later(voice, feed, 0);

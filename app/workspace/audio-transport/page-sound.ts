@@ -13,6 +13,8 @@ export interface PageSound {
 }
 
 const PIECE_SECONDS = 10;
+/** Somebody waits to hear it. */
+const FIRST_SECONDS = 1;
 let opened = 0;
 
 export function openPageSound(
@@ -32,7 +34,8 @@ export function openPageSound(
     if (piece && frame >= piece.from && frame < end) return piece;
     piece?.sound.release();
     piece = null;
-    const range = { startSeconds: frame / PASS_RATE, seconds: PIECE_SECONDS };
+    const seconds = frame === end && end > 0 ? PIECE_SECONDS : FIRST_SECONDS;
+    const range = { startSeconds: frame / PASS_RATE, seconds };
     const wanted = { path, sampleRate: PASS_RATE, range, stream };
     piece = { from: frame, sound: await preparations.take(wanted, holdings) };
     return piece;
