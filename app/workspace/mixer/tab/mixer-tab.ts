@@ -17,7 +17,9 @@ export interface MixerTab {
   showLevels(levels: CueLevels): void;
 }
 
-export type TabNeeds = Needs<'clock' | 'show' | 'mixer' | 'cueList' | 'editInProgress'>;
+export type TabNeeds = Needs<
+  'clock' | 'show' | 'playback' | 'mixer' | 'cueList' | 'editInProgress'
+>;
 
 export function createMixerTab(services: TabNeeds): MixerTab {
   const { show, cueList, editInProgress } = services;
@@ -51,6 +53,8 @@ export function createMixerTab(services: TabNeeds): MixerTab {
     }
     if (changes.some((change) => change.what === 'cue' && change.cue === shownCue())) drawSoon();
   });
+  // With the end of a cue goes what Fade cues have made of its level.
+  services.playback.onChange(drawSoon);
   editInProgress.onChange(drawSoon);
   cueList.onTabShown(drawSoon);
   outputs.read();

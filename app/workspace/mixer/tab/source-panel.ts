@@ -25,9 +25,11 @@ export function createSourcePanel(
 
   const setLevel = (cue: Cue, db: number) => mixer.setCueSourceMixerDb(cue, db, 'project');
   bindFader(services, fader, (db, cue) => setLevel(cue, db));
-  const level = bindTextEntry(services, input('mixerSourceDbText'), (text, cue) =>
-    setLevel(cue, clampCueSourceMixerDb(text, mixer.getEffectiveCueSourceMixerDb(cue))),
-  );
+  const level = bindTextEntry(services, input('mixerSourceDbText'), (text, cue) => {
+    const db = clampCueSourceMixerDb(text, Number.NaN);
+    // What can't be read changes nothing: a loud cue could follow a quiet one.
+    if (!Number.isNaN(db)) setLevel(cue, db);
+  });
   const assignments = (['Left', 'Right'] as const).map((side) => ({
     side,
     field: bindTextEntry(services, input(`mixerAssign${side}`), (text, cue) => {

@@ -87,9 +87,10 @@ function createStrip(
     show.edit({}, (write) => write.cue(cue, fields));
   }
   bindFader(services, fader, (gainDb, cue) => change(cue, { gainDb }));
-  const db = bindTextEntry(services, find('output-db'), (text, cue) =>
-    change(cue, { gainDb: normalizeDbValue(text, fader.valueAsNumber) }),
-  );
+  const db = bindTextEntry(services, find('output-db'), (text, cue) => {
+    const gainDb = normalizeDbValue(text, Number.NaN);
+    if (!Number.isNaN(gainDb)) change(cue, { gainDb });
+  });
   const sources = (['left', 'right'] as const).map((side) =>
     bindTextEntry(services, find(`source-${side}`), (text, cue) =>
       change(cue, { [`${side}Source`]: normalizeMixerRouteInput(text) }),
