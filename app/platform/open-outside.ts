@@ -9,13 +9,12 @@ const LONGEST_WAIT_MS = 3000;
 export async function openOutside(target: string): Promise<void> {
   const program = openerOf(process.platform);
   const opener = spawn(program, [target], { stdio: 'ignore', detached: true });
-  const ended = once(opener, 'exit');
+  const ended = once(opener, 'exit').catch(() => ['missing']);
   const [exitCode] = await Promise.race([ended, setTimeout(LONGEST_WAIT_MS, [0])]);
   opener.unref();
   // The Windows Explorer answers 1 whatever came of it.
-  if (exitCode !== 0 && process.platform !== 'win32') {
-    throw new Error(`${program} could not open ${target}.`);
-  }
+  if (exitCode === 0 || (exitCode === 1 && process.platform === 'win32')) return;
+  throw new Error(`This desktop's program ${program} could not open ${target}.`);
 }
 
 export function openerOf(system: NodeJS.Platform): string {

@@ -80,6 +80,7 @@ PageBridge.onSettingsOpenTab(({ tabId, refreshAudio }) => {
 });
 PageBridge.onMenuAction(frame.open);
 PageBridge.onSettingsUpdated(copy.follow);
+document.addEventListener('morvane-language-changed', redraw);
 
 for (const element of document.querySelectorAll('[data-version]')) {
   element.textContent = `Tavolen v${APP_VERSION}`;

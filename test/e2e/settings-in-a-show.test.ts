@@ -154,32 +154,37 @@ test('a captured key and a learnt pad are GO at once, and a key that was taken a
   assert.equal(await starts(), 0);
 });
 
-test('an update is installed once the unsaved show may close, and not before', async (t) => {
+test('an update starts once the unsaved show is closed, and a failed start ends nothing', async (t) => {
   const folder = temporaryFolder();
   const installer = path.join(folder, 'Tavolen Setup 9.1.exe');
   const started = path.join(folder, 'started');
   writeFileSync(installer, `#!/bin/sh\ntouch "${started}"\n`);
-  chmodSync(installer, 0o755);
-  const dialogs = [installer, installer];
+  const dialogs = [installer, installer, installer];
   const [app, workspace] = await startWithShow({ cues: [] }, { dialogs });
   t.after(app.close);
   await press(workspace, 'Hold');
-
   const page = await openSettings(app, workspace, 'general');
-  for (const answer of ['first', 'last'] as const) {
+  const install = async () => {
     await press(page, 'Open Update Installer');
     await press(page, 'Install Update');
-    const question = workspace.getByRole('dialog');
-    await question.waitFor();
-    assert.equal(existsSync(started), false);
-    const button = question.getByRole('button')[answer]();
-    if (answer === 'last') button.click().catch(() => {});
-    else {
-      await button.click();
-      await question.waitFor({ state: 'detached' });
-      assert.equal(await page.getByRole('dialog').count(), 0);
-    }
-  }
+  };
+
+  await install();
+  const question = workspace.getByRole('dialog');
+  await question.getByRole('button').first().click();
+  await question.waitFor({ state: 'detached' });
+  assert.equal(await page.getByRole('dialog').count(), 0);
+
+  await install();
+  const gone = workspace.waitForEvent('close');
+  const close = question.getByRole('button').last();
+  close.click().catch(() => {});
+  await gone;
+  await page.getByRole('dialog', { name: 'Unable to Launch Installer' }).getByText('OK').click();
+  assert.equal(existsSync(started), false);
+
+  chmodSync(installer, 0o755);
+  await install();
   assert.equal(await app.exited, 0);
   assert.ok(existsSync(started));
 });
