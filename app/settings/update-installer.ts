@@ -36,6 +36,7 @@ export async function installUpdate({
       { text: 'Cancel', answer: false },
       { text: isOlder ? 'Install Anyway' : 'Install Update', answer: true },
     ],
+    focus: 'first',
     dismissed: false,
   });
   if (!isWanted || !(await save())) return;
