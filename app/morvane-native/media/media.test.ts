@@ -30,6 +30,7 @@ async function ended(begun: ReturnType<NativeMedia['prepareAudio']>): Promise<Ha
 
 async function prepared(begun: ReturnType<NativeMedia['prepareAudio']>): Promise<PreparedAudio> {
   const handle = await ended(begun);
+  if (typeof handle === 'string') throw new Error(handle);
   const audio = unwrapNativeMediaResult(media.acquirePreparedAudio(handle));
   media.releasePreparedAudio(handle);
   media.releasePreparedAudioLease(audio.leaseHandle);
@@ -89,8 +90,6 @@ test('a stream outlives a decoder that dies, and none outlives its stream', asyn
 
   await prepared(range(0));
   for (const { id } of decoders()) process.kill(id, 'SIGKILL');
-  const cutShort = await ended(range(10));
-  assert.match(String(cutShort), /can't be read/);
   assert.equal((await prepared(range(10))).frameCount, 10 * RATE);
 
   const overtaken = range(0);
@@ -105,6 +104,17 @@ test('a single channel sounds on both sides at its full level', async () => {
   assert.equal(pcm.length, 2 * RATE);
   // A quarter of a period into the tone, which has half the full level.
   for (const side of [0, 1]) assert.ok(Math.abs((pcm[2 * 12 + side] ?? 0) - 0.5) < 0.001);
+});
+
+test('more than two channels are mixed down within the full level, or the first two are heard', async () => {
+  for (const channels of [2, 6, 9, 14]) {
+    const sound = Array<'steady'>(channels).fill('steady');
+    const file = await makeMedia({ type: 'wav', seconds: 1, sound });
+    const { pcm } = await prepared(media.prepareAudio(file, RATE, 2));
+    assert.equal(pcm.length, 2 * RATE);
+    const most = pcm.reduce((peak, sample) => Math.max(peak, Math.abs(sample)), 0);
+    assert.ok(Math.abs(most - 0.5) < 1e-6, `${channels} channels: ${most}`);
+  }
 });
 
 test('the same sound is decoded and held once, as long as anybody has it', async () => {

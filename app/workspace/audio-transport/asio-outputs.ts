@@ -41,9 +41,10 @@ export function createAsioOutputs(
       const request = profile
         ? buildAudioConfigurationRequestFromProfile(profile, 'asio', false)
         : {};
-      const { driverName = '' } = await probe(request);
+      const { driverName = '', outputCount = Number.POSITIVE_INFINITY } = await probe(request);
       return {
         name: profile?.name || driverName,
+        outputs: outputCount,
         isPlayedOnBy: (stream) => stream.driverName === driverName,
         open: () => open({ ...request, name: driverName }),
       };

@@ -10,6 +10,7 @@ import {
 import type { Preparations, PreparedSound, WantedSound } from './preparations';
 import type { StartVoice } from './start-voice';
 import type { OutputStream } from './stream';
+import { tellMissingOutputs } from './unheard';
 import type { CueVoice } from './voices';
 
 /** How long the operator waits for a whole file that nobody has prepared. */
@@ -30,7 +31,7 @@ interface Decoded {
 }
 
 /** Has the cue's sound decoded as it is now, and brings it into the voice. */
-export function createDispatch(services: Needs<'bridge' | 'show'>, parts: Parts) {
+export function createDispatch(services: Needs<'bridge' | 'show' | 'log' | 'mixer'>, parts: Parts) {
   const { bridge } = services;
   const { stream, preparations, decodeCache, startVoice, isForcedBounded } = parts;
 
@@ -65,6 +66,7 @@ export function createDispatch(services: Needs<'bridge' | 'show'>, parts: Parts)
       decoded.sound.release();
       decoded = await decode(voice, atSeconds);
     }
+    if (stream.device) tellMissingOutputs(services, voice.active.cue, stream.device);
     const { wanted, sound } = decoded;
     await startVoice(voice, wanted, sound);
   };

@@ -14,6 +14,8 @@ export interface EngineOutputs {
 export interface FoundOutput {
   /** What the operator calls it. */
   name: string;
+  /** How many channels it has. */
+  outputs: number;
   isPlayedOnBy(stream: StreamStatus): boolean;
   /** Brings the stream there, with the voices that it holds. Answers its sample rate. */
   open(): Promise<number>;

@@ -1,10 +1,10 @@
 import { errorText } from '../../morvane-core/error-text';
 import { PASS_RATE, type Range, toFrame } from '../../morvane-core/passes';
 import type { Needs } from '../services';
-import { getSoundEndSeconds } from '../show-model';
 import { findMissingSound, type MissingSound } from './missing-sound';
 import { MORVANE_NATIVE_HYBRID_CHUNK_SECONDS } from './preparation-plan';
 import type { Patience, Preparations, WantedSound } from './preparations';
+import { tellEarlyEnd } from './unheard';
 import type { VoiceRequests } from './voice-requests';
 import type { CueVoice } from './voices';
 
@@ -84,7 +84,7 @@ export function createLongAudio(
       });
       const mayYetCome = /PREPARED_AUDIO_NOT_READY|PREPARATION_MEMORY_LIMIT/.test(errorText(error));
       if (!missing || mayYetCome || missing.after > 0) return later(voice, feed, RETRY_MS);
-      tellEnd(voice, missing.from, errorText(error));
+      tellEarlyEnd(services, voice.active.cue, missing.from, errorText(error));
       requests.close(voice, missing.from).catch(() => {});
     }
   }
@@ -108,16 +108,9 @@ export function createLongAudio(
       if (isPast()) return;
       const last = sound.frameCount < frames;
       await requests.append(voice, sound, { from, last });
-      if (last) tellEnd(voice, from + sound.frameCount, 'its file breaks off.');
+      if (last) tellEarlyEnd(services, voice.active.cue, from + sound.frameCount);
     } finally {
       sound.release();
-    }
-  }
-
-  /** `why` is for the operator, when more was to come. */
-  function tellEnd({ active: { cue } }: CueVoice, frame: number, why: string): void {
-    if (getSoundEndSeconds(cue) - frame / PASS_RATE > 1) {
-      services.log(`Cue ${cue.number} ends early: ${why}`);
     }
   }
 

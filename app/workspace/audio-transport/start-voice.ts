@@ -2,6 +2,7 @@ import { toFrame } from '../../morvane-core/passes';
 import type { Needs } from '../services';
 import type { LongAudio, LongSound } from './long-audio';
 import type { PreparedSound, WantedSound } from './preparations';
+import { tellEarlyEnd } from './unheard';
 import type { VoiceRequests } from './voice-requests';
 import type { CueVoice } from './voices';
 
@@ -13,7 +14,7 @@ export type StartVoice = (
 ) => Promise<void>;
 
 export function createStartVoice(
-  services: Needs<'mixer'>,
+  services: Needs<'mixer' | 'log'>,
   requests: VoiceRequests,
   longAudio: LongAudio,
 ): StartVoice {
@@ -32,7 +33,8 @@ export function createStartVoice(
       services.mixer.prepareForRelease(voice.active),
     ]);
     holdings.check();
-    if (!isWhole) longAudio.feed(voice, wanted);
+    if (isWhole) tellEarlyEnd(services, voice.active.cue, sound.frameCount);
+    else longAudio.feed(voice, wanted);
     // The engine holds the samples itself now.
     sound.release();
   };

@@ -11,6 +11,8 @@ import { createWasapiOutputs } from './wasapi-outputs';
 export interface OutputStream {
   /** The selected native engine; while voices hold the stream, the one that has it. */
   readonly engine: Voice['engine'];
+  /** On which all voices sound; null while it is closed. */
+  readonly device: Pick<FoundOutput, 'name' | 'outputs'> | null;
   /** What the engine plays at; sound of another rate is refused. */
   readonly sampleRate: number;
   /**
@@ -150,6 +152,9 @@ export function createOutputStream(
   return {
     get engine() {
       return engineNow();
+    },
+    get device() {
+      return opened?.output ?? null;
     },
     get sampleRate() {
       return sampleRate;

@@ -38,7 +38,8 @@ export function createWasapiOutputs(
       const id = resolution.resolvedNativeDeviceId || defaultPlayback?.id || '';
       const device = playbackDevices.find((one) => one.id === id);
       return {
-        name: resolution.profileName,
+        name: resolution.profileName || device?.name || 'Default',
+        outputs: device?.channelCount || Number.POSITIVE_INFINITY,
         isPlayedOnBy: (stream) =>
           device
             ? buildNativeEndpointSignatureFromCatalogItem(device) ===

@@ -15,6 +15,7 @@ import { createMixerAuthority } from './mixer-authority';
 import { createPlayerGraphs } from './player-graphs';
 import { findPlayerOutput, type PlayerOutput } from './player-output';
 import { bindProcessingTab } from './processing/effects';
+import { getLastOutput } from './routes';
 import { createSourceLevel, type SourceLevel } from './source-level';
 import { createMixerTab, type MixerTab } from './tab/mixer-tab';
 import { createVoiceEqs } from './voice-eq';
@@ -32,6 +33,8 @@ export interface Mixer extends SourceLevel, Devices, Watchdogs, Meters, Ducking 
   refresh(active: ActiveCue, rampMs?: number): void;
   /** The same before its first sound. Resolves when its voice has the level, rejects if it can't. */
   prepareForRelease(active: ActiveCue): Promise<void>;
+  /** The last output to which a native engine sends the cue; 0 is none. */
+  getLastOutput(cue: Cue): number;
   /** The volume of a cue that has but one, as a linear gain. */
   getCueMixerVolume(cue: Cue): number;
 
@@ -101,6 +104,7 @@ export function createMixer(
     ...sourceLevel,
     master,
     getCueMixerVolume,
+    getLastOutput,
     fades,
     ...ducking,
     followMedia: fades.followEnvelope,

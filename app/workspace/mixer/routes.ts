@@ -76,6 +76,12 @@ function readTable(routes: readonly MixerOutputRoute[]): OutputTable {
 
 export const getOutputGains = (cue: Cue): OutputGains => tableOf(cue).gains;
 
+/** The last output that hears anything of the cue; 0 is none. */
+export function getLastOutput(cue: Cue): number {
+  const { left, right } = getOutputGains(cue);
+  return Math.max(left.length, right.length);
+}
+
 /** The gain of one output for whatever reaches it; nothing does while no source is chosen. */
 export const getOutputTrim = (cue: Cue, output: number): number =>
   tableOf(cue).trims[output - 1] ?? 0;

@@ -31,15 +31,20 @@ export function launchAudio(engine: Engine, group: Run, started: readonly Run[])
   };
   for (const run of members) run.launch = launch;
 
+  function missing(): string {
+    const waiting = members.filter((run) => !ready.some((media) => media.run === run));
+    return waiting.map(({ cue }) => `cue ${cue.number} ${cue.name}`).join(', ');
+  }
+
   async function begin(): Promise<void> {
     try {
-      if ((await over) === 'late')
-        throw new CueError('Not all that starts with it was ready in time.');
+      if ((await over) === 'late') throw new CueError(`Not ready in time: ${missing()}.`);
       const alive = ready.filter(({ run }) => engine.isActiveCueStillRunning(run));
       await releaseMedia(alive, group, engine.services);
     } catch (error) {
       // One that is missing would be noticed too late.
       const how = { error: errorText(error), reason: 'audio-launch-failed' };
+      engine.services.log(`Cue ${group.cue.number} ${group.cue.name} can't start: ${how.error}`);
       for (const run of members) if (run.launch === launch) engine.stopActiveCue(run, how);
     }
   }

@@ -12,7 +12,18 @@ export interface DecoderOptions {
   samples: '32-bit float' | '16-bit';
   /** Else that of the file. A single channel stays one, or it would lose 3 dB. */
   format?: { sampleRate: number; channels: number };
+  /** Leaves out all others, where nobody knows to which loudspeakers they belong. */
+  firstTwoChannels?: boolean;
 }
+
+/** The program was killed or crashed, which says nothing of the file: another may get further. */
+export class DecoderDied extends Error {}
+
+/** The file has more channels than it says loudspeakers for, so they can't be mixed down. */
+export class UnknownLayout extends Error {}
+
+/** Windows tells a crash by a greater one, other systems by none. */
+const LARGEST_EXIT_CODE = 255;
 
 /** A running `ffmpeg` that reads a file's first sound. It rests while nobody reads from it. */
 export class Decoder {
@@ -22,11 +33,12 @@ export class Decoder {
   readonly #program: ChildProcessByStdio<null, Readable, Readable>;
   readonly #output: AsyncIterator<Buffer>;
   /** Why the program failed, once it has ended; null when it didn't. */
-  readonly #failure: Promise<string | null>;
+  readonly #failure: Promise<Error | null>;
   #format: WavFormat | null = null;
   #unread: Buffer | null = null;
   #container = '';
   #lastError = '';
+  #hasLayout = true;
 
   constructor(options: DecoderOptions) {
     const { ffmpeg, file } = options;
@@ -38,18 +50,25 @@ export class Decoder {
     this.#output = this.#program.stdout[Symbol.asyncIterator]();
     this.#failure = new Promise((resolve) => {
       this.#program.once('error', () =>
-        resolve(`${ffmpeg} can't be started. Without it no sound can be read.`),
+        resolve(new Error(`${ffmpeg} can't be started. Without it no sound can be read.`)),
       );
-      this.#program.once('close', (code) =>
-        resolve(code === 0 ? null : `${file} can't be read: ${this.#lastError || 'unknown error'}`),
-      );
+      this.#program.once('close', (code) => resolve(code === 0 ? null : this.#failureOf(code)));
     });
     createInterface(this.#program.stderr).on('line', (line) => {
       const told = readLogLine(line, file);
       this.#container = told.container ?? this.#container;
       this.seconds = told.seconds ?? this.seconds;
       this.#lastError = told.error ?? this.#lastError;
+      this.#hasLayout &&= told.hasLayout ?? true;
     });
+  }
+
+  #failureOf(code: number | null): Error {
+    if (code === null || code > LARGEST_EXIT_CODE) {
+      return new DecoderDied(`${this.#file} can't be read: its decoder ended unexpectedly.`);
+    }
+    const text = `${this.#file} can't be read: ${this.#lastError || 'unknown error'}`;
+    return this.#hasLayout ? new Error(text) : new UnknownLayout(text);
   }
 
   get processId(): number | undefined {
@@ -60,7 +79,7 @@ export class Decoder {
   async format(): Promise<WavFormat> {
     while (!this.#format) {
       const more = await this.#next();
-      if (!more) throw new Error((await this.#failure) ?? 'The decoder was closed.');
+      if (!more) throw (await this.#failure) ?? new Error('The decoder was closed.');
       const begin: Buffer = this.#unread ? Buffer.concat([this.#unread, more]) : more;
       const header = readWavHeader(begin);
       this.#format = header;
@@ -80,10 +99,9 @@ export class Decoder {
     return piece?.subarray(0, atMost) ?? null;
   }
 
-  /** After the last samples: fails unless they were those of the file's end. */
-  async endedWell(): Promise<void> {
-    const failure = await this.#failure;
-    if (failure) throw new Error(failure);
+  /** After the last samples: why they weren't those of the file's end, or null. */
+  failure(): Promise<Error | null> {
+    return this.#failure;
   }
 
   close(): void {
@@ -102,10 +120,13 @@ export class Decoder {
   }
 }
 
-function argumentsFor({ file, startSeconds = 0, samples, format }: DecoderOptions): string[] {
-  // Named here, the resampler works behind the cut at the start, not before it.
+function argumentsFor(options: DecoderOptions): string[] {
+  const { file, startSeconds = 0, samples, format, firstTwoChannels } = options;
+  // Named here, the resampler works behind the cut at the start, not before it. What it mixes down
+  // stays within the full level.
   const filter = format && [
-    `aresample=${format.sampleRate}`,
+    ...(firstTwoChannels ? ['pan=stereo|c0=c0|c1=c1'] : []),
+    `aresample=${format.sampleRate}:rematrix_maxval=1`,
     `aformat=channel_layouts=${format.channels === 1 ? 'mono' : 'stereo|mono'}`,
   ];
   return [

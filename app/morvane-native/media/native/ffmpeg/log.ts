@@ -5,7 +5,7 @@ export const PLAYLISTS = new Set(['concat', 'hls', 'dash', 'imf']);
 export function readLogLine(
   line: string,
   file: string,
-): { container?: string; seconds?: number; error?: string } {
+): { container?: string; seconds?: number; error?: string; hasLayout?: boolean } {
   const container = /^\[info\] Input #0, ([^,]+)/.exec(line)?.[1];
   if (container !== undefined) return { container };
 
@@ -13,6 +13,8 @@ export function readLogLine(
   const length = /^\[info\] {3}Duration: (\d+):(\d+):([\d.]+)/.exec(line);
   if (length)
     return { seconds: Number(length[1]) * 3600 + Number(length[2]) * 60 + Number(length[3]) };
+
+  if (/^\[info\] {3}Stream #0:.* Audio: .* \d+ channels\b/.test(line)) return { hasLayout: false };
 
   const error = /\[(?:error|fatal)\] (.*)/.exec(line)?.[1];
   if (error === undefined) return {};

@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import test from 'node:test';
 import { makeMedia } from '../../../../../test/support/media';
@@ -28,6 +29,28 @@ test('what would pass the memory limit fails, and takes nothing', async () => {
   memory.held = MEMORY_LIMIT - size + 1;
   assert.match(await decode('ffmpeg', memory), /PREPARATION_MEMORY_LIMIT/);
   assert.equal(memory.held, MEMORY_LIMIT - size + 1);
+});
+
+test('a sound whose decoder is killed halfway is decoded anew, once', async () => {
+  const folder = temporaryFolder();
+  for (const [deaths, outcome] of [
+    [1, 'ready'],
+    [2, /ended unexpectedly/],
+  ] as const) {
+    const program = path.join(folder, `dies-${deaths}-times`);
+    const died = `${program}.log`;
+    const script = `#!/bin/sh
+if [ "$(cat ${died} 2>/dev/null | wc -l)" -lt ${deaths} ]; then
+  echo died >> ${died}
+  ffmpeg "$@" | head -c 50000
+  kill -9 $$
+fi
+exec ffmpeg "$@"`;
+    writeFileSync(program, script, { mode: 0o755 });
+    const memory = new PcmMemory();
+    assert.match(await decode(program, memory), new RegExp(outcome));
+    assert.equal(memory.held, deaths === 1 ? 24_000 * 2 * Float32Array.BYTES_PER_ELEMENT : 0);
+  }
 });
 
 test('a missing decoder is named', async () => {

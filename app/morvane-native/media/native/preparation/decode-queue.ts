@@ -1,6 +1,7 @@
 import { availableParallelism } from 'node:os';
 import { isDeepStrictEqual } from 'node:util';
 import { errorText } from '../../../../morvane-core/error-text';
+import { DecoderDied } from '../ffmpeg/decoder';
 import type { Decoding, WantedSound } from '../worker/messages';
 import type { PcmMemory } from './memory';
 import { SoundReader } from './sound-reader';
@@ -81,17 +82,32 @@ export class DecodeQueue {
       held += bytes;
     };
     try {
-      job.reader = this.#readerFor(sound);
-      const pcm = await job.reader.read(sound.to - sound.from, count);
+      const pcm = await this.#read(job, count).catch((error) => {
+        if (job.stopped || !(error instanceof DecoderDied)) throw error;
+        this.memory.giveBack(held);
+        held = 0;
+        return this.#read(job, count);
+      });
       if (job.stopped) throw new Error('Nobody wants it any more.');
       if (pcm.length === 0 && sound.from === 0) throw new Error(`${sound.file} holds no sound.`);
       this.report(id, { state: 'ready', pcm });
     } catch (error) {
       this.memory.giveBack(held);
-      if (this.#isKept(job)) this.#streams.delete(sound.stream ?? '');
       if (!job.stopped) this.report(id, { state: 'failed', error: errorText(error) });
     }
     if (!this.#isKept(job)) job.reader?.close();
+  }
+
+  async #read(job: Job, count: (bytes: number) => void): Promise<Float32Array> {
+    const { sound } = job;
+    job.reader = this.#readerFor(sound);
+    try {
+      return await job.reader.read(sound.to - sound.from, count);
+    } catch (error) {
+      if (this.#isKept(job)) this.#streams.delete(sound.stream ?? '');
+      job.reader.close();
+      throw error;
+    }
   }
 
   /** Whether its decoder waits for the stream's next range. */

@@ -1,5 +1,6 @@
 import { SampleMemory } from '../../../shared-samples';
-import { Decoder } from '../ffmpeg/decoder';
+import { Decoder, DecoderDied, UnknownLayout } from '../ffmpeg/decoder';
+import type { WavFormat } from '../ffmpeg/wav-header';
 import { MEMORY_LIMIT } from './memory';
 
 export interface SoundFormat {
@@ -21,36 +22,55 @@ const PIECES_IN_TURN = 4;
  * only at whole seconds.
  */
 export class SoundReader {
-  readonly #decoder: Decoder;
+  #decoder: Decoder;
   #surplus: number;
   /** What it has read into, the latest last. */
   #memories: SampleMemory[] = [];
 
   constructor(
-    ffmpeg: string,
+    private readonly ffmpeg: string,
     readonly format: SoundFormat,
     /** The next frame. */
     public position: number,
   ) {
-    const { file, sampleRate } = format;
-    const startSeconds = Math.max(0, Math.floor(position / sampleRate) - LEAD_SECONDS);
-    this.#surplus = position - startSeconds * sampleRate;
-    this.#decoder = new Decoder({
+    this.#surplus = position - this.#startSeconds * format.sampleRate;
+    this.#decoder = this.#start();
+  }
+
+  get #startSeconds(): number {
+    return Math.max(0, Math.floor(this.position / this.format.sampleRate) - LEAD_SECONDS);
+  }
+
+  #start(how: { firstTwoChannels?: true } = {}): Decoder {
+    const { ffmpeg, format } = this;
+    const startSeconds = this.#startSeconds;
+    return new Decoder({
       ffmpeg,
-      file,
+      file: format.file,
       startSeconds,
       samples: '32-bit float',
       format,
+      ...how,
     });
+  }
+
+  async #decodedFormat(): Promise<WavFormat> {
+    try {
+      return await this.#decoder.format();
+    } catch (error) {
+      if (!(error instanceof UnknownLayout)) throw error;
+      this.#decoder = this.#start({ firstTwoChannels: true });
+      return this.#decoder.format();
+    }
   }
 
   /**
    * Up to so many frames, fewer at the file's end, held for the caller. `count` is told of their
-   * bytes as they come. Fails when the decoder has died since the last reading: another one may
-   * well get further.
+   * bytes as they come. Fails when the decoder has died: another one may well get further. A
+   * broken file counts as far as it can be read at first.
    */
   async read(frames: number, count: (bytes: number) => void): Promise<Float32Array> {
-    const { channels } = await this.#decoder.format();
+    const { channels } = await this.#decodedFormat();
     const each = channels * Float32Array.BYTES_PER_ELEMENT;
     for await (const piece of this.#pieces(this.#surplus * each)) {
       this.#surplus -= piece.length / each;
@@ -66,7 +86,8 @@ export class SoundReader {
       bytes += piece.length;
     }
     const got = Math.floor(bytes / each);
-    if (hasRested && got < frames) await this.#decoder.endedWell();
+    const failure = got < frames ? await this.#decoder.failure() : null;
+    if (failure && (hasRested || failure instanceof DecoderDied)) throw failure;
     this.position += got;
     const samples = memory.take(got * this.format.channels);
     if (spread > 1) spreadToBothSides(samples);

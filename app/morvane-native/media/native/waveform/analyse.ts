@@ -1,5 +1,5 @@
 import { setPriority } from 'node:os';
-import { Decoder } from '../ffmpeg/decoder';
+import { Decoder, DecoderDied } from '../ffmpeg/decoder';
 import { PeakBlocks, type Peaks } from './peak-blocks';
 
 export interface Waveform extends Peaks {
@@ -43,6 +43,8 @@ export function analyse(
       told = progress;
       onProgress(progress);
     }
+    const failure = await decoder.failure();
+    if (failure instanceof DecoderDied) throw failure;
     if (blocks.frames === 0) throw new Error(`${file} holds no sound.`);
     const { pairs, ...peaks } = blocks.result();
     const levels = pairs.map((sample) => sample / FULL_LEVEL);
