@@ -36,21 +36,35 @@ export function zonesToShow({ layout, playbackMode, selectedZoneIds }: VideoPlay
   return { layout, playbackMode, zones, isMasked };
 }
 
-/** `onRestored`: the graphics device was gone and has lost all that it held. */
-export function buildVideoComposition(
-  { layout, playbackMode, zones, isMasked }: Shown,
-  video: Size,
-  window: Size,
-  onRestored: () => void,
-): Composition {
+interface Setting {
+  shown: Shown;
+  video: Size;
+  window: Size;
+  /** Another composition takes its place. */
+  signal: AbortSignal;
+  /** The graphics device was gone and has lost all that it held. */
+  onRestored(): void;
+}
+
+export function buildVideoComposition({
+  shown: { layout, playbackMode, zones, isMasked },
+  video,
+  window,
+  signal,
+  onRestored,
+}: Setting): Composition {
   const masksOf: Scene['masksOf'] = (zone) => (isMasked ? activeMasksForZone(layout, zone) : []);
   const surfaces = zoneRuns(zones).flatMap((run): Surface[] => {
     const scene: Scene = { layout, playbackMode, masksOf, window, video, zones: run.zones };
     if (!run.warped) return [createRectangles(scene)];
-    const warped = createWarpedRun(scene, onRestored);
+    const warped = createWarpedRun(scene, signal);
     return warped ? [warped] : run.zones.map((zone) => createWarpedZone(scene, zone));
   });
-  for (const { canvas } of surfaces) canvas.addEventListener('contextrestored', onRestored);
+  for (const { canvas } of surfaces) {
+    for (const event of ['contextrestored', 'webglcontextrestored']) {
+      canvas.addEventListener(event, onRestored, { signal });
+    }
+  }
   const warpedZones = zones.filter(({ geometryMode }) => geometryMode !== 'transform').length;
   const toFrame = zones.length === 1 && warpedZones === 0 ? drawnFrom : createFrames(video, window);
 

@@ -23,6 +23,7 @@ const PERFORMANCE_MS = 5000;
 export function createStage(needs: StageNeeds): Stage {
   const { video, shown, root } = needs;
   const events = new AbortController();
+  let present = new AbortController();
   let composition: Composition | null = null;
   let nextFrame = 0;
   let times: number[] = [];
@@ -33,7 +34,10 @@ export function createStage(needs: StageNeeds): Stage {
     if (video.videoWidth === 0) return;
     const size = { width: video.videoWidth, height: video.videoHeight };
     const window = { width: innerWidth, height: innerHeight };
-    composition = buildVideoComposition(shown, size, window, build);
+    present.abort();
+    present = new AbortController();
+    const { signal } = present;
+    composition = buildVideoComposition({ shown, video: size, window, signal, onRestored: build });
     root.replaceChildren(...composition.canvases);
     draw();
   }
@@ -77,8 +81,7 @@ export function createStage(needs: StageNeeds): Stage {
   }
 
   const { signal } = events;
-  for (const event of ['loadedmetadata', 'resize'])
-    video.addEventListener(event, build, { signal });
+  video.addEventListener('resize', build, { signal });
   window.addEventListener('resize', build, { signal });
   followVideo();
 
@@ -86,6 +89,7 @@ export function createStage(needs: StageNeeds): Stage {
     draw,
     end() {
       events.abort();
+      present.abort();
       video.cancelVideoFrameCallback(nextFrame);
       root.replaceChildren();
     },

@@ -16,7 +16,7 @@ const NUMBERS_A_CORNER = 5;
 const OUTSIDE = -1;
 
 /** Warped zones that follow each other, on the graphics device; null where there is none. */
-export function createWarpedRun(scene: Scene, onRestored: () => void): Surface | null {
+export function createWarpedRun(scene: Scene, signal: AbortSignal): Surface | null {
   const { layout, window } = scene;
   const canvas = createCanvas(window);
   const gl = canvas.getContext('webgl', { antialias: false });
@@ -28,8 +28,10 @@ export function createWarpedRun(scene: Scene, onRestored: () => void): Surface |
     count: corners.length / NUMBERS_A_CORNER,
   }));
   const video = shader.createTexture();
-  canvas.addEventListener('webglcontextlost', (event) => event.preventDefault());
-  canvas.addEventListener('webglcontextrestored', onRestored);
+  // Otherwise it would never come back.
+  canvas.addEventListener('webglcontextlost', (event) => event.preventDefault(), { signal });
+  // Of too many devices the browser takes the oldest away, whether it is in use or not.
+  signal.addEventListener('abort', () => gl.getExtension('WEBGL_lose_context')?.loseContext());
 
   return {
     canvas,

@@ -1,0 +1,222 @@
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import type { Page } from 'playwright-core';
+import { defaultVideoOutput, defaultVideoZone } from '../../app/morvane-core/settings/defaults';
+import type { RunningTavolen } from '../support/app';
+import { captureSound } from '../support/capture';
+import { makeMedia } from '../support/media';
+import { middleOf } from '../support/pictures';
+import { allGroup, selectCue, startWithShow, withoutStopQuestion } from '../support/steps';
+import { until } from '../support/until';
+
+const RED = '#ff0000';
+const displays = [
+  { x: 0, y: 0, width: 1280, height: 800 },
+  { x: 1280, y: 0, width: 320, height: 180 },
+];
+const capture = captureSound(2);
+let app: RunningTavolen;
+let page: Page;
+
+before(async () => {
+  const video = (seconds: number, more = {}) =>
+    makeMedia({ type: 'mp4', seconds, picture: RED, size: { width: 320, height: 180 }, ...more });
+  const film = await video(60, { sound: [440, 440] });
+  const shortSound = await video(10, { sound: [440], encoding: ['-af', 'atrim=end=1'] });
+  const proRes = await video(4, {
+    type: 'mov',
+    sound: [440],
+    encoding: ['-c:v', 'prores_ks', '-pix_fmt', 'yuv422p10le'],
+  });
+  const cue = (name: string, file: string, more = {}) => ({
+    id: name,
+    number: name,
+    name,
+    type: 'Video',
+    file,
+    duration: '00:04',
+    videoOutput: 'Side',
+    ...more,
+  });
+  const selected = (id: string) => ({
+    videoRouting: { playbackMode: 'selected-zones', selectedZoneIds: [id] },
+  });
+  const cues = [
+    cue('Film', film, { duration: '01:00' }),
+    cue('Here', film, { duration: '01:00', videoOutput: '' }),
+    cue('Short sound', shortSound, { postWait: '00:01' }),
+    cue('ProRes', proRes),
+    cue('Missing', '/nowhere/lost.mp4'),
+    ...allGroup('Both', [
+      cue('Left', film, selected('left')),
+      cue('Warped', film, { ...selected('warped'), videoOutput: '' }),
+    ]),
+  ];
+  const zone = defaultVideoZone();
+  const corners = [0, 1].flatMap((y) => [0, 1].map((x) => ({ x, y })));
+  const outputProfiles = [
+    {
+      ...defaultVideoOutput(),
+      zones: [{ ...zone, id: 'warped', geometryMode: 'vertex', meshPoints: corners }],
+    },
+    {
+      ...defaultVideoOutput(),
+      id: 'side',
+      name: 'Side',
+      display: 'Display 2',
+      isDefault: false,
+      zones: [{ ...zone, id: 'left' }],
+    },
+  ];
+  const show = {
+    cues,
+    cuelists: [{ id: 'cl_1', name: 'Main', cues }],
+    projectSettings: { video: { outputProfiles } },
+  };
+  const userData = withoutStopQuestion();
+  [app, page] = await startWithShow(show, { args: capture.args, userData, displays });
+});
+after(() => app.close());
+
+const seen = (output: Page, what: 'red' | 'black') =>
+  until(`a ${what} output`, async () => {
+    const [red = 0, green = 0] = await middleOf(output);
+    return green < 30 && (what === 'red' ? red > 200 : red < 30);
+  });
+
+async function go(name: string): Promise<void> {
+  await selectCue(page, name);
+  await page.keyboard.press('Space');
+}
+
+async function stopAll(): Promise<void> {
+  await page.keyboard.press('Escape');
+  await until('the end of all outputs', () =>
+    page
+      .context()
+      .pages()
+      .every((one) => !one.url().includes('video-output')),
+  );
+}
+
+const errorOf = (name: string) =>
+  page
+    .locator('.failed-cue-row', { hasText: name })
+    .locator('.cue-transport-icon')
+    .getAttribute('title');
+
+test('a picture covers its display, and keys that reach it act in the workspace', async () => {
+  await go('Here');
+  const output = await app.page('output', 'Display 1');
+  await seen(output, 'red');
+  // It may close before Playwright knows that the key is up.
+  await output.keyboard.press('Escape').catch(() => {});
+  await until('the end of the output', () => output.isClosed());
+});
+
+test('a picture that is longer than its sound plays to its end, and goes after its Delay Out', async () => {
+  await go('Short sound');
+  const output = await app.page('output', 'Display 2');
+  await seen(output, 'red');
+  const begun = performance.now();
+  await seen(output, 'black');
+  assert.ok(performance.now() - begun > 4000, `it was seen for ${performance.now() - begun} ms`);
+  await stopAll();
+});
+
+test('what an output can’t show fails with its name', async () => {
+  for (const [name, error] of [
+    ['ProRes', /mov.*No picture can be shown/],
+    ['Missing', /lost\.mp4.*missing/],
+  ] as const) {
+    await go(name);
+    assert.match((await errorOf(name)) ?? '', error);
+  }
+  await stopAll();
+});
+
+test('an output that crashes ends its cue, and the next GO opens another', async () => {
+  await go('Film');
+  const output = await app.page('output', 'Display 2');
+  await seen(output, 'red');
+  const crashing = await output.context().newCDPSession(output);
+  crashing.send('Page.crash').catch(() => {});
+  assert.match((await errorOf('Film')) ?? '', /crashed/);
+  await go('Film');
+  const next = await until('another output', () =>
+    page
+      .context()
+      .pages()
+      .find((one) => one !== output && one.url().includes('video-output')),
+  );
+  await seen(next, 'red');
+  await stopAll();
+});
+
+test('an output goes with its display, and comes back with it', async () => {
+  await go('Film');
+  const output = await app.page('output', 'Display 2');
+  await seen(output, 'red');
+  const browser = await page.context().browser()?.newBrowserCDPSession();
+  const send = (method: string, params = {}) => browser?.send(method as never, params as never);
+  const listed = (await send('Emulation.getScreenInfos')) as unknown as {
+    screenInfos: { id: string; left: number }[];
+  };
+  const side = listed.screenInfos.find(({ left }) => left === 1280);
+  const stateOf = async () => {
+    const session = await output.context().newCDPSession(output);
+    return (await session.send('Browser.getWindowForTarget')).bounds.windowState;
+  };
+  await send('Emulation.removeScreen', { screenId: side?.id });
+  await until('an unseen output', async () => (await stateOf()) === 'minimized');
+  const { x: left, y: top, width, height } = displays[1] as (typeof displays)[0];
+  await send('Emulation.addScreen', { left, top, width, height });
+  await until('the output on its display', async () => (await stateOf()) === 'fullscreen');
+  await seen(output, 'red');
+  await stopAll();
+});
+
+test('pictures of a group appear together on their displays', async () => {
+  // They wait 3 s for each other, which is little for windows that have yet to open.
+  for (const name of ['Here', 'Film']) await go(name);
+  const outputs = await Promise.all(['Display 1', 'Display 2'].map((at) => app.page('output', at)));
+  for (const output of outputs) await seen(output, 'red');
+  const log = async () => (await page.locator('#drawer').textContent()) ?? '';
+  const before = (await log()).length;
+  await go('Both');
+  const steps = await until('both pictures', async () => {
+    const all = (await log()).slice(before).match(/ready|playing/g) ?? [];
+    return all.filter((step) => step === 'playing').length === 2 && all;
+  });
+  assert.deepEqual(steps, ['ready', 'ready', 'playing', 'playing']);
+  await stopAll();
+});
+
+test('test patterns stand on their displays until the settings window closes', async () => {
+  await page.evaluate(() => PageBridge.openSettings());
+  const settings = await app.page('settings');
+  const pattern = (id: string, output: string) => ({
+    id,
+    output,
+    width: 1920,
+    height: 1080,
+    zones: [defaultVideoZone()],
+    masks: [],
+    layers: [],
+    editorOverlay: null,
+  });
+  const patterns = ['Display 1', 'Display 2', 'Display 3'].map((at) => pattern(`on ${at}`, at));
+  const reply = await settings.evaluate((all) => PageBridge.showVideoTestPattern(all), patterns);
+  assert.deepEqual(reply.ok && reply.results.map(({ ok }) => ok), [true, true, false]);
+
+  const output = await app.page('output', 'on Display 2');
+  await output.locator('canvas').waitFor({ state: 'attached' });
+  await settings.evaluate(
+    (all) => PageBridge.updateVideoTestPattern(all),
+    patterns.map((one) => ({ ...one, zones: [] })),
+  );
+  await output.locator('canvas').waitFor({ state: 'detached' });
+
+  await settings.close({ runBeforeUnload: true });
+  await until('the end of the patterns', () => output.isClosed());
+});
