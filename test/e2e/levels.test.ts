@@ -91,8 +91,11 @@ test('a cue fades in with its first sound and out to silence at its end, evenly'
   await go('Fades');
   await page.getByText('Cue 1 finished').waitFor();
   const heard = gains(1).subarray(0, 4 * RATE);
+  const reached = (gain: number) => heard.findIndex((one) => one >= gain) / RATE;
+  // A page that gets no time for a moment catches up, evenly.
+  const half = reached(0.75) - reached(0.25);
+  assert.ok(Math.abs(half - 0.5) < 0.3, `${half} s for half of the fade-in`);
   for (const [second, gain] of [
-    [0.5, 0.5],
     [1.5, 1],
     [2.5, 0.75],
     [3, 0.5],

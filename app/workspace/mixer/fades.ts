@@ -195,8 +195,7 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
     endRamp(own, false);
     return new Promise((resolve) => {
       own.ramp = { from: own.gain, to: gain, ms: seconds * 1000, passedMs: 0, resolve };
-      // A voice that isn't heard yet would jump to the first level, so it waits for the next step.
-      if (seconds === 0 || own.gain > 0) step(active, own, 0);
+      step(active, own, 0);
     });
   }
 
