@@ -7,6 +7,9 @@ export const HANDLES = ['tl', 'tm', 'tr', 'ml', 'mr', 'bl', 'bm', 'br'] as const
 /** The letters are the edges that it moves: left, right, top, bottom. */
 export type Handle = (typeof HANDLES)[number];
 
+/** From its middle, in pixels of the screen: so near, a press hits it. */
+export const HANDLE_REACH = 10;
+
 export interface Edges {
   readonly left: number;
   readonly top: number;

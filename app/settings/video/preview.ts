@@ -9,10 +9,10 @@ import { createGestures } from './gesture';
 import { type Selected, withMask } from './mapping';
 import { drawPoint, isBeingDrawn } from './pencil';
 import { dragOf } from './press';
-import { readRoutingPreview } from './routing-preview';
+import { drawPreviewHead } from './preview-head';
 import { type Guides, NO_GUIDES } from './snap';
-import { drawTools, HIT } from './tools';
-import { type View, WHOLE, zoomByWheel } from './view';
+import { drawTools } from './tools';
+import { placeSurface, type View, WHOLE, zoomByWheel } from './view';
 
 /** The selected output as the audience sees it, with all that can be grabbed on it. */
 export interface Preview {
@@ -49,22 +49,10 @@ export function createPreview({ editor, hasPattern, onPencil, redraw }: Options)
   /** Over the surface while a mask is drawn, in output pixels. */
   let pointer: Point | null = null;
 
-  /** The output as large as there is room, in the middle, and with the zoom. */
-  function placeOf({ output }: Selected) {
+  const placeOf = ({ output }: Selected) => {
     const layout = videoLayoutPayloadForProfile(output);
-    // Around it there is room for the handles on its edges.
-    const fit = Math.max(
-      0.01,
-      Math.min((room.width - 2 * HIT) / layout.width, (room.height - 2 * HIT) / layout.height),
-    );
-    const corner = {
-      x: (room.width - layout.width * fit) / 2,
-      y: (room.height - layout.height * fit) / 2,
-    };
-    const pixels = fit * view.zoom;
-    const surface = { width: layout.width * pixels, height: layout.height * pixels };
-    return { layout, corner, surface, scale: { x: 1 / pixels, y: 1 / pixels } };
-  }
+    return { layout, ...placeSurface(layout, room, view) };
+  };
 
   /** A point of the window, in output pixels. */
   function toOutput(selected: Selected, { clientX, clientY }: MouseEvent): Point {
@@ -235,50 +223,19 @@ export function createPreview({ editor, hasPattern, onPencil, redraw }: Options)
           <p>Select an Output Device<br />to preview and edit masks.</p>
         </section>`;
       }
-      const { width, height } = videoLayoutPayloadForProfile(selected.output);
       render(drawSurface(selected), viewport);
       return html`<section class="video-preview">
-        <div class="preview-head">
-          <h2>
-            <span data-i18n-ignore title=${selected.output.name}>${selected.output.name}</span>
-            <span data-ltr>${width} × ${height}</span>
-          </h2>
-          <span class="badge">${readRoutingPreview(selected.output.id)}</span>
-        </div>
-        <div class="preview-tools">
-          <button
-            type="button"
-            title="Undo (Ctrl + Z)"
-            aria-label="Undo"
-            ?disabled=${!editor.canUndo}
-            @click=${editor.undo}
-          >↶</button>
-          <button
-            type="button"
-            title="Redo (Ctrl + Y)"
-            aria-label="Redo"
-            ?disabled=${!editor.canRedo}
-            @click=${editor.redo}
-          >↷</button>
-          <label>
-            <input
-              type="checkbox"
-              .checked=${isSnapping}
-              @change=${({ currentTarget }: Event) => {
-                isSnapping = (currentTarget as HTMLInputElement).checked;
-              }}
-            />
-            <span>🧲 Snap</span>
-          </label>
-          <span class="zoom">${Math.round(view.zoom * 100)}%</span>
-          <button
-            type="button"
-            @click=${() => {
-              view = WHOLE;
-              redraw();
-            }}
-          >Fit</button>
-        </div>
+        ${drawPreviewHead(editor, {
+          zoom: view.zoom,
+          isSnapping,
+          setSnapping(isOn) {
+            isSnapping = isOn;
+          },
+          showWhole() {
+            view = WHOLE;
+            redraw();
+          },
+        })}
         ${viewport}
       </section>`;
     },

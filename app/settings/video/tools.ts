@@ -2,7 +2,7 @@ import { html, svg } from 'lit-html';
 import type { Point, VideoMask, VideoZone } from '../../bridge/requests/video';
 import { type Box, maskOutline } from '../../morvane-core/video/mask-outline';
 import { type Size, zoneBoundsFromPoints } from '../../morvane-core/video/zone-geometry';
-import { HANDLES, type Handle } from './box';
+import { HANDLE_REACH, HANDLES, type Handle } from './box';
 import type { Selected } from './mapping';
 import { linesOf, perimeterOf } from './mesh';
 import { isBeingDrawn } from './pencil';
@@ -23,9 +23,8 @@ interface Shown {
 
 type ToScreen = (point: Point) => Point;
 
-/** The radius of what is seen of a handle, and of what can be hit. */
+/** The radius of what is seen of a handle. */
 const SEEN = 5;
-export const HIT = 10;
 
 export function drawTools({ selected, output, surface, guides }: Shown) {
   const { zones, masks } = selected.output;
@@ -140,7 +139,10 @@ function resizeHandles({ x, y, width, height }: Box) {
 
 /** Open in the middle: what is being placed can be seen. */
 function grip(at: Point) {
-  return [svg`<circle class="hit" cx=${at.x} cy=${at.y} r=${HIT}></circle>`, ring(at, SEEN)];
+  return [
+    svg`<circle class="hit" cx=${at.x} cy=${at.y} r=${HANDLE_REACH}></circle>`,
+    ring(at, SEEN),
+  ];
 }
 
 function ring({ x, y }: Point, radius: number) {

@@ -1,4 +1,6 @@
 import type { Point } from '../../bridge/requests/video';
+import type { Size } from '../../morvane-core/video/zone-geometry';
+import { HANDLE_REACH } from './box';
 
 /** How the preview is looked at. */
 export interface View {
@@ -18,4 +20,29 @@ export function zoomByWheel({ zoom, pan }: View, pointer: Point, deltaY: number)
   const next = Math.min(LARGEST, Math.max(SMALLEST, wanted));
   const keep = (at: number, corner: number) => at - ((at - corner) / zoom) * next;
   return { zoom: next, pan: { x: keep(pointer.x, pan.x), y: keep(pointer.y, pan.y) } };
+}
+
+/** Where an output is drawn. */
+export interface SurfacePlace {
+  /** Of the whole picture, before it is moved. */
+  readonly corner: Point;
+  readonly surface: Size;
+  /** Pixels of the output for each of the screen. */
+  readonly scale: Point;
+}
+
+/** As large as there is room, in the middle, and with the zoom. */
+export function placeSurface(output: Size, room: Size, { zoom }: View): SurfacePlace {
+  // Around it there is room for the handles on its edges.
+  const [width, height] = [room.width - 2 * HANDLE_REACH, room.height - 2 * HANDLE_REACH];
+  const fit = Math.max(0.01, Math.min(width / output.width, height / output.height));
+  const pixels = fit * zoom;
+  return {
+    corner: {
+      x: (room.width - output.width * fit) / 2,
+      y: (room.height - output.height * fit) / 2,
+    },
+    surface: { width: output.width * pixels, height: output.height * pixels },
+    scale: { x: 1 / pixels, y: 1 / pixels },
+  };
 }

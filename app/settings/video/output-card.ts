@@ -1,0 +1,89 @@
+import { html } from 'lit-html';
+import type { VideoOutputProfile } from '../../morvane-core/settings/profiles';
+import { VIDEO_LIMITS } from '../../morvane-core/video/limits';
+import { withResolution } from '../../morvane-core/video/outputs';
+import { checkField, choiceField, shownField, textField } from '../fields';
+import { selectedVideoDisplayOption, videoDisplayOptionsForOutput } from './display-options';
+import type { Displays } from './displays';
+import type { MappingEditor } from './editor';
+import { withOutput } from './mapping';
+
+const RESOLUTIONS = [
+  '1920x1080',
+  '2560x1440',
+  '3840x2160',
+  '3840x1080',
+  '1280x720',
+  '1920x1200',
+].map((size) => [size, size.replace('x', ' × ')] as const);
+const REFRESH_RATES = [30, 50, 60, 75, 120, 144].map((rate) => [rate, `${rate} Hz`] as const);
+export function drawOutputCard(
+  editor: MappingEditor,
+  output: VideoOutputProfile,
+  displays: Displays,
+) {
+  const { catalog } = displays;
+  const options = videoDisplayOptionsForOutput(output, catalog);
+  const shown = selectedVideoDisplayOption(output, options);
+  const set = (change: (output: VideoOutputProfile) => VideoOutputProfile) =>
+    editor.run((mapping) => withOutput(mapping, output.id, change));
+
+  function place(value: string): void {
+    const display = options.find((option) => option.value === value);
+    if (!display) return;
+    const { isConnected, resolution, refreshRate } = display;
+    set((output) => {
+      const placed = { ...output, display: value };
+      return isConnected ? { ...withResolution(placed, resolution), refreshRate } : placed;
+    });
+  }
+
+  const isReady = output.status === 'Ready';
+  return html`<section class="fields stacked">
+    <div class="section-head">
+      <h2>Configuration</h2>
+      <button type="button" ?disabled=${catalog.isScanning} @click=${displays.scan}>${
+        catalog.isScanning ? 'Scanning...' : 'Refresh Displays'
+      }</button>
+    </div>
+    ${textField({
+      label: 'Profile Name',
+      value: output.name,
+      longest: VIDEO_LIMITS.letters,
+      write: (name) =>
+        editor.go(`${output.id} name`, (mapping) =>
+          withOutput(mapping, output.id, (output) => ({ ...output, name })),
+        ),
+      left: editor.end,
+    })}
+    ${choiceField({
+      label: 'Display',
+      value: shown?.value ?? '',
+      choices: options.map(({ value, label }) => [value, label] as const),
+      write: place,
+    })}
+    ${choiceField({
+      label: 'Resolution',
+      value: output.resolution,
+      choices: RESOLUTIONS,
+      write: (resolution) => set((output) => withResolution(output, resolution)),
+    })}
+    ${choiceField({
+      label: 'Refresh Rate',
+      value: output.refreshRate,
+      choices: REFRESH_RATES,
+      write: (refreshRate) => set((output) => ({ ...output, refreshRate })),
+    })}
+    ${checkField({
+      label: 'Fullscreen',
+      value: output.fullscreen,
+      write: (fullscreen) => set((output) => ({ ...output, fullscreen })),
+    })}
+    ${shownField(
+      'Status',
+      html`<span class=${isReady ? 'signal-ready' : 'signal-problem'}>${
+        isReady ? '● Connected' : '● Display Not Found'
+      }</span>`,
+    )}
+  </section>`;
+}

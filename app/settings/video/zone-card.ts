@@ -1,0 +1,58 @@
+import { html } from 'lit-html';
+import type { VideoZone } from '../../bridge/requests/video';
+import { VIDEO_LIMITS } from '../../morvane-core/video/limits';
+import { keepZoneInside } from '../../morvane-core/video/outputs';
+import {
+  resetZoneToFullOutput,
+  type Size,
+  setZoneGeometryMode,
+} from '../../morvane-core/video/zone-geometry';
+import type { MappingEditor } from './editor';
+import { fieldsOf, toolButton } from './item-fields';
+import { withZone } from './mapping';
+
+const FIT_MODES = [
+  ['fit', 'Fit'],
+  ['fill', 'Fill'],
+  ['stretch', 'Stretch'],
+] as const;
+const MODES = [
+  ['transform', '▭', 'Transform'],
+  ['vertex', '◇', 'Vertex'],
+  ['mesh3', '3×3', '3 × 3 Mesh'],
+  ['mesh4', '4×4', '4 × 4 Mesh'],
+] as const;
+export function drawZoneCard(editor: MappingEditor, outputId: string, zone: VideoZone, size: Size) {
+  const set = (step: string | null, change: (zone: VideoZone) => VideoZone) => {
+    const command = (mapping: MappingEditor['mapping']) =>
+      withZone(mapping, outputId, zone.id, change);
+    if (step === null) editor.run(command);
+    else editor.go(step, command);
+  };
+  const { text, number, check, choice } = fieldsOf(editor, zone, (step, change) =>
+    set(step, (zone) => keepZoneInside(change(zone), size)),
+  );
+  return html`<section class="fields">
+    <h2>Zone Configuration</h2>
+    <div class="tool-row" role="toolbar" aria-label="Zone geometry mode">
+      <span>Mode</span>
+      ${MODES.map(([mode, sign, hint]) =>
+        toolButton(sign, hint, zone.geometryMode === mode, () =>
+          set(null, (zone) => setZoneGeometryMode(zone, size, mode)),
+        ),
+      )}
+      <button
+        type="button"
+        title="Reset to full output"
+        @click=${() => set(null, (zone) => resetZoneToFullOutput(zone, size))}
+      >Reset</button>
+    </div>
+    ${text('name', 'Zone Name')}
+    ${number('x', 'Position X')}
+    ${number('y', 'Position Y')}
+    ${number('width', 'Width', VIDEO_LIMITS.zonePixels)}
+    ${number('height', 'Height', VIDEO_LIMITS.zonePixels)}
+    ${choice('fitMode', 'Fit Mode', FIT_MODES)}
+    ${check('visible', 'Visible')}
+  </section>`;
+}
