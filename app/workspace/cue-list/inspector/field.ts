@@ -79,7 +79,7 @@ export function viewField(field: Field, cues: readonly Cue[]): FieldView {
   const isMixed = cues.some((cue) => field.show(cue) !== value);
   return {
     value: isMixed ? null : value,
-    isDisabled: cues.some((cue) => field.isLocked?.(cue)),
+    isDisabled: isLocked(field, cues),
     isHidden,
     hint: isMixed ? 'Multiple Values' : '',
   };
@@ -96,6 +96,7 @@ export function readEntry(
 ): ReadonlyMap<Cue, CueFields> | undefined {
   if (entered === BULK_MIXED_VALUE || !isForAll(field, cues)) return undefined;
   if (cues.length > 1 && !field.several) return undefined;
+  if (isLocked(field, cues)) return undefined;
   const changes = new Map<Cue, CueFields>();
   for (const cue of cues) {
     if (entered === field.show(cue)) continue;
@@ -111,6 +112,10 @@ export function readEntry(
 
 function isForAll({ types }: Field, cues: readonly Cue[]): boolean {
   return types === 'all' || cues.every(({ type }) => types.includes(type));
+}
+
+function isLocked(field: Field, cues: readonly Cue[]): boolean {
+  return cues.some((cue) => field.isLocked?.(cue));
 }
 
 function isSame(one: unknown, other: unknown): boolean {

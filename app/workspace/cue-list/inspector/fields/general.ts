@@ -81,6 +81,7 @@ export const generalFields: readonly Field[] = [
     id: 'propDuration',
     types: 'all',
     stored: 'typing',
+    isLocked: (cue) => OF_OWN_LENGTH.includes(getCueTypeName(cue)),
     show: getDurationDisplay,
     enter: enterDuration,
   }),
@@ -134,9 +135,9 @@ function delayField(id: string, name: 'preWait' | 'postWait'): Field {
 
 function enterDuration(cue: Cue, text: string): CueFields | undefined {
   const seconds = readTypedSeconds(text);
-  if (seconds === undefined || OF_OWN_LENGTH.includes(getCueTypeName(cue))) return undefined;
-  const hasSource = isMediaCue(cue) && Boolean(cue.file || cue.fileBlob);
-  if (seconds === 0 && (hasSource || (isMediaCue(cue) && getDurationSeconds(cue) > 0))) return {};
+  if (seconds === undefined) return undefined;
+  const hasMedia = cue.file || cue.fileBlob || getDurationSeconds(cue) > 0;
+  if (seconds === 0 && isMediaCue(cue) && hasMedia) return {};
   // A Hold waits for its text and shows its seconds.
   const duration = Number.isInteger(seconds)
     ? formatDuration(seconds)
