@@ -59,6 +59,8 @@ export function createPreviewSound(
   const blocks = new Map<number, Promise<Float32Array>>();
 
   const now = () => Math.round(output.currentTime * PASS_RATE);
+  /** What is heard now left the page so long ago. */
+  const lateness = () => Math.round((output.outputLatency || output.baseLatency || 0) * PASS_RATE);
   const sliceAt = (time: number) =>
     slices.find(({ at, frames }) => time >= at && time < at + frames);
 
@@ -89,7 +91,8 @@ export function createPreviewSound(
       if (frames > 0) schedule(buffer, runs, frames);
     }
     slices = slices.filter(({ at, frames }) => at + frames > now() - PASS_RATE);
-    if (next || nextAt > now()) timer = window.setTimeout(() => fill(own).catch(ended), 100);
+    if (next || nextAt + 2 * lateness() > now())
+      timer = window.setTimeout(() => fill(own).catch(ended), 100);
     else ended();
   }
 
@@ -168,8 +171,7 @@ export function createPreviewSound(
       if (slice) goOn(enter(passes, frameIn(slice, at)), at);
     },
     frame() {
-      const late = output.outputLatency || output.baseLatency || 0;
-      const time = now() - Math.round(late * PASS_RATE);
+      const time = now() - lateness();
       const slice = sliceAt(time) ?? slices.findLast(({ at }) => at <= time);
       return slice ? frameIn(slice, time) : first;
     },
