@@ -4,12 +4,11 @@ import type { Page } from 'playwright-core';
 import { captureSound } from '../support/capture';
 import { makeMedia, makeNoise } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
-import { selectCue, startWithShow } from '../support/steps';
+import { selectCue, startWithShow, withoutStopQuestion } from '../support/steps';
 import { showFigure, timeOf } from './figures';
 import { measureIn } from './page-time';
 
 const DRAG_MS = 3000;
-const GESTURES = 1;
 const STEPS = 20;
 
 const device = await startSoundDevice();
@@ -48,7 +47,10 @@ const running = { loopEnabled: true };
 const cues = Array.from({ length: 1000 }, (_, i) =>
   i < 6 ? cue(i, short, running) : cue(i, i < 10 ? long : short, i < 10 ? points : {}),
 );
-const [app, page] = await startWithShow({ cues }, { environment: device.environment });
+const [app, page] = await startWithShow(
+  { cues },
+  { environment: device.environment, userData: withoutStopQuestion() },
+);
 
 try {
   await measureIn(page);
@@ -65,7 +67,8 @@ try {
     await showFigure({
       name: `${name}: time between frames, beside an empty loop`,
       atMost: 1.5,
-      runs: GESTURES,
+      runs: 1,
+      warm: true,
       measure: async () => {
         const idle = await framesDuring(() => page.waitForTimeout(DRAG_MS / 3));
         return (await framesDuring(gesture)) / idle;
@@ -77,6 +80,7 @@ try {
     name: 'arrow key to an analysed cue, beside the General tab',
     atMost: 2,
     runs: 1,
+    warm: true,
     measure: async () => {
       const inEditor = await medianOf(STEPS, selectNext);
       await page.getByRole('tab', { name: 'General' }).click();
@@ -88,11 +92,12 @@ try {
     name: 'from Play to the first sample, beside ffplay',
     atMost: 2,
     runs: 1,
+    warm: true,
     measure: async () => {
       await page.getByRole('tab', { name: 'Cue Editor' }).click();
       await page.evaluate(() => document.getElementById('previewStopBtn')?.click());
-      await page.getByRole('dialog').getByRole('button', { name: 'Stop' }).click();
-      await page.waitForTimeout(2000);
+      await page.locator('#drawer').getByText('Stopped all cues').waitFor();
+      await page.waitForTimeout(500);
       const preview = await medianOf(10, () =>
         untilHeard(async () => {
           await page.getByRole('button', { name: 'Play preview' }).click();
@@ -110,6 +115,7 @@ await showFigure({
   name: 'GO while files are scanned, beside none',
   atMost: 1.5,
   runs: 1,
+  warm: true,
   measure: async () => (await goTime(scanned)) / (await goTime([])),
 });
 await device.end();
@@ -148,6 +154,11 @@ async function zoom(): Promise<void> {
   for (let i = 0; performance.now() < end; i += 1) {
     await page.mouse.wheel(0, i % 60 < 30 ? -100 : 100);
     await page.waitForTimeout(16);
+  }
+  // All of it is in view again for what comes then.
+  for (let i = 0; i < 20; i += 1) {
+    await page.mouse.wheel(0, 300);
+    await page.waitForTimeout(30);
   }
   await page.keyboard.up('Control');
 }
@@ -202,8 +213,9 @@ async function playWithFfplay() {
 async function goTime(files: readonly string[]): Promise<number> {
   const capture = captureSound(2);
   const others = Array.from({ length: 200 }, (_, i) => files[i % files.length] ?? '');
-  const list = [cue(1, short), ...others.map((file, i) => cue(i + 2, file && `${file}`))];
-  const [other, show] = await startWithShow({ cues: list }, { args: capture.args });
+  const list = [cue(1, short, running), ...others.map((file, i) => cue(i + 2, file && `${file}`))];
+  const options = { args: capture.args, userData: withoutStopQuestion() };
+  const [other, show] = await startWithShow({ cues: list }, options);
   try {
     await measureIn(show);
     return await medianOf(STEPS, async () => {
@@ -214,8 +226,10 @@ async function goTime(files: readonly string[]): Promise<number> {
         await show.locator('#goBtn').click();
         await show.locator('#drawer').getByText('Starting cue 1 ').nth(before).waitFor();
       });
+      const stopped = show.locator('#drawer').getByText('Stopped all cues');
+      const stops = await stopped.count();
       await show.locator('#previewStopBtn').click();
-      await show.getByRole('dialog').getByRole('button', { name: 'Stop' }).click();
+      await stopped.nth(stops).waitFor();
       return time;
     });
   } finally {

@@ -40,13 +40,17 @@ const AHEAD_FRAMES = PASS_RATE;
 /** What changes is heard after so long, since the output can't take back what it has. */
 const SOON_FRAMES = PASS_RATE / 40;
 
+/** To be kept between previews: opening the machine's output takes longer than decoding. */
+export const openPreviewOutput = () =>
+  new AudioContext({ sampleRate: PASS_RATE, latencyHint: 'interactive' });
+
 export function createPreviewSound(
+  output: AudioContext,
   sound: PageSound,
   /** What the sound is multiplied by at a frame of the file. */
   gainAt: (frame: number) => number,
   ended: (error?: unknown) => void,
 ): PreviewSound {
-  const output = new AudioContext({ sampleRate: PASS_RATE, latencyHint: 'interactive' });
   let slices: Slice[] = [];
   let passes: Passes;
   /** What comes behind the slices; null when nothing does. */
@@ -178,8 +182,8 @@ export function createPreviewSound(
     end() {
       plan += 1;
       clearTimeout(timer);
+      for (const { source } of slices) source.stop();
       sound.release();
-      output.close().catch(() => {});
     },
   };
 }

@@ -16,7 +16,7 @@ import {
 } from '../../show-model';
 import { getCueAudioSrc } from '../sources';
 import type { Editor } from './editor';
-import { createPreviewSound, type PreviewSound } from './preview-sound';
+import { createPreviewSound, openPreviewOutput, type PreviewSound } from './preview-sound';
 
 /** Plays the cue as the show would, on this machine's own output and apart from the show. */
 export interface Preview {
@@ -48,6 +48,7 @@ export function createPreview(editor: Editor): Preview {
   const { services } = editor;
   const { transport, mixer, cueList } = services;
   let playing: Playing | null = null;
+  let output: AudioContext | null = null;
   /** Where a cue rests that isn't playing. */
   let rest: { cue: Cue; seconds: number } | null = null;
 
@@ -61,12 +62,15 @@ export function createPreview(editor: Editor): Preview {
 
   function play(cue: Cue, seconds: number): void {
     end();
+    output ??= openPreviewOutput();
+    output.resume().catch(() => {});
     const own: Playing = {
       cue,
       source: getCueAudioSrc(cue) ?? '',
       signature: signatureOf(cue),
       keyframes: normalizeCueGainEnvelopeRuntime(cue).keyframes,
       sound: createPreviewSound(
+        output,
         transport.openPageSound(cue),
         (frame) => levelOf(cue) * envelopeAt(own, frame),
         (error) => {
@@ -92,6 +96,8 @@ export function createPreview(editor: Editor): Preview {
   function end(): void {
     playing?.sound.end();
     playing = null;
+    // It costs nothing while it rests.
+    output?.suspend().catch(() => {});
   }
 
   function stop(): void {

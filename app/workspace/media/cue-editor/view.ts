@@ -1,7 +1,7 @@
 import { findElement } from '../../../page/find-element';
 import { type Cue, getCueTypeName, getDurationSeconds } from '../../show-model';
 import type { AudioAnalysis } from '../waveforms/analysis';
-import { drawWaveform, getWaveformStatus } from '../waveforms/views';
+import { drawLine, drawWaveform, getWaveformStatus } from '../waveforms/views';
 import type { Editor } from './editor';
 import type { Preview } from './preview';
 import {
@@ -34,6 +34,7 @@ export function createView(editor: Editor, preview: Preview): View {
   const { services, analyses, wave } = editor;
   const { clock, playback } = services;
   const canvas = findElement('cueEditorCanvas', HTMLCanvasElement);
+  const line = findElement('cueEditorLine', HTMLCanvasElement);
   const status = findElement('cueEditorStatus');
   const playhead = findElement('cueEditorPlayhead');
   const ruler = findElement('cueEditorRuler');
@@ -158,11 +159,10 @@ export function createView(editor: Editor, preview: Preview): View {
 
       const from = percentAtX(viewport, width(), 0);
       const to = percentAtX(viewport, width(), width());
-      drawWaveform(canvas, sound, {
-        fromSeconds: (from / 100) * duration,
-        toSeconds: (to / 100) * duration,
-        topsOf: (count) => (cue && isAudio ? topsOf(cue, from, to, count) : null),
-      });
+      drawWaveform(canvas, sound, (from / 100) * duration, (to / 100) * duration);
+      drawLine(line, [from, to, isAudio && cue?.cueEditorGainEnvelope], (count) =>
+        cue && isAudio ? topsOf(cue, from, to, count) : null,
+      );
       const texts = getRulerTexts(viewport, width(), duration);
       for (const [i, text] of texts.entries()) {
         const label = ruler.children[i] ?? ruler.appendChild(document.createElement('span'));

@@ -162,11 +162,7 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
     const scan = sound ? null : analyses.getScan(child);
     canvas.title = scan ? getWaveformStatus(scan) : '';
     const inSeconds = getCueEditorRuntimeModel(child)?.inSeconds ?? 0;
-    drawWaveform(canvas, sound, {
-      fromSeconds: inSeconds + first,
-      toSeconds: inSeconds + last,
-      topsOf: () => null,
-    });
+    drawWaveform(canvas, sound, inSeconds + first, inSeconds + last);
   }
 
   function placePlayhead(): void {

@@ -1,14 +1,7 @@
 import type { WaveformScan } from './analyses';
 import type { AudioAnalysis } from './analysis';
 import { getColumns } from './columns';
-import { paintColumns, paintLine } from './outline';
-
-export interface Part {
-  fromSeconds: number;
-  toSeconds: number;
-  /** A line over the waveform: how far down it runs in each of so many columns. */
-  topsOf(count: number): Float32Array | null;
-}
+import { type Picture, paintColumns, paintLine } from './outline';
 
 /** What stands in a waveform's place until it is there. */
 export function getWaveformStatus(scan: WaveformScan): string {
@@ -19,48 +12,58 @@ export function getWaveformStatus(scan: WaveformScan): string {
 const LINE_PX = 2;
 
 /** What was drawn last on each canvas: an equal picture isn't drawn again. */
-const drawn = new WeakMap<HTMLCanvasElement, string>();
-const numbers = new WeakMap<AudioAnalysis, number>();
-let lastNumber = 0;
+const drawn = new WeakMap<HTMLCanvasElement, readonly unknown[]>();
 
-/** One column for each pixel of the screen. Filled outlines take seconds where nothing speeds them up. */
+/** The sound between two seconds of its file, over the whole canvas. */
 export function drawWaveform(
   canvas: HTMLCanvasElement,
   sound: AudioAnalysis | null,
-  { fromSeconds, toSeconds, topsOf }: Part,
+  fromSeconds: number,
+  toSeconds: number,
+): void {
+  paint(canvas, [sound, fromSeconds, toSeconds], (picture, ink) => {
+    if (sound) paintColumns(picture, getColumns(sound, fromSeconds, toSeconds, picture.width), ink);
+  });
+}
+
+/** A line; `topsOf` says how far down it runs in each of so many columns, for equal facts alike. */
+export function drawLine(
+  canvas: HTMLCanvasElement,
+  facts: readonly unknown[],
+  topsOf: (count: number) => Float32Array | null,
+): void {
+  paint(canvas, facts, (picture, ink) => {
+    const tops = topsOf(picture.width);
+    if (tops) paintLine(picture, tops, ink, Math.round(LINE_PX * window.devicePixelRatio));
+  });
+}
+
+/**
+ * One column for each pixel of the screen, in the canvas's own colour. Filled outlines take seconds
+ * where nothing speeds them up.
+ */
+function paint(
+  canvas: HTMLCanvasElement,
+  facts: readonly unknown[],
+  fill: (picture: Picture, ink: number) => void,
 ): void {
   const { devicePixelRatio } = window;
   const width = Math.round(canvas.clientWidth * devicePixelRatio);
   const height = Math.round(canvas.clientHeight * devicePixelRatio);
   if (width === 0 || height === 0) return;
-  const tops = topsOf(width);
-  const signature = [width, height, numberOf(sound), fromSeconds, toSeconds, tops?.join()].join(
-    '|',
-  );
-  if (drawn.get(canvas) === signature) return;
-  drawn.set(canvas, signature);
+  const now = [width, height, ...facts];
+  const before = drawn.get(canvas);
+  if (before?.length === now.length && now.every((fact, i) => Object.is(fact, before[i]))) return;
+  drawn.set(canvas, now);
 
-  canvas.width = width;
-  canvas.height = height;
+  if (canvas.width !== width) canvas.width = width;
+  if (canvas.height !== height) canvas.height = height;
   const context = canvas.getContext('2d');
   if (!context) return;
   const image = context.createImageData(width, height);
-  const picture = { pixels: new Uint32Array(image.data.buffer), width, height };
-  const { color, caretColor } = getComputedStyle(canvas);
-  if (sound) {
-    paintColumns(picture, getColumns(sound, fromSeconds, toSeconds, width), toInk(color));
-  }
-  if (tops) paintLine(picture, tops, toInk(caretColor), Math.round(LINE_PX * devicePixelRatio));
+  const pixels = new Uint32Array(image.data.buffer);
+  fill({ pixels, width, height }, toInk(getComputedStyle(canvas).color));
   context.putImageData(image, 0, 0);
-}
-
-function numberOf(sound: AudioAnalysis | null): number {
-  if (!sound) return 0;
-  const known = numbers.get(sound);
-  if (known) return known;
-  lastNumber += 1;
-  numbers.set(sound, lastNumber);
-  return lastNumber;
 }
 
 /** "rgb(1, 2, 3)" as the bytes of a pixel. */

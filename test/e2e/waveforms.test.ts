@@ -1,0 +1,60 @@
+import assert from 'node:assert/strict';
+import { copyFileSync } from 'node:fs';
+import path from 'node:path';
+import { test } from 'node:test';
+import type { Page } from 'playwright-core';
+import { makeMedia } from '../support/media';
+import { selectCue, startWithShow } from '../support/steps';
+import { temporaryFolder } from '../support/temporary-folder';
+import { until } from '../support/until';
+
+/** How much of the waveform's picture is filled, by tenths of its width. */
+function loudnessOf(page: Page): Promise<number[]> {
+  return page.evaluate(() => {
+    const canvas = document.getElementById('cueEditorCanvas') as HTMLCanvasElement;
+    const tenth = Math.floor(canvas.width / 10);
+    const context = canvas.getContext('2d');
+    return Array.from({ length: 10 }, (_, i) => {
+      const pixels = context?.getImageData(i * tenth, 0, tenth, canvas.height).data ?? [];
+      let filled = 0;
+      for (let at = 3; at < pixels.length; at += 4) if (pixels[at] !== 0) filled += 1;
+      return filled / (tenth * canvas.height);
+    });
+  });
+}
+
+test('a file that is exported anew while it is scanned shows its new sound, also later', async () => {
+  const userData = temporaryFolder();
+  const file = path.join(temporaryFolder(), 'song.mp3');
+  const loud = await makeMedia({ type: 'mp3', seconds: 900, sound: ['noise'] });
+  const silent = await makeMedia({ type: 'mp3', seconds: 20, sound: ['silence'] });
+  copyFileSync(loud, file);
+  const show = { cues: [{ id: '1', number: '1', name: 'Song', type: 'Audio', file }] };
+  const open = async () => {
+    const [app, page] = await startWithShow(show, { userData });
+    await selectCue(page, 'Song');
+    await page.getByRole('tab', { name: 'Cue Editor' }).click();
+    return { app, page };
+  };
+  const shown = (page: Page) =>
+    until('the new waveform', async () => {
+      const isThere = (await page.locator('#cueEditorWaveform').getAttribute('title')) ?? '';
+      const loudness = isThere.includes('Source') ? await loudnessOf(page) : [1];
+      return loudness.every((share) => share < 0.05);
+    });
+
+  const first = await open();
+  try {
+    await first.page.locator('.cue-waveform-icon[title^="Scanning"]').waitFor();
+    copyFileSync(silent, file);
+    assert.ok(await shown(first.page));
+  } finally {
+    await first.app.close();
+  }
+  const second = await open();
+  try {
+    assert.ok(await shown(second.page));
+  } finally {
+    await second.app.close();
+  }
+});
