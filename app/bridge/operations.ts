@@ -83,7 +83,8 @@ export const subscriptions = {
   onMenuAction: subscription<string>()('menu-action'),
   onSettingsUpdated: subscription<SettingsUpdate>()('settings-updated'),
   onLocaleChanged: subscription<string>()('i18n:locale-changed'),
-  onNetworkOscCommand: subscription<OscCommand>()('network-osc-command'),
+  /** Those that arrived together, in their order. */
+  onNetworkOscCommand: subscription<readonly OscCommand[]>()('network-osc-command'),
   onVideoOutputEnded: subscription<VideoReports['video-output-ended']>()('video-output-ended'),
   onVideoOutputError: subscription<VideoReports['video-output-error']>()('video-output-error'),
   onVideoOutputStatus: subscription<VideoReports['video-output-status']>()('video-output-status'),

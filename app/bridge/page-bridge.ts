@@ -37,7 +37,6 @@ const ALWAYS_A_RECORD: ReadonlySet<string> = new Set([
   'midi:message',
   'morvane-media:native-waveform-progress',
   'morvane-audio:native-device-catalog-changed',
-  'network-osc-command',
   'app-close-request',
 ]);
 

@@ -106,7 +106,7 @@ audio.connectToApplication({
 const midi = createMidi({ appFolder, push: (...event) => bridge.push(...event) });
 const networkControl = createNetworkControl({
   clock,
-  sendToWorkspace: (command) => windows.workspace?.push('network-osc-command', command),
+  sendToWorkspace: (commands) => windows.workspace?.push('network-osc-command', commands),
 });
 
 // The windows, and what their pages can ask for.

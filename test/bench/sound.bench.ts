@@ -10,6 +10,7 @@ import { startSoundDevice } from '../support/sound-device';
 import { allGroup, selectCue, withoutStopQuestion } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { showFigure } from './figures';
+import { createStopwatch, isSilence, isSound } from './time-to-sound';
 
 /** From the key to the loudspeaker, beside a player that is known to be quick. */
 
@@ -76,27 +77,7 @@ async function start(): Promise<[RunningTavolen, Page]> {
 }
 let [app, page] = await start();
 
-/** When the device first plays something like this, by `performance.now()`. */
-function heard(isIt: (sample: number) => boolean): Promise<number> {
-  return new Promise((resolve) => {
-    const stopListening = recording.onSamples((samples) => {
-      const first = samples.findIndex(isIt);
-      if (first < 0) return;
-      stopListening();
-      resolve(performance.now() - ((samples.length - first) / 2 / RATE) * 1000);
-    });
-  });
-}
-const isSound = (sample: number) => sample !== 0;
-const isSilence = (sample: number) => sample === 0;
-
-async function timeUntil(isIt: (sample: number) => boolean, act: () => unknown): Promise<number> {
-  const then = heard(isIt);
-  const begin = performance.now();
-  act();
-  return (await then) - begin;
-}
-
+const timeUntil = createStopwatch(recording);
 const click = (id: string) => page.evaluate((id) => document.getElementById(id)?.click(), id);
 
 const select = (name: string) => selectCue(page, name);

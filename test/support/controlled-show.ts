@@ -17,7 +17,7 @@ export function openControlledShow(scenario: Omit<Scenario, 'steps'>) {
   const ports: MidiPort[] = [{ id: 'pad', name: 'Pad' }];
   const sessions = new Map<number, DeviceSession>();
   const heard = new Set<(message: MidiMessage) => void>();
-  let followOsc = (_command: Pick<OscCommand, 'address'>) => {};
+  let followOsc = (_commands: Pick<OscCommand, 'address'>[]) => {};
 
   /** A device takes its time, so that anything can come between. */
   const answer = async <Reply>(reply: () => Reply): Promise<Reply> => {
@@ -74,7 +74,7 @@ export function openControlledShow(scenario: Omit<Scenario, 'steps'>) {
     told,
     ports,
     sessions,
-    osc: (address: string) => followOsc({ address }),
+    osc: (address: string) => followOsc([{ address }]),
     midi(...data: MidiMessage['data']) {
       for (const hear of heard) hear({ deviceId: 'pad', deviceName: 'Pad', timestamp: 0, data });
     },

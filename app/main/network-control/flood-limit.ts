@@ -2,7 +2,10 @@ import type { Clock } from '../../morvane-core/clock';
 
 /** The page's one wire also carries Stop, which may not wait behind a flood of messages. */
 const MOST_A_SECOND = 2000;
-const MOST_BYTES_A_SECOND = 2 ** 20;
+/** A larger message counts as several. */
+const MESSAGE_BYTES = 512;
+/** What arrived while this process was busy comes at once, and is no flood. */
+const SAVED_UP_SECONDS = 3;
 const REPORT_MS = 10_000;
 
 /** Returns whether one more message of this sender may pass, and names those that send too many. */
@@ -10,32 +13,31 @@ export function createFloodLimit(
   clock: Pick<Clock, 'now'>,
   warn: (text: string) => void,
 ): (sender: string, bytes: number) => boolean {
-  const passed = new Map<string, { messages: number; bytes: number }>();
+  const senders = new Map<string, { left: number; at: number }>();
   const dropped = new Map<string, number>();
-  let second = 0;
   let reportedAt = Number.NEGATIVE_INFINITY;
 
   function report(now: number): void {
-    if (dropped.size === 0 || now - reportedAt < REPORT_MS) return;
-    const senders = [...dropped].map(([sender, count]) => `${count} from ${sender}`);
-    warn(`Too many OSC messages: dropped ${senders.join(', ')}`);
+    const counts = [...dropped].map(([sender, count]) => `${count} from ${sender}`);
+    if (counts.length > 0) warn(`Too many OSC messages: dropped ${counts.join(', ')}`);
     dropped.clear();
+    // Whoever has been quiet begins anew.
+    for (const [sender, { at }] of senders) {
+      if (now - at > SAVED_UP_SECONDS * 1000) senders.delete(sender);
+    }
     reportedAt = now;
   }
 
   return (sender, bytes) => {
     const now = clock.now();
-    if (Math.floor(now / 1000) !== second) {
-      second = Math.floor(now / 1000);
-      passed.clear();
-      report(now);
-    }
-    const soFar = passed.get(sender) ?? { messages: 0, bytes: 0 };
-    passed.set(sender, soFar);
-    soFar.messages += 1;
-    soFar.bytes += bytes;
-    if (soFar.messages <= MOST_A_SECOND && soFar.bytes <= MOST_BYTES_A_SECOND) return true;
-    dropped.set(sender, (dropped.get(sender) ?? 0) + 1);
-    return false;
+    if (now - reportedAt >= REPORT_MS) report(now);
+    const most = MOST_A_SECOND * SAVED_UP_SECONDS;
+    const { left, at } = senders.get(sender) ?? { left: most, at: now };
+    const saved = Math.min(most, left + ((now - at) / 1000) * MOST_A_SECOND);
+    const price = Math.max(1, bytes / MESSAGE_BYTES);
+    const mayPass = saved >= price;
+    senders.set(sender, { left: mayPass ? saved - price : saved, at: now });
+    if (!mayPass) dropped.set(sender, (dropped.get(sender) ?? 0) + 1);
+    return mayPass;
   };
 }

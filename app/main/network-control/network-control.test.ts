@@ -16,7 +16,7 @@ async function start(t: TestContext, findHost?: FindHost) {
   const heard: OscCommand[] = [];
   const network = createNetworkControl({
     clock: createSystemClock(),
-    sendToWorkspace: (command) => heard.push(command),
+    sendToWorkspace: (commands) => heard.push(...commands),
     findHost,
   });
   const { control } = defaultSettings();

@@ -15,6 +15,7 @@ import { createQueue } from '../../morvane-core/queue';
 import type { SettingsDocument } from '../../morvane-core/settings/document';
 import { isAllowed, listAdapters } from './addresses';
 import { openBeacon } from './beacon';
+import { createDelivery } from './deliver';
 import { createFloodLimit } from './flood-limit';
 import { decodeMessage, encodeMessage } from './osc-codec';
 import { openOscInput } from './osc-input';
@@ -43,7 +44,7 @@ export interface NetworkControl {
 
 interface NetworkControlNeeds {
   clock: Clock;
-  sendToWorkspace(command: OscCommand): void;
+  sendToWorkspace(commands: OscCommand[]): void;
   findHost?: FindHost;
 }
 
@@ -67,6 +68,8 @@ export function createNetworkControl({
   const statuses = new Map<string, NetworkProfileStatus>();
   const mayPass = createFloodLimit(clock, (text) => console.warn(`[Tavolen] ${text}`));
 
+  const deliver = createDelivery(clock, sendToWorkspace);
+
   const adapters = () => listAdapters(networkInterfaces());
 
   function setStatus({ profile }: ProfilePlan, changes: Partial<NetworkProfileStatus>): void {
@@ -81,7 +84,7 @@ export function createNetworkControl({
     if (!isAllowed(profile.allowedDevices, sender.address)) return;
     if (!mayPass(sender.address, datagram.length)) return;
     try {
-      sendToWorkspace({
+      deliver({
         ...decodeMessage(datagram),
         profileId: profile.id,
         profileName: profile.name,

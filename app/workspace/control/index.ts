@@ -112,7 +112,9 @@ export function createControl(
     resetAutomationClockTriggerState: clockRules.reset,
     handleShortcutKeydown: (event) => handleShortcutKeydown(services, listeners, event),
     bindNetworkOscBridge() {
-      services.bridge.onNetworkOscCommand(({ address }) => followOsc(address));
+      services.bridge.onNetworkOscCommand((commands) => {
+        for (const { address } of commands) followOsc(address);
+      });
     },
   };
 }

@@ -30,10 +30,13 @@ const VERSION = '8A-observer';
 const LONGEST_HISTORY = 300;
 const LONGEST_LIST = 20;
 
-/** `write` is the console, where each event stands while `debug` is on. */
+/**
+ * `write` is the console, where each event stands while `debug` is on: as texts, since the browser
+ * keeps records that are written there.
+ */
 export function createMorvaneLogic(
   date: () => Date,
-  write: (...texts: unknown[]) => void,
+  write: (...texts: string[]) => void,
 ): MorvaneLogic {
   const history: LogicEvent[] = [];
   const handlers = new Map<string, Handler[]>();
@@ -55,10 +58,10 @@ export function createMorvaneLogic(
       const event = { type, payload: reduced(payload), timestamp: date().toISOString() };
       history.push(event);
       if (history.length > LONGEST_HISTORY) history.shift();
-      if (debug) write('[Morvane Logic]', type, event.payload);
       for (const name of [type, '*']) {
         for (const handler of [...(handlers.get(name) ?? [])]) tell(handler, event);
       }
+      if (debug) write('[Morvane Logic]', type, JSON.stringify(event.payload));
       return event;
     },
     on(type, handler) {
