@@ -2,7 +2,14 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { createHandClock } from '../../test/support/clock';
 import type { PageBridge } from '../bridge/page-bridge';
+import type { Needs } from './services';
 import { createWatchdogLog } from './watchdog-log';
+
+/** A workspace of two cues, one of which runs. */
+const areas = {
+  playback: { activeCues: () => [{}] },
+  show: { active: { cues: [{}, {}] } },
+} as unknown as Needs<'playback' | 'show'>;
 
 test('entries are numbered and dated, and their details go before that', async () => {
   const clock = createHandClock(new Date('2026-03-14T19:30:00Z'));
@@ -11,7 +18,7 @@ test('entries are numbered and dated, and their details go before that', async (
     entries.push(entry);
     return { ok: true };
   };
-  const log = createWatchdogLog({ bridge: { writeWatchdogLog } as PageBridge, clock });
+  const log = createWatchdogLog({ ...areas, bridge: { writeWatchdogLog } as PageBridge, clock });
 
   log('first');
   await clock.move(1500);
@@ -47,6 +54,7 @@ test('a log that cannot be written is mentioned three times, and nobody else not
   })) {
     warn.mock.resetCalls();
     const log = createWatchdogLog({
+      ...areas,
       bridge: { writeWatchdogLog } as unknown as PageBridge,
       clock,
     });
@@ -54,4 +62,24 @@ test('a log that cannot be written is mentioned three times, and nobody else not
     await clock.move(0);
     assert.equal(warn.mock.callCount(), 3, what);
   }
+});
+
+test('a summary tells how the session stands', async () => {
+  const entries: Record<string, unknown>[] = [];
+  const writeWatchdogLog = async (entry: Record<string, unknown>) => {
+    entries.push(entry);
+    return { ok: entries.length > 1 };
+  };
+  const clock = createHandClock();
+  const log = createWatchdogLog({ ...areas, bridge: { writeWatchdogLog } as PageBridge, clock });
+
+  log('snapshot', { stage: 'soft-recovery' });
+  await clock.move(0);
+  log('session-summary', { stage: 'exit-requested' });
+
+  const { stage, activeCueCount, cueCount, lastSnapshot, logFailureCount } = entries[1] ?? {};
+  assert.deepEqual(
+    [stage, activeCueCount, cueCount, lastSnapshot, logFailureCount],
+    ['exit-requested', 1, 2, { stage: 'soft-recovery' }, 1],
+  );
 });

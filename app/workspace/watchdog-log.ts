@@ -2,17 +2,29 @@ import type { Needs } from './services';
 
 /**
  * Notes an event, named in lower-case words with hyphens, in the diagnostic log on disk. Returns
- * at once and never throws.
+ * at once and never throws. A "session-summary" also tells what the page knows of the session.
  */
 export type WatchdogLog = (event: string, details?: Record<string, unknown>) => void;
 
 /** A log that can't be written is mentioned, not repeated with every entry. */
 const MOST_WARNINGS = 3;
 
-export function createWatchdogLog({ bridge, clock }: Needs<'bridge' | 'clock'>): WatchdogLog {
+export function createWatchdogLog(
+  services: Needs<'bridge' | 'clock' | 'playback' | 'show'>,
+): WatchdogLog {
+  const { bridge, clock } = services;
   const startedAt = clock.now();
   let sequence = 0;
   let failures = 0;
+  /** Of a player that stood still. */
+  let lastSnapshot: Record<string, unknown> | null = null;
+
+  const summary = () => ({
+    activeCueCount: services.playback.activeCues().length,
+    cueCount: services.show.active.cues.length,
+    lastSnapshot,
+    logFailureCount: failures,
+  });
 
   async function write(entry: Record<string, unknown>): Promise<void> {
     try {
@@ -27,6 +39,7 @@ export function createWatchdogLog({ bridge, clock }: Needs<'bridge' | 'clock'>):
   return (event, details) => {
     const now = clock.now();
     sequence += 1;
+    if (event === 'snapshot') lastSnapshot = details ?? null;
     write({
       type: event,
       sequence,
@@ -34,6 +47,7 @@ export function createWatchdogLog({ bridge, clock }: Needs<'bridge' | 'clock'>):
       sessionStartedAt: new Date(startedAt).toISOString(),
       sessionRuntimeMs: Math.round(now - startedAt),
       ...details,
+      ...(event === 'session-summary' && summary()),
     });
   };
 }

@@ -70,7 +70,8 @@ export function createCloseFlows(
 
     async requestMorvaneExit(source) {
       confirmTrace('Exit command entered', { source });
-      const summary = (stage: string) => services.watchdogLog('session-summary', { stage, source });
+      const summary = (stage: string) =>
+        services.watchdogLog('session-summary', { stage, extra: { source } });
       const agreement = await work.once('exit', () => work.askToLeave({ action: 'exit' }));
       return work.leave(agreement, async () => {
         const { settings, transport, video, bridge, log } = services;
