@@ -50,6 +50,7 @@ export const windowRequests = {
   closeProject: done('close-project', () => []),
   quitApp: done('quit-app', () => []),
   ackWindowCloseRequest: done('ack-window-close-request', (requestId: number) => [requestId]),
-  confirmWindowClose: done('confirm-window-close', (requestId: number) => [requestId]),
-  cancelWindowClose: done('cancel-window-close', (requestId: number) => [requestId]),
+  /** Without an id, whatever request is open. */
+  confirmWindowClose: done('confirm-window-close', (requestId?: number) => [requestId]),
+  cancelWindowClose: done('cancel-window-close', (requestId?: number) => [requestId]),
 };

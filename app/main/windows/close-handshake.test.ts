@@ -45,7 +45,9 @@ test('a page that answers is never overruled', async () => {
   handshake.closeRequested();
   handshake.settle(1);
   handshake.closeRequested();
-  assert.deepEqual(happened, ['ask 1', 'focus', 'focus', 'ask 2']);
+  handshake.keepOpen(); // whatever is open
+  handshake.closeRequested();
+  assert.deepEqual(happened, ['ask 1', 'focus', 'focus', 'ask 2', 'ask 3']);
 });
 
 test('a page that never answers is asked for by a box', async () => {

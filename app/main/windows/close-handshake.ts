@@ -16,8 +16,8 @@ export interface CloseHandshake {
   acknowledge(requestId: number): void;
   /** The window closes; without an id, whatever request is open. */
   settle(requestId?: number): void;
-  /** The operator has told the page that the window stays. */
-  keepOpen(requestId: number): void;
+  /** The operator has told the page that the window stays; the same without an id. */
+  keepOpen(requestId?: number): void;
   /** The window is gone. A box that is still open goes with it. */
   end(): void;
 }
@@ -42,6 +42,8 @@ export function createCloseHandshake(needs: CloseHandshakeNeeds): CloseHandshake
     decide: (closes: boolean) => void;
   } | null = null;
   let box: AbortController | null = null;
+
+  const isMeant = (requestId?: number) => requestId === undefined || request?.id === requestId;
 
   function conclude(closes: boolean): void {
     request?.stopWaiting();
@@ -100,11 +102,11 @@ export function createCloseHandshake(needs: CloseHandshakeNeeds): CloseHandshake
     },
 
     settle(requestId) {
-      if (requestId === undefined || request?.id === requestId) conclude(true);
+      if (isMeant(requestId)) conclude(true);
     },
 
     keepOpen(requestId) {
-      if (request?.id === requestId) conclude(false);
+      if (isMeant(requestId)) conclude(false);
     },
 
     end() {
