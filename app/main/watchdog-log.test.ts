@@ -3,7 +3,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, truncateSync } from 'nod
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, test } from 'node:test';
-import { createWatchdogLog } from './watchdog-log';
+import { createWatchdogLog, type WatchdogLog } from './watchdog-log';
 
 const page = { id: 1, kind: 'workspace' } as const;
 const at = '2026-03-01T18:04:05.123Z';
@@ -28,6 +28,11 @@ function createLog() {
   });
 }
 
+function pathOfToday(log: WatchdogLog): string {
+  const location = log.handlers['morvane-watchdog:get-log-location'](page);
+  return 'path' in location ? location.path : '';
+}
+
 test('entries of any form become lines with their type, phase, time and process', async () => {
   const log = createLog();
   const write = log.handlers['morvane-watchdog:write-log'];
@@ -42,7 +47,7 @@ test('entries of any form become lines with their type, phase, time and process'
   await log.handlers['morvane-watchdog:write-session-summary'](page, { type: 'x', cues: 2 });
   await log.appendWatchdogLogEntry('plain text', 'audio-authority');
 
-  const lines = readFileSync(log.getWatchdogLogPath(), 'utf8').split('\n');
+  const lines = readFileSync(pathOfToday(log), 'utf8').split('\n');
   assert.deepEqual(lines, [
     ...cases.map(([, line]) => JSON.stringify(line)),
     JSON.stringify({ type: 'watchdog-session-summary', cues: 2, phase, at, process: 'main' }),
@@ -63,7 +68,7 @@ test('a line of 24000 characters stands whole, a longer one in short', async () 
   await log.appendWatchdogLogEntry(entry(24_001), '');
   await log.appendWatchdogLogEntry({ type: 'y'.repeat(30_000) }, '');
 
-  const [whole, short, wide] = readFileSync(log.getWatchdogLogPath(), 'utf8').split('\n');
+  const [whole, short, wide] = readFileSync(pathOfToday(log), 'utf8').split('\n');
   assert.equal(whole?.length, 24_000);
   const rest = { phase: 'p', at, process: 'main', truncated: true, reason: 'm'.repeat(4000) };
   assert.equal(short, JSON.stringify({ type: 't', ...rest }));
@@ -73,7 +78,7 @@ test('a line of 24000 characters stands whole, a longer one in short', async () 
 test('a day has its own file, which takes no more lines above 8 MiB', async () => {
   const log = createLog();
   now = '2026-03-01T23:59:59.999Z';
-  const path = log.getWatchdogLogPath();
+  const path = pathOfToday(log);
   await log.appendWatchdogLogEntry({}, '');
   truncateSync(path, 8 * 1024 * 1024);
   assert.deepEqual(await log.appendWatchdogLogEntry({}, ''), { ok: true, path });

@@ -16,7 +16,6 @@ export interface WatchdogLog {
   /** Adds a line; its type is the fallback when the entry has none. Never throws. */
   appendWatchdogLogEntry(entry: unknown, fallbackType: string): Promise<Appended>;
   getWatchdogLogDir(): string;
-  getWatchdogLogPath(date?: Date): string;
   /** Resolves once the lines under way are written. */
   settled(): Promise<void>;
   handlers: Pick<
@@ -36,8 +35,7 @@ export function createWatchdogLog(needs: {
   const dir = join(needs.userData, 'logs', 'watchdog');
   const inTurn = createQueue();
 
-  const pathOf = (date = needs.date()) =>
-    join(dir, `watchdog-${date.toISOString().slice(0, 10)}.jsonl`);
+  const pathOf = (date: Date) => join(dir, `watchdog-${date.toISOString().slice(0, 10)}.jsonl`);
 
   async function write(entry: unknown, fallbackType: string): Promise<Appended> {
     try {
@@ -67,13 +65,12 @@ export function createWatchdogLog(needs: {
   return {
     appendWatchdogLogEntry: append,
     getWatchdogLogDir: () => dir,
-    getWatchdogLogPath: pathOf,
     settled: () => inTurn(async () => {}),
     handlers: {
       'morvane-watchdog:write-log': (_from, entry) => append(entry, 'watchdog-event'),
       'morvane-watchdog:write-session-summary': (_from, summary) =>
         append({ ...summary, type: 'watchdog-session-summary' }, 'watchdog-session-summary'),
-      'morvane-watchdog:get-log-location': () => ({ ok: true, dir, path: pathOf() }),
+      'morvane-watchdog:get-log-location': () => ({ ok: true, dir, path: pathOf(needs.date()) }),
     },
   };
 }

@@ -7,7 +7,6 @@ import {
   ensure,
   keyboardEventMatchesAssignment,
   midiAssignmentDisplay,
-  midiMessageMatchesAssignment,
   normalizeKeyboardAssignment,
   normalizeMidiAssignment,
   normalizeMidiMessage,
@@ -85,22 +84,11 @@ test('only notes and controllers are heard, and match by what both sides name', 
     [[0xc0, 5], undefined],
     [[0x90], undefined],
   ];
-  for (const [bytes, type] of types) assert.equal(normalizeMidiMessage(bytes)?.type, type);
-  assert.equal(normalizeMidiMessage([0x9f, 1, 1])?.channel, 16);
-
-  const note = { type: 'note', channel: 1, number: 60, deviceId: 'a' };
-  const cases: [bytes: number[], target: object | undefined, assignment: object, boolean][] = [
-    [[0x90, 60, 9], { id: 'a' }, note, true],
-    [[0x90, 60, 9], undefined, note, true],
-    [[0x90, 60, 9], { id: 'b' }, note, false],
-    [[0x91, 60, 9], { id: 'a' }, note, false],
-    [[0x80, 60, 9], { id: 'a' }, note, false],
-    [[0xb0, 7, 0], undefined, { type: 'cc', channel: 1, number: 7 }, false],
-    [[0xb0, 7, 1], undefined, { type: 'cc', channel: 1, number: 7 }, true],
-  ];
-  for (const [data, target, assignment, matches] of cases) {
-    assert.equal(midiMessageMatchesAssignment({ data, target }, assignment), matches);
+  const device = { id: 'a', name: 'Keys' };
+  for (const [bytes, type] of types) {
+    assert.equal(normalizeMidiMessage(bytes, device)?.type, type);
   }
+  assert.equal(normalizeMidiMessage([0x9f, 1, 1], device)?.channel, 16);
 });
 
 test('a key that was taken away stays away, what is no key gets the default one', () => {

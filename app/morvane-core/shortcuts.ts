@@ -213,25 +213,18 @@ function readMidiText(text: string): AnyRecord {
   }
 }
 
-type MidiInput =
-  { data: ArrayLike<number> | null; target?: unknown; currentTarget?: unknown } | ArrayLike<number>;
-
 /** Nothing for what is neither a note nor a controller. */
 export function normalizeMidiMessage(
-  message: MidiInput,
-  device?: MidiDevice,
+  data: ArrayLike<number>,
+  device: MidiDevice,
 ): MidiInputMessage | undefined {
-  const event = 'data' in message ? message : { data: message };
-  const bytes = Array.from(event.data ?? [], (byte) => Number(byte) || 0);
-  const [status = 0, number = 0, value = 0] = bytes;
+  const [status = 0, number = 0, value = 0] = Array.from(data);
   const type = messageType(status >> 4, value);
-  if (bytes.length < 2 || !type) return undefined;
-  const { id, name } = recordOf(device ?? event.target ?? event.currentTarget);
-  const from = { id: textOf(id), name: textOf(name) };
+  if (data.length < 2 || !type) return undefined;
   return {
-    device: from,
-    deviceId: from.id,
-    deviceName: from.name,
+    device,
+    deviceId: device.id,
+    deviceName: device.name,
     type,
     channel: (status & 0x0f) + 1,
     number,
@@ -243,22 +236,6 @@ function messageType(command: number, value: number): MidiInputMessage['type'] |
   if (command === 0x9) return value > 0 ? 'note' : 'noteOff';
   if (command === 0x8) return 'noteOff';
   return command === 0xb ? 'cc' : undefined;
-}
-
-/** A device counts only where both name one. */
-export function midiMessageMatchesAssignment(message: MidiInput, assignment: unknown): boolean {
-  const heard = normalizeMidiMessage(message);
-  const wanted = normalizeMidiAssignment(assignment);
-  const isSame = (one: string, other: string) => !one || !other || one === other;
-  return (
-    heard !== undefined &&
-    heard.type === wanted.type &&
-    (heard.type !== 'cc' || heard.value > 0) &&
-    heard.channel === wanted.channel &&
-    heard.number === wanted.number &&
-    isSame(heard.deviceId, wanted.deviceId) &&
-    isSame(heard.deviceName, wanted.deviceName)
-  );
 }
 
 /** "Keys Ch 1 / Note 60"; empty when none is assigned. */

@@ -4,7 +4,6 @@ import {
   formatDuration,
   formatDurationPrecise,
   normalizeDelayDurationInput,
-  normalizeLoopTimeInput,
   parseDurationToSeconds,
 } from './time-text';
 
@@ -49,6 +48,4 @@ test('what the operator types is stored, unless it is no time', () => {
   assert.equal(normalizeDelayDurationInput('', 4), '00:00');
   assert.equal(normalizeDelayDurationInput('5400', 0), '01:30:00');
   assert.equal(normalizeDelayDurationInput('-1:00', 4), '00:04');
-  assert.equal(normalizeLoopTimeInput('12.5', 0), '00:12.500');
-  assert.equal(normalizeLoopTimeInput('-1:00', 3), '00:03.000');
 });

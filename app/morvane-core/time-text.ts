@@ -42,16 +42,7 @@ export function formatDurationPrecise(seconds: number): string {
 
 /** What was typed as a Delay In or Delay Out, as it is stored. */
 export function normalizeDelayDurationInput(text: unknown, fallbackSeconds: number): string {
-  return formatDuration(parsedOr(text, fallbackSeconds));
-}
-
-/** What was typed as a loop point, as it is stored. */
-export function normalizeLoopTimeInput(text: unknown, fallbackSeconds: number): string {
-  return formatDurationPrecise(parsedOr(text, fallbackSeconds));
-}
-
-function parsedOr(text: unknown, fallbackSeconds: number): number {
-  return readTypedSeconds(String(text ?? '')) ?? fallbackSeconds;
+  return formatDuration(readTypedSeconds(String(text ?? '')) ?? fallbackSeconds);
 }
 
 function clock(wholeSeconds: number): string {

@@ -47,11 +47,6 @@ export function isControlActionCueType(type: string): boolean {
   return ['Play', 'Pause', 'Stop', 'Fade', 'Release'].includes(normalizeCueType(type));
 }
 
-/** Acts on devices outside. */
-export function isExternalActionCueType(type: string): boolean {
-  return ['OSC', 'MIDI', 'Timecode'].includes(normalizeCueType(type));
-}
-
 export function cueSupportsMediaSource(type: string): boolean {
   return ['Audio', 'Video', 'TTS'].includes(normalizeCueType(type));
 }

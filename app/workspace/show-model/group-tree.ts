@@ -33,10 +33,6 @@ export function getCueSubtreeEntries(cue: Cue, cues: readonly Cue[]): Cue[] {
   });
 }
 
-export function isCueDescendantOf(cue: Cue, ancestor: Cue, cues: readonly Cue[]): boolean {
-  return cue !== ancestor && getCueSubtreeEntries(ancestor, cues).includes(cue);
-}
-
 /** The last row of the group; the cue's own row when it holds none. */
 export function getGroupLastChildIndex(cue: Cue, cues: readonly Cue[]): number {
   return cues.lastIndexOf(getCueSubtreeEntries(cue, cues).at(-1) ?? cue);

@@ -5,7 +5,7 @@ import type { AudioProfile } from '../../morvane-core/settings/profiles';
 import { extractCuesFromShowObject } from '../../morvane-core/show-document';
 import { loadCues } from './load-cue';
 import { createCue } from './new-cue';
-import { getSerializableCues, getStoredCuesText } from './stored-cue';
+import { getStoredCuesText } from './stored-cue';
 
 const [defaultOutput] = defaultSettings().audio.outputProfiles as [AudioProfile];
 const stage: AudioProfile = {
@@ -116,7 +116,7 @@ test('what is stored loads as it was, and names the row of each group', () => {
 
   const text = getStoredCuesText([group, child]);
   const stored = JSON.parse(text);
-  assert.deepEqual(stored, JSON.parse(JSON.stringify(getSerializableCues([group, child]))));
+  assert.ok(!text.includes('blob:'));
   assert.deepEqual([stored[1].parentNumber, stored[1].parentIndex], ['1', 0]);
   assert.equal(getStoredCuesText(loadCues(stored, profiles).cues).length, text.length);
 });

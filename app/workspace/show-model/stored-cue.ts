@@ -21,13 +21,7 @@ export function serializeCueForStorage(cue: Cue): Cue {
   return stored;
 }
 
-/** The rows of a list as shows hold them. */
-export function getSerializableCues(cues: readonly Cue[]): Cue[] {
-  const linkOf = parentLinks(cues);
-  return cues.map((cue) => ({ ...serializeCueForStorage(cue), ...linkOf(cue) }));
-}
-
-/** The same as JSON text: in one line, or indented as it stands at this depth of a show file. */
+/** The rows of a list as shows hold them, in JSON: in one line, or indented as it stands at this depth of a show file. */
 export function getStoredCuesText(cues: readonly Cue[], depth = 0): string {
   const linkOf = parentLinks(cues);
   const [lineBreak, lastBreak] = depth ? [indent(depth), indent(depth - 1)] : ['', ''];
