@@ -28,9 +28,7 @@ export interface Editor {
 }
 
 /** Cuts, loops and levels the sound of a cue on its waveform. */
-export interface CueEditor extends Pick<GainLine, 'deleteSelected'> {
-  stopPreview(): void;
-}
+export type CueEditor = Pick<GainLine, 'deleteSelected'>;
 
 /** Draws when something has changed, and only while it is seen. */
 export function bindCueEditor(services: EditorNeeds, analyses: Analyses): CueEditor {
@@ -76,8 +74,5 @@ export function bindCueEditor(services: EditorNeeds, analyses: Analyses): CueEdi
   new ResizeObserver(drawSoon).observe(wave);
   drawSoon();
 
-  return {
-    deleteSelected: gainLine.deleteSelected,
-    stopPreview: preview.stop,
-  };
+  return gainLine;
 }

@@ -28,9 +28,3 @@ export function getColumns(
   }
   return columns;
 }
-
-/** The peaks that a drawing of this width needs. */
-export function getAnalysisLevelForWidth({ levels }: AudioAnalysis, width: number): Float32Array {
-  const wanted = Math.min(16_384, Math.max(96, Math.round((width || 900) * 1.5)));
-  return levels.find((level) => level.length >= wanted) ?? levels.at(-1) ?? new Float32Array(0);
-}

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { getColumns } from './columns';
-import { buildFilledWaveformPath, paintColumns, paintLine } from './outline';
+import { paintColumns, paintLine } from './outline';
 
 const analysis = (duration: number, ...levels: number[][]) => ({
   duration,
@@ -24,8 +24,6 @@ test('peaks stand at their time, however long the file says that it is', () => {
 });
 
 test('a waveform lies around the middle, and silence is nothing', () => {
-  const path = 'M0,90 L600,49.94 L1200,12.6 L1200,167.4 L600,130.06 L0,90 Z';
-  assert.equal(buildFilledWaveformPath([0, 0.5, 1]), path);
   const picture = { pixels: new Uint32Array(3 * 10), width: 3, height: 10 };
   paintColumns(picture, Float32Array.of(0, 0.001, 1), 7);
   const column = (x: number) => Array.from({ length: 10 }, (_, y) => picture.pixels[3 * y + x]);

@@ -1,5 +1,5 @@
 /** How far a peak reaches from the middle line, for a drawing of this height. */
-export function reachOf(peak: number, height: number): number {
+function reachOf(peak: number, height: number): number {
   const loudness = Math.min(1, Math.max(0, peak || 0));
   return loudness === 0 ? 0 : Math.max(0.5, loudness ** 0.95 * 0.43 * height);
 }
@@ -40,21 +40,3 @@ export function paintLine(
     for (let y = Math.min(now, before); y < bottom; y += 1) pixels[y * width + x] = ink;
   }
 }
-
-/** The same as a filled path, for drawings that the page stretches. */
-export function buildFilledWaveformPath(
-  peaks: ArrayLike<number>,
-  width = 1200,
-  height = 180,
-): string {
-  const step = width / Math.max(1, peaks.length - 1);
-  const points = (side: 1 | -1) =>
-    Array.from(peaks, (peak, i) => {
-      const y = height / 2 + side * reachOf(peak, height);
-      return `${round(i * step)},${round(y)}`;
-    });
-  if (peaks.length === 0) return '';
-  return `M${[...points(-1), ...points(1).reverse()].join(' L')} Z`;
-}
-
-const round = (value: number) => Math.round(value * 100) / 100;
