@@ -12,7 +12,10 @@ export function aimDrags(pageScale: string): void {
   const SCROLL_PX_A_MS = 0.5;
   const LONGEST_STEP_MS = 50;
   const getScale = (): number => Reflect.get(window, Symbol.for(pageScale)) ?? 1;
+  /** What the page was told last to be under the pointer, and where that is. */
   let under: Element | null = null;
+  let place: { x: number; y: number } | null = null;
+  let scrolls = false;
   let scrolledAt = 0;
 
   /** Tells the page of the drag at its true place. Whether the page takes it. */
@@ -42,18 +45,25 @@ export function aimDrags(pageScale: string): void {
   const scrollBy = (at: number, start: number, end: number, px: number) =>
     at < start || at > end ? 0 : at < start + EDGE_PX ? -px : at > end - EDGE_PX ? px : 0;
 
-  const scrollAt = (event: DragEvent) => {
-    const px = SCROLL_PX_A_MS * Math.min(LONGEST_STEP_MS, event.timeStamp - scrolledAt);
-    scrolledAt = event.timeStamp;
-    const [x, y] = [event.clientX / getScale(), event.clientY / getScale()];
-    for (let area = under; area; area = area.parentElement) {
+  /** Scrolls the innermost area that can be at this place. Whether there was one. */
+  const scroll = ({ x, y }: { x: number; y: number }, px: number): boolean => {
+    for (let area = document.elementFromPoint(x, y); area; area = area.parentElement) {
       const { overflowX, overflowY } = getComputedStyle(area);
       const { left, right, top, bottom } = area.getBoundingClientRect();
       const { scrollLeft, scrollTop } = area;
       if (/auto|scroll/.test(overflowX)) area.scrollLeft += scrollBy(x, left, right, px);
       if (/auto|scroll/.test(overflowY)) area.scrollTop += scrollBy(y, top, bottom, px);
-      if (area.scrollLeft !== scrollLeft || area.scrollTop !== scrollTop) return;
+      if (area.scrollLeft !== scrollLeft || area.scrollTop !== scrollTop) return true;
     }
+    return false;
+  };
+
+  /** The pointer may rest at an edge, so this goes on by itself until it is elsewhere. */
+  const scrollOn = (now: number) => {
+    const px = SCROLL_PX_A_MS * Math.min(LONGEST_STEP_MS, now - scrolledAt);
+    scrolledAt = now;
+    scrolls = place !== null && scroll(place, Math.max(1, px));
+    if (scrolls) requestAnimationFrame(scrollOn);
   };
 
   const take = (event: DragEvent) => {
@@ -62,16 +72,25 @@ export function aimDrags(pageScale: string): void {
     event.preventDefault();
     const { type, clientX, clientY, dataTransfer, relatedTarget } = event;
     if (type === 'dragleave') {
-      if (!relatedTarget) moveTo(null, event);
+      if (relatedTarget) return;
+      place = null;
+      moveTo(null, event);
       return;
     }
-    moveTo(document.elementFromPoint(clientX / getScale(), clientY / getScale()), event);
+    place = { x: clientX / getScale(), y: clientY / getScale() };
+    moveTo(document.elementFromPoint(place.x, place.y), event);
     const isTaken = under !== null && send(type === 'drop' ? 'drop' : 'dragover', event, under);
     if (!isTaken && dataTransfer) dataTransfer.dropEffect = 'none';
-    if (type === 'drop') under = null;
-    else scrollAt(event);
+    if (type === 'drop') [under, place] = [null, null];
+    if (scrolls || !place) return;
+    scrolls = true;
+    requestAnimationFrame(scrollOn);
   };
   for (const type of ['dragenter', 'dragover', 'dragleave', 'drop'] as const) {
     window.addEventListener(type, take, { capture: true });
   }
+  const end = () => {
+    [under, place] = [null, null];
+  };
+  window.addEventListener('dragend', end, { capture: true });
 }
