@@ -5,7 +5,7 @@ import { recordOf } from './settings/stored-values';
 const STANDARD_ENGINE = 'Standard';
 
 /** Handed out in copies. */
-export const DEFAULT_PLAYBACK_FORMAT_PROFILE: Readonly<PlaybackFormatProfile> = Object.freeze({
+const DEFAULT_PLAYBACK_FORMAT_PROFILE: Readonly<PlaybackFormatProfile> = Object.freeze({
   ok: true,
   source: 'fallback',
   backend: STANDARD_ENGINE,

@@ -6,7 +6,7 @@ import type {
 } from '../bridge/requests/audio-authority';
 import { errorText } from './error-text';
 
-export const AUDIO_ENGINE = {
+const AUDIO_ENGINE = {
   standard: 'standard',
   wasapiShared: 'wasapi-shared',
   asio: 'asio',
@@ -91,7 +91,7 @@ export function createAudioPlaybackAuthority(options: AuthorityOptions): AudioPl
   };
 }
 
-export function normalizeEngine(engine: unknown): AudioEngine {
+function normalizeEngine(engine: unknown): AudioEngine {
   const name = String(engine ?? '')
     .trim()
     .toLowerCase();

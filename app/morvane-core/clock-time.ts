@@ -5,7 +5,7 @@ import type { StartRules } from './start-rules';
 /** How a time is written: by 24 hours, or by 12 in one half of the day. */
 export type ClockPeriod = NonNullable<StartRules['clockTriggerPeriod']>;
 
-export const AUTOMATION_CLOCK_PERIODS: readonly ClockPeriod[] = ['24h', 'am', 'pm'];
+const AUTOMATION_CLOCK_PERIODS: readonly ClockPeriod[] = ['24h', 'am', 'pm'];
 
 export function normalizeAutomationClockPeriod(period: unknown): ClockPeriod {
   const plain = String(period ?? '')
@@ -15,7 +15,7 @@ export function normalizeAutomationClockPeriod(period: unknown): ClockPeriod {
 }
 
 /** "9:5" is "09:05:00"; what can't be completed stays as it is typed. */
-export function completeAutomationClockInput(text: string): string {
+function completeAutomationClockInput(text: string): string {
   const typed = text.trim();
   const parts = typed.split(':').map((part) => part.trim());
   if (parts.length > 3 || !parts.every((part) => /^\d{1,2}$/.test(part))) return typed;
@@ -23,7 +23,7 @@ export function completeAutomationClockInput(text: string): string {
 }
 
 /** The hour may be up to 99: what it can be depends on the period. */
-export function parseAutomationClockParts(
+function parseAutomationClockParts(
   text: string,
 ): { hour: number; minute: number; second: number } | undefined {
   const found = /^(\d\d):([0-5]\d):([0-5]\d)$/.exec(completeAutomationClockInput(text));

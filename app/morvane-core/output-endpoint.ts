@@ -56,7 +56,7 @@ export function assertNativeRouteLocked(output: string, resolution: DeviceResolu
   );
 }
 
-export function looksLikeNativeWasapiEndpointId(text: string): boolean {
+function looksLikeNativeWasapiEndpointId(text: string): boolean {
   return /^\{?0\.0\.|MMDEVAPI|\.\{[0-9a-f-]{20,}\}/i.test(text.trim());
 }
 

@@ -8,7 +8,7 @@ import type { VideoOutputProfile } from './settings/profiles';
 type Output = DeepReadonly<VideoOutputProfile>;
 type Outputs = readonly Output[];
 
-export function getDefaultVideoProfile(outputs: Outputs): Output | undefined {
+function getDefaultVideoProfile(outputs: Outputs): Output | undefined {
   return outputs.find(({ isDefault }) => isDefault) ?? outputs[0];
 }
 
@@ -36,7 +36,7 @@ export function normalizeVideoCueRouteValue(outputs: Outputs, route: unknown): s
 }
 
 /** The display that the output stands on, as the settings name it; '' when it has none. */
-export function getPhysicalVideoRouteForProfile(output: Output): string {
+function getPhysicalVideoRouteForProfile(output: Output): string {
   return (output.displayId ?? output.display ?? '').trim();
 }
 

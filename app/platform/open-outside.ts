@@ -17,7 +17,7 @@ export async function openOutside(target: string): Promise<void> {
   throw new Error(`This desktop's program ${program} could not open ${target}.`);
 }
 
-export function openerOf(system: NodeJS.Platform): string {
+function openerOf(system: NodeJS.Platform): string {
   if (system === 'win32') return 'explorer.exe';
   return system === 'darwin' ? 'open' : 'xdg-open';
 }

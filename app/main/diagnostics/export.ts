@@ -47,7 +47,7 @@ export async function exportDiagnostics(
 }
 
 /** The one that was written last, in whatever folder below. */
-export async function findLatestLogFile(folder: string): Promise<string | undefined> {
+async function findLatestLogFile(folder: string): Promise<string | undefined> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => []);
   const looks = entries
     .filter((entry) => entry.isFile())

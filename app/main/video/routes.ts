@@ -15,7 +15,7 @@ export function getPreferredVideoDisplayStrict(
 }
 
 /** Empty when the text leaves the choice to the system. */
-export function normalizeVideoRouteValue(route: string): string {
+function normalizeVideoRouteValue(route: string): string {
   const text = route.trim();
   return text.toLowerCase() === 'auto' ? '' : text;
 }

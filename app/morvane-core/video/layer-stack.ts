@@ -17,7 +17,7 @@ export function normalizeVideoLayerStack(layout: VideoLayout): VideoLayer[] {
   return [...known, ...all.filter((layer) => indexOfLayer(known, layer) < 0)];
 }
 
-export function indexOfLayer(stack: Stack, { type, id }: VideoLayer): number {
+function indexOfLayer(stack: Stack, { type, id }: VideoLayer): number {
   return stack.findIndex((layer) => layer.type === type && layer.id === id);
 }
 

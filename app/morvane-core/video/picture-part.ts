@@ -20,7 +20,7 @@ interface Size {
 }
 
 /** Fits a video into a box. */
-export function fitSourceRect(
+function fitSourceRect(
   { width: sw, height: sh }: Size,
   target: Size,
   fitMode: VideoZone['fitMode'],

@@ -9,7 +9,7 @@ export interface Size {
 }
 
 /** Begins a path and adds the mask's shape in this box. False when there is nothing to fill. */
-export function canvasMaskPath(context: Context2D, mask: VideoMask, box: Box): boolean {
+function canvasMaskPath(context: Context2D, mask: VideoMask, box: Box): boolean {
   const outline = maskOutline(mask, box);
   context.beginPath();
   if (!outline) return false;

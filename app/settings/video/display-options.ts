@@ -27,7 +27,7 @@ const REFRESH_RATE = 60;
 
 type Placed = Pick<VideoOutputProfile, 'display' | 'resolution' | 'refreshRate'>;
 
-export function connectedOptions({ displays }: DisplayCatalog): DisplayOption[] {
+function connectedOptions({ displays }: DisplayCatalog): DisplayOption[] {
   return displays.map(({ id, index, label, bounds }) => {
     const [width, height] = [Math.max(1, bounds.width), Math.max(1, bounds.height)];
     const name = label.replace(' (Main)', ' (Primary)');

@@ -34,7 +34,7 @@ export function takeStep(
 }
 
 /** Whether a display is connected isn't the operator's work. */
-export function areSameOutputs(
+function areSameOutputs(
   one: readonly VideoOutputProfile[],
   other: readonly VideoOutputProfile[],
 ): boolean {

@@ -38,11 +38,7 @@ export function videoZoneSnapTargets(
 }
 
 /** The nearest target within reach; of equally near ones the first. */
-export function nearestVideoSnap(
-  value: number,
-  targets: readonly number[],
-  reach: number,
-): number | null {
+function nearestVideoSnap(value: number, targets: readonly number[], reach: number): number | null {
   let nearest: number | null = null;
   for (const target of targets) {
     const distance = Math.abs(target - value);

@@ -104,7 +104,7 @@ export function getWantedSound(
 }
 
 /** Pieces begin on a frame, so that the next one joins. */
-export function toWholeFrames(seconds: number, sampleRate: number): number {
+function toWholeFrames(seconds: number, sampleRate: number): number {
   return Math.round(seconds * sampleRate) / sampleRate;
 }
 

@@ -67,7 +67,7 @@ export function bindTextEntry(
 }
 
 /** Keeps the shown cue from the press on this element until the pointer is let go. */
-export function keepCueWhileDragging(
+function keepCueWhileDragging(
   { editInProgress }: Needs<'editInProgress'>,
   element: HTMLElement,
 ): void {

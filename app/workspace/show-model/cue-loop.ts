@@ -27,7 +27,7 @@ export function cueLoopIsEnabled(cue: Cue): boolean {
 }
 
 /** Whether this run still loops: the operator may have let the loop go. */
-export function activeCueLoopIsEnabled(run: Run | null, cue: Cue): boolean {
+function activeCueLoopIsEnabled(run: Run | null, cue: Cue): boolean {
   return !run?.loopReleased && cueLoopIsEnabled(cue);
 }
 

@@ -9,7 +9,7 @@ import { isGroupCue, isPlayableCue } from './cue-types';
 /** The deepest level of any cue. */
 export const MAX_GROUP_NESTING_LEVEL = 8;
 /** The deepest level of a group that is put into another one. */
-export const MAX_GROUP_DEPTH = 4;
+const MAX_GROUP_DEPTH = 4;
 
 /** What a file says is the level; anything that is none counts as 0. */
 export function getCueLevel(cue: Cue): number {

@@ -5,7 +5,7 @@ export type PropertiesTab =
   'basics' | 'triggers' | 'routing' | 'time-loops' | 'mode' | 'timeline' | 'levels' | 'processing';
 
 /** Effects aren't ready for a show: their tab stays hidden. */
-export const MORVANE_PRE_RELEASE_PROCESSOR_ENABLED = globalThis.tavolenPreRelease === true;
+const MORVANE_PRE_RELEASE_PROCESSOR_ENABLED = globalThis.tavolenPreRelease === true;
 
 const SOUND: readonly PropertiesTab[] = [
   'basics',

@@ -149,12 +149,12 @@ export function createGainLine(editor: Editor, view: View, preview: Preview): Ga
 }
 
 /** +10 dB at the top, 0 dB in the middle, -60 dB at the bottom. */
-export function gainToTopPercent(gainDb: number): number {
+function gainToTopPercent(gainDb: number): number {
   const gain = Math.min(10, Math.max(-60, gainDb || 0));
   return gain >= 0 ? 50 - 5 * gain : 50 - (gain / 60) * 50;
 }
 
-export function topPercentToGain(top: number): number {
+function topPercentToGain(top: number): number {
   const at = Math.min(100, Math.max(0, top));
   return at <= 50 ? 10 - at / 5 : -((at - 50) / 50) * 60;
 }

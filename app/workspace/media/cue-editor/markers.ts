@@ -156,7 +156,7 @@ export function createMarkers({ services }: Editor, view: View): Markers {
 const countText = (loopCount: number) => (loopCount < 0 ? 'INF' : String(loopCount));
 
 /** In the middle of what lies behind the last marker. */
-export function nextMarkerPercent({ in: one, out: other, markers }: CueEditorMarkers): number {
+function nextMarkerPercent({ in: one, out: other, markers }: CueEditorMarkers): number {
   const [start, end] = [Math.min(one, other), Math.max(one, other)];
   const between = markers.map(({ percent }) => percent).filter((at) => at > start && at < end);
   const last = Math.max(start, ...between);

@@ -2,7 +2,7 @@ import type { VoiceTelemetry } from '../../../bridge/requests/voices';
 
 /** How a sound's spectrum becomes the bars behind the EQ: 48 bands from 20 Hz to 20 kHz, in dBFS. */
 
-export const RTA_DISPLAY_BINS = 48;
+const RTA_DISPLAY_BINS = 48;
 export const RTA_FLOOR_DBFS = -90;
 const RTA_ATTACK = 0.68;
 const RTA_RELEASE = 0.16;

@@ -188,7 +188,7 @@ export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
 const framesIn = ({ samples, channels }: Pcm) => Math.floor(samples.length / channels);
 
 /** What can go: it was played a while ago, and doesn't come again soon. */
-export function getPlayedParts(parts: readonly Range[], passes: Passes, place: Place): Range[] {
+function getPlayedParts(parts: readonly Range[], passes: Passes, place: Place): Range[] {
   const behind = { from: place.frame - KEPT_BEHIND, to: place.frame };
   const kept = [behind, ...soundAhead(passes, place, KEPT_AHEAD)];
   return parts.filter((part) => !kept.some(({ from, to }) => part.from < to && from < part.to));

@@ -6,7 +6,7 @@ const FADE = ['Fade'];
 const SILENCE = -100;
 
 /** A level as it is typed: nothing, "-∞" and what is no number mean silence. */
-export function parseFadeGainDbFromInspector(text: string): number {
+function parseFadeGainDbFromInspector(text: string): number {
   return clampCueSourceMixerDb(text, SILENCE);
 }
 

@@ -18,7 +18,7 @@ const TIMECODE = ['Timecode'];
 const sourceOf = ({ timecodeSource }: Cue) => normalizeTimecodeSource(timecodeSource);
 
 /** The end moves along, so that the range keeps its length. */
-export function enterRangeStart(cue: Cue, text: string): CueFields | undefined {
+function enterRangeStart(cue: Cue, text: string): CueFields | undefined {
   const rate = cue.timecodeFrameRate;
   const timecodeRangeFrom = normalizeTimecodeValue(text, rate, '');
   if (!timecodeRangeFrom) return undefined;
@@ -31,7 +31,7 @@ export function enterRangeStart(cue: Cue, text: string): CueFields | undefined {
 }
 
 /** An end that doesn't lie after the start isn't taken. */
-export function enterRangeEnd(cue: Cue, text: string): CueFields | undefined {
+function enterRangeEnd(cue: Cue, text: string): CueFields | undefined {
   const rate = cue.timecodeFrameRate;
   const timecodeRangeTo = normalizeTimecodeValue(text, rate, '');
   const { from, fromFrame } = getTimecodeCueRange(cue);
@@ -40,7 +40,7 @@ export function enterRangeEnd(cue: Cue, text: string): CueFields | undefined {
 }
 
 /** A label whose frame the new rate lacks gets the last one of its second. */
-export function enterFrameRate(cue: Cue, text: string): CueFields {
+function enterFrameRate(cue: Cue, text: string): CueFields {
   const timecodeFrameRate = normalizeTimecodeFrameRate(text);
   const last = String(getTimecodeMaxFrame(timecodeFrameRate)).padStart(2, '0');
   const { from, to } = getTimecodeCueRange(cue);
