@@ -40,8 +40,22 @@ export function normalizeCueGainEnvelopeRuntime(cue: WithEnvelope): GainEnvelope
   return { keyframes: read.sort((a, b) => a.percent - b.percent) };
 }
 
+/** A cue's envelope is replaced and never written into, and running cues ask for it all the time. */
+const known = new WeakMap<object, readonly GainKeyframe[]>();
+
+function keyframesOf(cue: WithEnvelope): readonly GainKeyframe[] {
+  const { cueEditorGainEnvelope: stored } = cue;
+  if (typeof stored !== 'object' || stored === null) return [];
+  let keyframes = known.get(stored);
+  if (!keyframes) {
+    ({ keyframes } = normalizeCueGainEnvelopeRuntime(cue));
+    known.set(stored, keyframes);
+  }
+  return keyframes;
+}
+
 export function cueHasRuntimeGainEnvelope(cue: WithEnvelope): boolean {
-  return normalizeCueGainEnvelopeRuntime(cue).keyframes.length > 0;
+  return keyframesOf(cue).length > 0;
 }
 
 /** The gain at a second of the media; between keyframes it moves in dB. */
@@ -50,8 +64,7 @@ export function evaluateCueGainEnvelope(
   seconds: number,
   durationSeconds: number,
 ): { gainDb: number; linearGain: number } {
-  const { keyframes } = normalizeCueGainEnvelopeRuntime(cue);
-  const gainDb = gainAt(keyframes, toPercent(seconds, durationSeconds));
+  const gainDb = gainAt(keyframesOf(cue), toPercent(seconds, durationSeconds));
   return { gainDb, linearGain: dbToLinear(gainDb) };
 }
 

@@ -73,7 +73,7 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
   const moving = new Map<ActiveCue, MovingCue>();
   let lastStep = 0;
   let stopSteps: (() => void) | null = null;
-  let stopExtraStep = () => {};
+  let extraStep: { at: number; cancel: () => void } | null = null;
 
   function movingOf(active: ActiveCue): MovingCue {
     let own = moving.get(active);
@@ -145,8 +145,14 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
 
   /** An envelope turns at its keyframes, whenever the steps come. */
   function stepSoon(ms: number): void {
-    stopExtraStep();
-    stopExtraStep = clock.after(ms, stepAll);
+    const at = clock.now() + ms;
+    if (extraStep && extraStep.at <= at) return;
+    extraStep?.cancel();
+    const cancel = clock.after(ms, () => {
+      extraStep = null;
+      stepAll();
+    });
+    extraStep = { at, cancel };
   }
 
   /** Until the cue is heard, it waits at the level of its first sample. */

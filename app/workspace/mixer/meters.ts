@@ -81,6 +81,8 @@ export function createMeters(
     const tab = getTab();
     const cue = tab?.shownCue() ?? null;
     const before = cue === shownCue ? shownLevels : SILENCE;
+    // It may have come into sight with Edit mode.
+    if (cue !== shownCue) tab?.drawSoon();
     shownCue = cue;
     if (!tab || !cue) return;
     const now = levelsOfCue(cue, mixNow(), services, graphs);

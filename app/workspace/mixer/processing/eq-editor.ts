@@ -191,6 +191,8 @@ export function createEqEditor(services: EqNeeds, graphs: PlayerGraphs): EqEdito
   });
 
   function hearAndDraw(): void {
+    // Show mode hides the panel.
+    if (!canvas.checkVisibility()) return;
     const active = shown ? services.playback.getActiveCue(shown.cue) : undefined;
     const heard = hear(active);
     spectrum = smoothBands(spectrum, heard.bands);

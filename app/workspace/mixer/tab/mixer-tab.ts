@@ -30,7 +30,9 @@ export function createMixerTab(services: TabNeeds): MixerTab {
   const drawSoon = oncePerFrame(services.clock, draw);
 
   function shownCue(): Cue | null {
-    return cueList.shownTab() === 'levels' ? (editInProgress.cues[0] ?? null) : null;
+    // Show mode hides the panel.
+    const isShown = cueList.shownTab() === 'levels' && cueList.canEditWorkspace();
+    return isShown ? (editInProgress.cues[0] ?? null) : null;
   }
 
   function draw(): void {
