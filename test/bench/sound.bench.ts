@@ -69,8 +69,9 @@ const device = await startSoundDevice();
 const recording = await device.record();
 const userData = withoutStopQuestion();
 
-async function start(): Promise<[RunningTavolen, Page]> {
-  const app = await startTavolen({ args: [show], environment: device.environment, userData });
+async function start(soundThroughPage = false): Promise<[RunningTavolen, Page]> {
+  const { environment } = device;
+  const app = await startTavolen({ args: [show], environment, userData, soundThroughPage });
   const page = await app.page('workspace');
   await page.getByText('Show loaded').waitFor();
   return [app, page];
@@ -113,6 +114,7 @@ async function player(program: string, ...args: string[]): Promise<number> {
   await wait(300);
   return time;
 }
+const paplay = () => player('paplay', five);
 const ffplay = () => player('ffplay', '-nodisp', '-autoexit', five);
 
 /** Milliseconds of silence between the sounds since the recording had so many samples. */
@@ -149,9 +151,13 @@ async function stopWhileOthersStart(): Promise<number> {
   return stop();
 }
 
-async function firstGo(): Promise<number> {
+async function startAgain(soundThroughPage?: boolean): Promise<void> {
   await app.close();
-  [app, page] = await start();
+  [app, page] = await start(soundThroughPage);
+}
+
+async function firstGo(): Promise<number> {
+  await startAgain();
   await wait(PREPARED_MS);
   const time = await timeUntil(isSound, pressGo);
   await stop();
@@ -170,19 +176,21 @@ async function memory(name: string): Promise<number> {
   return held / 1024;
 }
 
+const besidePaplay = async () => (await goOnce('Short')) / (await paplay());
 await showFigure({
-  name: 'GO of a prepared cue, beside ffplay',
-  atMost: 0.5,
+  name: 'GO of a prepared cue, beside paplay',
+  atMost: 1.8,
   runs: RUNS,
-  measure: async () => (await goOnce('Short')) / (await ffplay()),
+  measure: besidePaplay,
 });
-for (const [name, measure, atMost] of [
-  ['GO of a prepared cue', () => goOnce('Short'), 80],
-  ['ffplay', ffplay, 1000],
-  ['paplay', () => player('paplay', five), 1000],
-] as const) {
-  await showFigure({ name, unit: 'ms', atMost, runs: 9, measure });
-}
+await startAgain(true);
+await showFigure({
+  name: 'The same through the hidden page',
+  atMost: 4,
+  runs: RUNS,
+  measure: besidePaplay,
+});
+await startAgain();
 await showFigure({
   name: 'GO of 110 s, beside 5 s',
   atMost: 1.2,

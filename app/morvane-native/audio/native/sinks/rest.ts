@@ -1,6 +1,6 @@
 import { framesOf } from '../mixer/rate';
 
-const RESTED = framesOf(5000);
+const RESTED = framesOf(2000);
 
 /**
  * How far ahead of the device sound is mixed grows when it proves too little, since a break is worse

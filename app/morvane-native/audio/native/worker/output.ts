@@ -12,8 +12,10 @@ import { type StreamState, stream } from './stream-state';
  */
 const LINGER_MS = 1000;
 const LOOK_MS = 500;
-/** A device that has asked for nothing between so many looks has died, whatever is said of it. */
-const LOOKS_IN_VAIN = 4;
+/** A device that asks for nothing between so many looks has died, whatever is said of it. */
+const LOOKS = 5;
+/** Some take long before they ask at all. */
+const LOOKS_AT_START = 20;
 
 export interface Output {
   /** Carries out one order after the other. Rejects with a text for the operator. */
@@ -47,7 +49,7 @@ interface OpenDevice {
 export function createOutput({ devices, mixer, state, lost, restored }: OutputNeeds): Output {
   let open: OpenDevice | null = null;
   let running = false;
-  let looksInVain = 0;
+  let looksLeft = 0;
   /** Whether the callers have opened the stream. */
   let forVoices = false;
   const inTurn = createQueue();
@@ -55,7 +57,7 @@ export function createOutput({ devices, mixer, state, lost, restored }: OutputNe
   mixer.voicesHeld = true;
 
   function render(target: Float32Array, channels: number): void {
-    looksInVain = 0;
+    looksLeft = LOOKS;
     mixer.render(target, channels);
     state.numbers[stream.soundingVoices] = mixer.sounding;
     state.numbers[stream.lead] = open?.sink.lead ?? 0;
@@ -115,11 +117,9 @@ export function createOutput({ devices, mixer, state, lost, restored }: OutputNe
       // What still refuses is asked again.
       if (isThere) await openDevice(id).catch(() => {});
     } else if (open && running) {
-      looksInVain += 1;
+      looksLeft -= 1;
       const { endpoint, sink } = open;
-      if (looksInVain > LOOKS_IN_VAIN) {
-        await loseDevice(sink, `${endpoint.name} has stopped playing.`);
-      }
+      if (looksLeft === 0) await loseDevice(sink, `${endpoint.name} has stopped playing.`);
     }
   }
   setInterval(() => inTurn(lookAfterDevice), LOOK_MS);
@@ -134,7 +134,7 @@ export function createOutput({ devices, mixer, state, lost, restored }: OutputNe
   async function startDevice(): Promise<void> {
     if (!open) throw new Error('No audio output is open.');
     if (running) return;
-    looksInVain = 0;
+    looksLeft = LOOKS_AT_START;
     await open.sink.start();
     running = true;
   }
