@@ -32,7 +32,7 @@ const cases: [road: string, what: string, fail: (running: Running) => Promise<vo
   ['page', 'the page that plays has gone', closeHiddenPage],
 ];
 
-const file = await makeMedia({ type: 'wav', seconds: 60, sound: ['steady', 'steady'] });
+const file = await makeMedia({ type: 'flac', seconds: 600, sound: ['steady', 'steady'] });
 const half = { mixerSourceDb: 20 * Math.log10(0.5) };
 
 for (const [road, what, fail] of cases) {
@@ -44,7 +44,7 @@ for (const [road, what, fail] of cases) {
       type: 'Audio',
       name,
       file,
-      durationSeconds: 60,
+      durationSeconds: 600,
       ...half,
     }));
     const [app, page] = await startWithShow(

@@ -5,7 +5,7 @@ import { type Recording, startSoundDevice } from '../support/sound-device';
 import { startWithShow } from '../support/steps';
 import { until } from '../support/until';
 
-const file = await makeMedia({ type: 'wav', seconds: 60, sound: ['steady', 'steady'] });
+const file = await makeMedia({ type: 'flac', seconds: 600, sound: ['steady', 'steady'] });
 const isHeard = (recording: Recording) => recording.samples().at(-1) === 0.5;
 
 for (const soundThroughPage of [false, true]) {
@@ -16,7 +16,7 @@ for (const soundThroughPage of [false, true]) {
     t.after(device.end);
     const { environment } = device;
     const unplug = device.addOutput('hall');
-    const cue = { type: 'Audio', name: 'Rain', file, durationSeconds: 60, audioOutput: 'hall' };
+    const cue = { type: 'Audio', name: 'Rain', file, durationSeconds: 600, audioOutput: 'hall' };
     const [app, page] = await startWithShow({ cues: [cue] }, { environment, soundThroughPage });
     t.after(app.close);
     const log = (text: string) => page.locator('#drawer').getByText(text).waitFor();
