@@ -107,8 +107,8 @@ export type VideoCommand = { ids: readonly string[] } & (
   | { command: 'volume'; volume: number; rampMs: number }
   | { command: 'seek'; seconds: number }
   | { command: 'set-loop-state'; loop: VideoLoop | null }
-  /** Its sound, which plays elsewhere, stands at this second now. */
-  | { command: 'follow'; seconds: number }
+  /** Its sound, which plays elsewhere, was at this second at that time of the system's clock. */
+  | { command: 'follow'; seconds: number; at: number }
 );
 
 /** One output as the settings window shows it on its display. */

@@ -1,14 +1,17 @@
-/** Keeps a playing video in step with its sound, which plays by another clock. */
+/** Keeps a video in step with its sound, which plays elsewhere and by another clock. */
 export interface InStep {
-  /**
-   * Goes to this second. A playing video stands there, once it shows it, as if it had been due in so
-   * many seconds and never waited.
-   */
+  /** The second at which the video should be. */
+  now(): number;
+  /** Goes to this second, where it is due in so many seconds. */
   moveTo(seconds: number, dueIn?: number): void;
   /** How long a playing video takes to go somewhere else, in seconds. */
-  delay(): number;
-  /** The sound is at this second now. */
-  follow(seconds: number): void;
+  moveDelay(): number;
+  /** To be called before it plays on. */
+  starts(): void;
+  /** The sound was at this second at that time of the system's clock. */
+  follow(seconds: number, at: number): void;
+  /** What is known of the sound is no longer so. */
+  forget(): void;
 }
 
 /** What is further off is no drift. */
@@ -17,37 +20,63 @@ const FAR_OFF_SECONDS = 0.25;
 const LARGEST_CHANGE = 0.01;
 /** Until then it is told anew where the sound is. */
 const CLOSE_IN_SECONDS = 5;
+const ROUNDING = 0.005;
+
+/**
+ * How much later than its sound a video begins to play, and goes on from somewhere else, in seconds.
+ * Every picture of this output learns it a little better.
+ */
+const delays = { start: 0, move: 0 };
 
 export function createInStep(video: HTMLVideoElement): InStep {
-  let delay = 0;
+  /** When the sound was at 0, by the system's clock. */
+  let soundBegan: number | null = null;
+  let justDid: keyof typeof delays | null = null;
   let wasFarOff = false;
-  let endMeasuring = () => {};
+
+  const now = () => (soundBegan === null ? video.currentTime : (Date.now() - soundBegan) / 1000);
 
   function moveTo(seconds: number, dueIn = 0): void {
-    endMeasuring();
     video.playbackRate = 1;
     wasFarOff = false;
-    const due = performance.now() + dueIn * 1000;
+    if (soundBegan !== null) soundBegan = Date.now() + (dueIn - seconds) * 1000;
     const isPlaying = !video.paused && !video.ended;
-    video.currentTime = isPlaying ? seconds + Math.max(0, delay - dueIn) : seconds;
-    if (!isPlaying) return;
-    const measure = () => {
-      const late = (performance.now() - due) / 1000 - (video.currentTime - seconds);
-      delay = Math.min(FAR_OFF_SECONDS, Math.max(0, delay + late / 2));
-    };
-    video.addEventListener('playing', measure, { once: true });
-    endMeasuring = () => video.removeEventListener('playing', measure);
+    video.currentTime = isPlaying ? seconds + Math.max(0, delays.move - dueIn) : seconds;
+    if (isPlaying) justDid = 'move';
+  }
+
+  /** How far the video is ahead tells how well its last delay was known. */
+  function learn(ahead: number): void {
+    if (justDid) {
+      delays[justDid] = Math.min(FAR_OFF_SECONDS, Math.max(0, delays[justDid] - ahead / 2));
+    }
+    justDid = null;
   }
 
   return {
+    now,
     moveTo,
-    delay: () => delay,
-    follow(seconds) {
-      if (video.paused || video.seeking || video.ended) return;
-      const ahead = video.currentTime - seconds;
+    moveDelay: () => delays.move,
+    starts() {
+      justDid = 'start';
+    },
+    forget() {
+      soundBegan = null;
+    },
+    follow(seconds, at) {
+      if (video.seeking || video.ended) return;
+      if (video.paused) {
+        // Both stand still, and are to go on together.
+        const place = seconds + delays.start;
+        if (Math.abs(video.currentTime - place) > ROUNDING) video.currentTime = place;
+        return;
+      }
+      soundBegan = at - seconds * 1000;
+      const ahead = video.currentTime - now();
+      learn(ahead);
       const isFarOff = Math.abs(ahead) > FAR_OFF_SECONDS;
       if (isFarOff && wasFarOff) {
-        moveTo(seconds);
+        moveTo(now());
         return;
       }
       wasFarOff = isFarOff;

@@ -34,7 +34,7 @@ export function createLoopTurn(
   function turn(): void {
     forget();
     if (!loop || video.seeking || video.paused) return;
-    inStep.moveTo(loop.loopIn, Math.max(0, loop.loopOut - video.currentTime));
+    inStep.moveTo(loop.loopIn, Math.max(0, loop.loopOut - inStep.now()));
     onTurn();
   }
 
@@ -50,7 +50,7 @@ export function createLoopTurn(
         turn();
         return false;
       }
-      const left = loop.loopOut - video.currentTime - inStep.delay();
+      const left = loop.loopOut - inStep.now() - inStep.moveDelay();
       if (left < LOOK_AHEAD_SECONDS && !stopWaiting) {
         stopWaiting = clock.after(Math.max(0, left * 1000), turn);
       }

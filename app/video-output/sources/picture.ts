@@ -63,6 +63,7 @@ export function createPicture(
 
   async function begin(): Promise<void> {
     root.hidden = false;
+    inStep.starts();
     try {
       await video.play();
     } catch (error) {
@@ -126,12 +127,14 @@ export function createPicture(
         case 'pause':
           if (wanted === 'play') wanted = 'pause';
           video.pause();
+          inStep.forget();
           return;
         case 'seek':
+          inStep.forget();
           inStep.moveTo(command.seconds);
           return;
         case 'follow':
-          inStep.follow(command.seconds);
+          inStep.follow(command.seconds, command.at);
           return;
         case 'volume':
           sound.setVolume(command.volume, command.rampMs);

@@ -44,7 +44,7 @@ export interface Transport {
   resume(active: ActiveCue): Promise<void>;
   /** Moves the sound, paused or not, to this second of its media; of several seeks the latest counts. */
   seek(active: ActiveCue, seconds: number): Promise<void>;
-  /** The second of the media that is heard now; null when none is. */
+  /** The second of the media at which the sound is, or stands in a pause; null when it is over. */
   getSeconds(active: ActiveCue): Promise<number | null>;
   /** The cue's loop was let go: it ends with this pass. */
   releaseLoop(active: ActiveCue): void;

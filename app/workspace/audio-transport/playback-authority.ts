@@ -150,12 +150,10 @@ export function createPlaybackAuthority(
 
     async getSeconds(active) {
       const voice = voices.get(active);
-      if (!voice?.sounds) return null;
+      if (!voice?.released) return null;
       // A device that is gone has nothing to tell.
       const place = await requests.place(voice).catch(() => null);
-      return place && !place.through && voice.sounds && !voice.holdings.ended
-        ? place.seconds
-        : null;
+      return place && !place.through && !voice.holdings.ended ? place.seconds : null;
     },
 
     releaseLoop(active) {

@@ -1,7 +1,7 @@
 import type { Needs } from '../services';
 import type { Picture } from './picture';
 
-/** By then a picture that was moved or resumed plays again. */
+/** By then a picture that was moved or resumed plays again, or stands where it was paused. */
 const SOON_MS = [300, 1000];
 const REGULARLY_MS = 5000;
 
@@ -9,15 +9,16 @@ const REGULARLY_MS = 5000;
  * Picture and native voice go by two clocks. Returns what has a picture told where its sound is:
  * soon, since each start, pause and jump parts them a little, and then regularly.
  */
-export function createFollowing({
-  bridge,
-  clock,
-  transport,
-}: Needs<'bridge' | 'clock' | 'transport'>) {
+export function createFollowing(services: Needs<'bridge' | 'clock' | 'transport'>) {
+  const { bridge, clock } = services;
+
   async function tell({ active, id }: Picture): Promise<void> {
-    const seconds = await transport.getSeconds(active);
-    if (seconds === null || active.pausedAt !== null) return;
-    bridge.commandVideoOutput({ command: 'follow', ids: [id], seconds });
+    const asked = clock.date().getTime();
+    const seconds = await services.transport.getSeconds(active);
+    if (seconds === null) return;
+    // Neither way is longer than the other.
+    const at = (asked + clock.date().getTime()) / 2;
+    bridge.commandVideoOutput({ command: 'follow', ids: [id], seconds, at });
   }
 
   return (picture: Picture): void => {

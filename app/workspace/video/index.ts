@@ -69,9 +69,12 @@ export function createVideo(
     return [...pictures.values()].find((picture) => picture.id === id);
   }
 
-  function remove(active: ActiveCue): void {
-    pictures.get(active)?.end();
+  function stop(active: ActiveCue): void {
+    const picture = pictures.get(active);
+    if (!picture) return;
+    picture.end();
     pictures.delete(active);
+    bridge.commandVideoOutput({ command: 'stop', ids: [picture.id] });
   }
 
   async function toMessage(picture: Picture, how: VideoStart): Promise<VideoPlay> {
@@ -117,11 +120,12 @@ export function createVideo(
 
   return {
     async start(active, how) {
-      remove(active);
+      stop(active);
       const picture = new Picture(active, how.sound, clock, () => finish(picture));
       pictures.set(active, picture);
       try {
         const message = await toMessage(picture, how);
+        if (pictures.get(active) !== picture) return await picture.ready;
         const reply = await bridge.playVideoOutput(message);
         if (!reply.ok) throw new Error(reply.error);
       } catch (error) {
@@ -145,8 +149,8 @@ export function createVideo(
     pause(active) {
       const picture = pictures.get(active);
       if (!picture?.isReleased) return;
-      picture.endFollowing();
       bridge.commandVideoOutput({ command: 'pause', ids: [picture.id] });
+      follow(picture);
     },
 
     resume(active) {
@@ -160,7 +164,7 @@ export function createVideo(
       const picture = pictures.get(active);
       if (!picture) return;
       bridge.commandVideoOutput({ command: 'seek', ids: [picture.id], seconds });
-      if (picture.isReleased && active.pausedAt === null) follow(picture);
+      if (picture.isReleased) follow(picture);
     },
 
     updateLoop(active) {
@@ -176,15 +180,11 @@ export function createVideo(
       bridge.commandVideoOutput({ command: 'volume', ids: [picture.id], volume, rampMs });
     },
 
-    stop(active) {
-      const picture = pictures.get(active);
-      if (!picture) return;
-      remove(active);
-      bridge.commandVideoOutput({ command: 'stop', ids: [picture.id] });
-    },
+    stop,
 
     closeVideoOutputScreen() {
-      for (const active of [...pictures.keys()]) remove(active);
+      for (const picture of pictures.values()) picture.end();
+      pictures.clear();
       bridge.commandVideoOutput({ command: 'close' });
     },
 

@@ -18,7 +18,8 @@ export class Picture {
   /** Tells it no more where its sound is. */
   endFollowing = () => {};
 
-  readonly #ready: Promise<void>;
+  /** Rejects when it can't be shown, or is stopped before. */
+  readonly ready: Promise<void>;
   #settle: { resolve(): void; reject(error: unknown): void } | null = null;
   #hasEnded = false;
   #endWatchdog = () => {};
@@ -33,10 +34,10 @@ export class Picture {
     // A second start of the same run is another picture.
     lastId += 1;
     this.id = `video-${active.id}-${lastId}`;
-    this.#ready = new Promise((resolve, reject) => {
+    this.ready = new Promise((resolve, reject) => {
       this.#settle = { resolve, reject };
     });
-    this.#ready.catch(() => {});
+    this.ready.catch(() => {});
   }
 
   get hasOwnSound(): boolean {
@@ -49,7 +50,7 @@ export class Picture {
     const late = new Promise<'late'>((resolve) => {
       stopWaiting = this.clock.after(ms, () => resolve('late'));
     });
-    const ready = this.#ready.then(() => 'ready' as const);
+    const ready = this.ready.then(() => 'ready' as const);
     return Promise.race([ready, late]).finally(stopWaiting);
   }
 
