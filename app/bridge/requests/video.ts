@@ -74,8 +74,6 @@ export interface VideoPlay {
   /** The output id, by which commands and reports name this picture. */
   id: string;
   src: string;
-  /** The file is known to hold one: without it the audience would see black. */
-  hasPicture: boolean;
   startAtSeconds: number;
   /** The display, as the settings name it. */
   route: string;
@@ -148,6 +146,8 @@ export type VideoStatus = {
   /** 0 while it isn't known. */
   duration: number;
   currentTime: number;
+  /** False until it has loaded, and when the output can't play it. */
+  hasPicture: boolean;
 } & (
   | { type: 'ready' | 'playing' | 'paused' | 'seeked' | 'loop' }
   /** Every moment, so that it also tells that the output is alive. */

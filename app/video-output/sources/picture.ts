@@ -16,7 +16,7 @@ export interface Picture {
 
 /** For each picture, without its id and its times. */
 export type Detail<Status = VideoStatus> = Status extends VideoStatus
-  ? Omit<Status, 'id' | 'duration' | 'currentTime'>
+  ? Omit<Status, 'id' | 'duration' | 'currentTime' | 'hasPicture'>
   : never;
 
 const VU_MS = 90;
@@ -35,8 +35,13 @@ export function createPicture(
 
   function tell(detail: Detail): void {
     const { duration, currentTime } = video;
-    const times = { duration: Number.isFinite(duration) ? duration : 0, currentTime };
-    morvaneVideoIPC.send('video-output-status', { id: play.id, ...times, ...detail });
+    morvaneVideoIPC.send('video-output-status', {
+      id: play.id,
+      duration: Number.isFinite(duration) ? duration : 0,
+      currentTime,
+      hasPicture: video.videoWidth > 0,
+      ...detail,
+    });
   }
 
   /** Whoever is told of it ends the cue, so nothing more is said. */
@@ -89,9 +94,6 @@ export function createPicture(
   function listen(event: keyof HTMLMediaElementEventMap, listener: () => void): void {
     video.addEventListener(event, listener, { signal: events.signal });
   }
-  listen('loadedmetadata', () => {
-    if (play.hasPicture && video.videoWidth === 0) fail('No picture can be shown');
-  });
   listen('loadeddata', readyWhenLoaded);
   listen('seeked', () => {
     readyWhenLoaded();

@@ -85,7 +85,6 @@ export function createVideo(
     return {
       id: picture.id,
       src: cue.file ?? '',
-      hasPicture: Boolean(cue.mvmedia?.video),
       startAtSeconds: how.atSeconds,
       route: routed.route,
       layout: videoLayoutPayloadForProfile(routed.output),
@@ -197,6 +196,11 @@ export function createVideo(
       const picture = findPicture(report.id);
       if (!picture) return;
       const { active } = picture;
+      // The output plays the sound alone. What the file holds may become known only now.
+      if (!report.hasPicture && report.duration > 0 && active.cue.mvmedia?.video) {
+        this.handleError({ id: report.id, error: 'No picture can be shown' });
+        return;
+      }
       picture.take(report);
       if (report.type === 'ready' && picture.isReleased) {
         // It was late: it goes on where the cue stands by now.

@@ -50,7 +50,13 @@ function startVideo(sound: 'none' | 'output' = 'none') {
     (error: Error) => note(error.message),
   );
   const report = (type: 'ready' | 'playing', currentTime = 0) =>
-    video.handleStatus({ id, type, currentTime, duration: 10 } satisfies VideoStatus);
+    video.handleStatus({
+      id,
+      type,
+      currentTime,
+      duration: 10,
+      hasPicture: true,
+    } satisfies VideoStatus);
   return { video, active, clock, happened, report, getId: () => id };
 }
 
