@@ -1,4 +1,4 @@
-import { type Session, unlessGone } from './debugging-pipe';
+import type { Session } from './debugging-pipe';
 
 /** Where a page keeps the function that takes texts of the application. */
 export const PAGE_TEXTS = 'desktop.texts';
@@ -15,8 +15,9 @@ export function hearTexts(pageTexts: string): (listener: (text: string) => void)
   };
 }
 
+/** A page that is about to go doesn't get it any more, and needs it no more. */
 export async function handText(page: Session, text: string): Promise<void> {
   const key = `Symbol.for(${JSON.stringify(PAGE_TEXTS)})`;
   const expression = `window[${key}]?.(${JSON.stringify(text)})`;
-  await unlessGone(page.send('Runtime.evaluate', { expression }));
+  await page.send('Runtime.evaluate', { expression }).catch(() => {});
 }

@@ -31,7 +31,8 @@ export function createPageZoom(page: Session, visible: boolean, factor: number):
     await unlessGone(page.send('Emulation.setDeviceMetricsOverride', view));
     if (!visible) return;
     const expression = `window[Symbol.for('${PAGE_SCALE}')] = ${scale()}`;
-    unlessGone(page.send('Runtime.evaluate', { expression }));
+    // The next page is told by its script.
+    page.send('Runtime.evaluate', { expression }).catch(() => {});
   }
 
   return {
