@@ -96,6 +96,7 @@ const audio = createAudio({
 audio.connectToApplication({
   args: start.args,
   throughPage: testSupport?.soundThroughPage === true,
+  onServerBack: async () => (await startingDesktop).restartSound(),
   openOutputPage: async (beforePage) =>
     (await startingDesktop).openHiddenPage({
       page: path.join(appFolder, 'sound-output/sound-output.html'),

@@ -10,6 +10,8 @@ export interface Desktop {
   createOutputWindow(options: OutputWindowOptions): Promise<OutputWindow>;
   /** Opens a page that works without being seen, as soon as there is a window. */
   openHiddenPage(options: HiddenPageOptions): Promise<HiddenPage>;
+  /** What pages play from now on finds a sound server that has started anew. */
+  restartSound(): Promise<void>;
   /** The desktop is gone though nobody asked it to end: the application can only end, too. */
   onLost(listener: () => void): () => void;
   /** Closes every window without asking, keeps what their pages have stored, and ends the desktop's processes. */

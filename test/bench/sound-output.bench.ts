@@ -26,6 +26,7 @@ const audio: WasapiModule = createRequire(import.meta.url)(
 audio.connectToApplication({
   args: [],
   throughPage: true,
+  onServerBack() {},
   openOutputPage: (beforePage) =>
     desktop.openHiddenPage({ page: path.join(app, 'sound-output/sound-output.html'), beforePage }),
 });

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { makeMedia } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
-import { startWithShow } from '../support/steps';
+import { selectCue, startWithShow } from '../support/steps';
 import { until } from '../support/until';
 
 const isSilent = (sample: number) => sample === 0;
@@ -14,7 +14,7 @@ test('each cue sounds on its own output, at its level, from its In point to its 
   const file = await makeMedia({ type: 'wav', seconds: 4, sound: ['steady'] });
   const half = { cueEditorMarkers: { in: 50, out: 100, markers: [] } };
   const cues = [
-    { number: '1', type: 'Audio', file, mixerSourceDb: -6, ...half },
+    { number: '1', name: 'First', type: 'Audio', file, mixerSourceDb: -6, ...half },
     { number: '2', type: 'Audio', file, durationSeconds: 4, audioOutput: 'foldback', ...half },
     { number: '3', type: 'Audio', file, durationSeconds: 4, audioOutput: 'sold', ...half },
   ];
@@ -51,4 +51,13 @@ test('each cue sounds on its own output, at its level, from its In point to its 
   const stray = recording.samples().subarray(before);
   const loud = stray.filter((sample) => !isSilent(sample)).length;
   assert.equal(loud, 0, `${loud} of ${stray.length} samples sounded on the default output.`);
+
+  await device.restart();
+  await until('the sound server', () =>
+    page.evaluate(async () => (await PageBridge.getWasapiDevices()).playbackDevices.length === 1),
+  );
+  const after = await device.record();
+  await selectCue(page, 'First');
+  await page.locator('#goBtn').click();
+  await until('the next GO', () => after.samples().some((sample) => sample !== 0));
 });

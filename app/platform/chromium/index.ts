@@ -68,6 +68,13 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
       return openHiddenPage(pipe, pageOptions);
     },
 
+    async restartSound() {
+      // The browser starts it again for the next sound, but never connects it a second time.
+      const { processInfo } = await pipe.send('SystemInfo.getProcessInfo');
+      const playing = processInfo.find(({ type }) => type === 'audio.mojom.AudioService');
+      if (playing) process.kill(playing.id);
+    },
+
     onLost(listener) {
       let wanted = true;
       browser.ended.then(() => {

@@ -44,7 +44,10 @@ async function findServerDevices(): Promise<OutputDevices | null> {
   if (process.platform !== 'linux') return null;
   try {
     const { findPulseDevices } = await import('./sinks/pulse/pulse-devices');
-    return await findPulseDevices(tellEndpoints);
+    return await findPulseDevices({
+      onEndpoints: tellEndpoints,
+      onServerBack: () => tell({ serverBack: true }),
+    });
   } catch (error) {
     console.log(`[audio] Sound goes through the browser: ${errorText(error)}`);
     return null;

@@ -81,6 +81,8 @@ function createAudioEngine(): AudioEngine {
     } else if ('restored' in report) {
       stream.restored();
       endpointsChanged.emit();
+    } else if ('serverBack' in report) {
+      host?.onServerBack();
     } else if ('pageLost' in report) {
       page?.close();
     } else {

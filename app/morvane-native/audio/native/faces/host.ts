@@ -13,6 +13,8 @@ export interface AudioHost {
    * first script. It is asked for again whenever the page has gone.
    */
   openOutputPage(beforePage: string): Promise<OutputPage>;
+  /** The sound server has started anew, which whoever else plays may not have noticed. */
+  onServerBack(): void;
 }
 
 export interface OutputPage {

@@ -47,6 +47,7 @@ export type Report =
   /** The device of the stream has gone, or is back. */
   | { lost: string }
   | { restored: true }
+  | { serverBack: true }
   /** A page is needed that connects with this. */
   | { openPage: { address: string; protocols: string[] } }
   /** It may live on without its connection; only another one can play. */

@@ -1,7 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { Endpoint, OutputDevices } from '../output-devices';
 import { createPulseOutput, type PulseOutput } from './pulse-output';
-import { createSoundServer } from './sound-server';
+import { createSoundServer, type SoundServerNeeds } from './sound-server';
 
 /** So long a turn waits for the server at most while sound plays: then orders have their turn. */
 const TURN_MS = 2;
@@ -14,15 +14,19 @@ const LONGEST_SEARCH_MS = 1000;
  * The machine's devices as PulseAudio and PipeWire know them, played by this very thread: nothing
  * stands between the mixer and the server. Null when no such server answers.
  */
-export async function findPulseDevices(
-  onEndpoints: (endpoints: readonly Endpoint[]) => void,
-): Promise<OutputDevices | null> {
+export async function findPulseDevices({
+  onEndpoints,
+  onServerBack,
+}: SoundServerNeeds): Promise<OutputDevices | null> {
   let endpoints: readonly Endpoint[] | null = null;
   let open: { output: PulseOutput; lost(): void } | null = null;
   let cancelNext = () => {};
-  const server = createSoundServer((found) => {
-    endpoints = found;
-    onEndpoints(found);
+  const server = createSoundServer({
+    onEndpoints(found) {
+      endpoints = found;
+      onEndpoints(found);
+    },
+    onServerBack,
   });
 
   /** Answers whether it was so in time. */

@@ -28,14 +28,18 @@ interface Device {
 
 const PAUSE_MS = 500;
 
-/** `onEndpoints` hears of them when they have changed; there are none while the server has gone. */
-export function createSoundServer(
-  onEndpoints: (endpoints: readonly Endpoint[]) => void,
-): SoundServer {
+export interface SoundServerNeeds {
+  /** They have changed; there are none while the server has gone. */
+  onEndpoints(endpoints: readonly Endpoint[]): void;
+  onServerBack(): void;
+}
+
+export function createSoundServer({ onEndpoints, onServerBack }: SoundServerNeeds): SoundServer {
   const loop = pulse.pa_mainloop_new();
   let context = connect();
   let isReady = false;
   let nextTry = 0;
+  let hasGone = false;
   let devices: Device[] | null = null;
   /** What the server has listed so far; it answers in the order of the questions. */
   let listed: [Endpoint['direction'], DeviceInfo][] | null = null;
@@ -91,6 +95,7 @@ export function createSoundServer(
 
   function enter(): void {
     isReady = true;
+    if (hasGone) onServerBack();
     const { sinks, sources, server } = subscriptions;
     pulse.pa_context_set_subscribe_callback(context, takeChange, null);
     pulse.pa_operation_unref(
@@ -100,6 +105,7 @@ export function createSoundServer(
   }
 
   function leave(): void {
+    hasGone ||= isReady;
     isReady = false;
     listed = null;
     pulse.pa_context_unref(context);
