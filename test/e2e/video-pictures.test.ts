@@ -183,17 +183,27 @@ test('an output shows its zones as they were laid out, in windows of two sizes',
       () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))),
     );
     const seen = await pictureOf(output);
-
     frame ??= seen;
     if (zones.length === 0) continue;
+    const plain = frame;
     const shown = mode === 'selected-zones' ? zones.slice(0, 1) : zones;
     const isMasked = mode !== 'selected-zones' || shown[0]?.geometryMode !== 'transform';
-    const different = differenceInPercent(seen, frame, {
-      layout: { ...SIZE, zones, masks, layers: [] },
-      playbackMode: mode,
-      zones: shown.map((one) => ({ zone: one, masks: isMasked ? masks : [] })),
-    });
+    const differenceOf = (picture: Picture) =>
+      differenceInPercent(picture, plain, {
+        layout: { ...SIZE, zones, masks, layers: [] },
+        playbackMode: mode,
+        zones: shown.map((one) => ({ zone: one, masks: isMasked ? masks : [] })),
+      });
+    const different = differenceOf(seen);
     if (!(different < 1)) failures.push(`${name}: ${different.toFixed(2)} % differ`);
+    if (at < all.length - 1) continue;
+
+    // The graphics device takes all with it that was drawn on it, also the masks.
+    const browser = await page.context().browser()?.newBrowserCDPSession();
+    await browser?.send('Browser.crashGpuProcess');
+    await until('the masked picture after the loss of the graphics device', async () => {
+      return differenceOf(await pictureOf(output)) < 1;
+    });
   }
   assert.deepEqual(failures, []);
 });

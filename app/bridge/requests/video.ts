@@ -171,7 +171,8 @@ export interface CompositionPerformance {
 /** All that the page of a video output can say; the workspace hears it under the same names. */
 export interface VideoReports {
   'video-output-status': VideoStatus;
-  'video-output-error': { id: string; error: string };
+  /** `details` are for whoever looks for the cause: the browser's own words. */
+  'video-output-error': { id: string; error: string; details?: string };
   'video-output-ended': { id: string };
 }
 

@@ -45,10 +45,10 @@ export function createPicture(
   }
 
   /** Whoever is told of it ends the cue, so nothing more is said. */
-  function fail(error: unknown): void {
+  function fail(error: unknown, details?: string): void {
     if (events.signal.aborted) return;
     events.abort();
-    morvaneVideoIPC.send('video-output-error', { id: play.id, error: errorText(error) });
+    morvaneVideoIPC.send('video-output-error', { id: play.id, error: errorText(error), details });
   }
 
   const sound = createOwnSound(clock, video, play.sound, (error) =>
@@ -109,8 +109,8 @@ export function createPicture(
     else morvaneVideoIPC.send('video-output-ended', { id: play.id });
   });
   listen('error', () => {
-    console.warn(`${play.src}: ${video.error?.message}`);
-    fail('The file is missing, damaged or of a kind that can’t be played');
+    const error = 'The file is missing, damaged or of a kind that can’t be played';
+    fail(error, `${play.src}: ${video.error?.message}`);
   });
   const endMeter = clock.every(VU_MS, () => tell({ type: 'vu', ...sound.getLevel() }));
 

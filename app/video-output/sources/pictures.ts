@@ -24,9 +24,6 @@ export function createPictures(clock: Clock) {
     play(message: VideoPlay): void {
       const shown = zonesToShow(message);
       const isPartial = shown.zones.length > 0 && !shown.isMasked;
-      if (message.playbackMode === 'selected-zones' && shown.zones.length === 0) {
-        console.warn(`None of the selected zones exists: ${message.selectedZoneIds.join(', ')}`);
-      }
       for (const [id, other] of pictures) {
         if (id === message.id || !isPartial || !other.isPartial) end(id);
       }

@@ -8,5 +8,8 @@ export function bindVideoEvents({ bridge, video, log }: Needs<'bridge' | 'video'
     log(`Video output: ${report.type}${'error' in report ? ` - ${report.error}` : ''}`);
   });
   bridge.onVideoOutputEnded((report) => video.handleEnded(report));
-  bridge.onVideoOutputError((report) => video.handleError(report));
+  bridge.onVideoOutputError((report) => {
+    if (report.details) log(`Video output: ${report.details}`);
+    video.handleError(report);
+  });
 }

@@ -82,16 +82,23 @@ export function createVideo(
     const { outputProfiles } = services.settings.document.video;
     const routed = resolveVideoCueOutputRoute(cue, outputProfiles);
     if (!routed.ok) throw new Error(routed.error);
+    const layout = videoLayoutPayloadForProfile(routed.output);
+    const playbackMode = normalizeVideoPlaybackMode(
+      cue.videoRouting?.playbackMode ?? cue.videoPlaybackMode,
+    );
+    const selectedZoneIds = ensureVideoSelectedZones(cue);
+    const gone = selectedZoneIds.filter((id) => !layout.zones.some((zone) => zone.id === id));
+    if (playbackMode === 'selected-zones' && gone.length > 0) {
+      services.log(`Video output: ${routed.output.name} has no zone ${gone.join(', ')} any more`);
+    }
     return {
       id: picture.id,
       src: cue.file ?? '',
       startAtSeconds: how.atSeconds,
       route: routed.route,
-      layout: videoLayoutPayloadForProfile(routed.output),
-      playbackMode: normalizeVideoPlaybackMode(
-        cue.videoRouting?.playbackMode ?? cue.videoPlaybackMode,
-      ),
-      selectedZoneIds: ensureVideoSelectedZones(cue),
+      layout,
+      playbackMode,
+      selectedZoneIds,
       sound: picture.hasOwnSound ? await toOwnSound(picture.active, how) : null,
       loop: getCueLoopRange(cue, picture.active),
     };
