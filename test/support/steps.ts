@@ -21,9 +21,15 @@ export async function startWithShow(
   const file = path.join(temporaryFolder(), 'test.tavl');
   writeFileSync(file, JSON.stringify(show));
   const app = await startTavolen({ ...options, args: [file, ...args] });
-  const page = await app.page('workspace');
-  await page.getByText('Show loaded').waitFor();
-  return [app, page];
+  try {
+    const page = await app.page('workspace');
+    await page.getByText('Show loaded').waitFor();
+    return [app, page];
+  } catch (error) {
+    // Nobody has it yet who could end it, and the test would never end either.
+    await app.close();
+    throw error;
+  }
 }
 
 /** From the start window into a new show, once the workspace listens to the operator. */
