@@ -5,6 +5,7 @@ import { connect } from 'node:net';
 import path from 'node:path';
 import { test } from 'node:test';
 import { startTavolen } from '../support/app';
+import { crashAndLoadAgain } from '../support/crash';
 import { makeMedia } from '../support/media';
 import { processesOf } from '../support/processes';
 import { startSoundDevice } from '../support/sound-device';
@@ -26,17 +27,7 @@ test('a crashed workspace, loaded again, gets a new secret and its file as it is
   await browser.send('Network.enable');
 
   writeFileSync(show, 'as it was saved since');
-  const crashed = workspace.waitForEvent('crash');
-  browser.send('Page.crash').catch(() => {});
-  await crashed;
-  // Playwright gives a crashed page up, so the rest goes past it.
-  const evaluate = async (expression: string) => {
-    const asked = browser.send('Runtime.evaluate', { expression, awaitPromise: true });
-    return (await asked.catch(() => undefined))?.result.value;
-  };
-  await until('the button that loads it again', () =>
-    evaluate(`document.querySelector('button')?.dispatchEvent(new Event('click'))`),
-  );
+  const evaluate = await crashAndLoadAgain(workspace);
   await until('the show as it is now', async () => {
     const data = await evaluate(
       'globalThis.PageBridge?.getStartupCommand().then(({ command }) => command?.data)',

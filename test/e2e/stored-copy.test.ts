@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { startTavolen } from '../support/app';
+import { crashAndLoadAgain } from '../support/crash';
 import { leaveBy, newProject } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
@@ -43,6 +44,20 @@ test('the page keeps a copy of the visible list, whatever ends it', async (t) =>
     await storedCues(await app.page('start')),
     'Hold Cue 1, Hold Cue 2, Hold Cue 3, Group Cue 1',
   );
+});
+
+test('a show that was never saved comes back after a crash of the page', async (t) => {
+  const app = await startTavolen();
+  t.after(() => app.close());
+  const page = await newProject(app);
+  await add(page, 'Hold');
+  await until('the copy', async () => (await storedCues(page)) === 'Hold Cue 1');
+
+  const evaluate = await crashAndLoadAgain(page);
+  await until('the cue, and that no file holds it', async () => {
+    const text = String(await evaluate('document.body.innerText'));
+    return text.includes('Hold Cue 1') && text.includes('● Unsaved');
+  });
 });
 
 async function add(page: Page, type: string): Promise<void> {

@@ -25,6 +25,9 @@ test('after a crash the page gets the file as it is by then, or an error, never 
     ok: true,
     command: { ...open, data: 'opened since' },
   });
+  pending.follow(null);
+  pending.expire();
+  assert.deepEqual(await pending.answer(), { ok: true, command: null });
   pending.set({ type: 'new', source: 'test' });
   const next = { ok: true, command: { type: 'new', source: 'test', number: 2 } };
   assert.deepEqual(await pending.answer(), next);

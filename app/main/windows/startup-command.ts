@@ -12,7 +12,10 @@ export interface PendingStartupCommand {
   set(command: WorkspaceCommand): StartupCommand;
   /** The show that the page has opened since, null for one that was never saved. */
   follow(path: string | null): void;
-  /** The page is gone: the next one gets the show that was open, as its file is by then. */
+  /**
+   * The page is gone: the next one gets the show that was open, as its file is by then. For one
+   * that was never saved there is no command, and the page goes on with its own copy of the list.
+   */
   expire(): void;
   /** What a page that asks for it gets. */
   answer(): Promise<ReplyOf<'get-startup-command'>>;
@@ -42,13 +45,10 @@ export function createPendingStartupCommand(
     },
     expire() {
       expired = true;
-      if (!open || !pending) return;
-      const { number } = pending;
+      if (!open) return;
       const { path } = open;
-      const source = 'page-restart';
-      pending = path
-        ? { type: 'open-project', source, path, data: '', number }
-        : { type: 'new', source, number };
+      const restart = { source: 'page-restart', data: '', number: lastNumber };
+      pending = path ? { type: 'open-project', path, ...restart } : null;
     },
     async answer() {
       const asked = pending;

@@ -76,15 +76,12 @@ async function runCommand(
   else if (await show.newProject()) control.emit('startup.newProject', { source });
 }
 
-/** Without a command, the page goes on with the visible list of its last run. */
+/** Without a command, the page goes on with the visible list of its last run, which no file holds. */
 function restoreLastList({ show, settings }: Needs<'show' | 'settings'>): void {
   const cues = getSavedCues();
   if (!Array.isArray(cues) || cues.length === 0) return;
   const { audio, control } = settings.document;
-  show.replaceCueLists(
-    readCueLists(cues, {
-      audioOutputs: audio.outputProfiles,
-      midi: control.midi.profiles ?? [],
-    }),
-  );
+  const profiles = { audioOutputs: audio.outputProfiles, midi: control.midi.profiles ?? [] };
+  show.replaceCueLists(readCueLists(cues, profiles));
+  show.edit({}, (write) => write.file({ saved: false }));
 }
