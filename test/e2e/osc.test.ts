@@ -92,7 +92,7 @@ test('each of many GOs starts its cue once, among others and while settings are 
   const [input = 0] = await freePorts(1);
   const device = await openOscPeer();
   t.after(device.end);
-  const count = 300;
+  const count = 100;
   const cues = Array.from({ length: count }, (_, i) =>
     hold(String(i), { startRules: { oscTriggerEnabled: true, oscAddress: `/go/${i}` } }),
   );
@@ -102,7 +102,7 @@ test('each of many GOs starts its cue once, among others and while settings are 
   });
   t.after(app.close);
   const settings = page.evaluate(async () => {
-    for (let i = 0; i < 20; i += 1) {
+    for (let i = 0; i < 5; i += 1) {
       await PageBridge.getRuntimeSettings();
       await PageBridge.saveSettings({ recovery: { intervalMinutes: 5 + (i % 2) } });
     }

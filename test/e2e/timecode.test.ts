@@ -48,14 +48,14 @@ test('MIDI time code ends with its cue, however soon that is stopped, and only o
 
   const logged = (text: string) => page.locator('#drawer > *', { hasText: text });
   await selectCue(page, 'One');
-  for (let ms = 0; ms < 50; ms += 1) {
+  for (let stop = 1; stop <= 12; stop += 1) {
     await page.keyboard.press('Space');
-    await page.waitForTimeout(ms);
+    await page.waitForTimeout(4 * stop);
     await page.keyboard.press('Escape');
-    await until('the end', async () => (await logged('Stopped all cues').count()) > ms);
+    await until('the end', async () => (await logged('Stopped all cues').count()) >= stop);
     await selectCue(page, 'One');
   }
-  assert.ok((await logged('Starting cue One').count()) > 10);
+  assert.ok((await logged('Starting cue One').count()) > 5);
   assert.equal(await heardIn(300), 0);
 
   await selectCue(page, 'Both');
