@@ -46,6 +46,7 @@ test('sounds of a group begin together, once all that still come are ready', asy
     assertNothingLeft(show, what);
     const hasFailed = what === 'one is never ready';
     assert.equal(getCueRuntimeState(show.cue('A')), hasFailed ? 'ERROR' : 'READY', what);
+    assert.equal(/Not ready in time: cue B/.test(show.log.join()), hasFailed, what);
   }
 });
 
