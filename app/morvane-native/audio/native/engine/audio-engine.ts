@@ -76,7 +76,7 @@ function createAudioEngine(): AudioEngine {
       endpoints = report.endpoints;
       endpointsChanged.emit();
     } else if ('lost' in report) {
-      stream.lost(report.lost);
+      stream.silenced(report.lost);
       endpointsChanged.emit();
     } else if ('restored' in report) {
       stream.restored();

@@ -17,8 +17,10 @@ export interface Stream {
   isOwnedBy(engine: EngineName): boolean;
   /** The endpoint whose device has gone while the stream needs it. */
   missing(): Endpoint | null;
-  /** Its device has gone, or its mixer. */
+  /** It has ended by itself. */
   lost(error: string): void;
+  /** Its device has gone: it goes on, and nobody hears it. */
+  silenced(error: string): void;
   /** Its device plays again. */
   restored(): void;
 }
@@ -87,6 +89,9 @@ export function createStream({ ask, send, onTaken }: StreamNeeds): Stream {
     missing: () => (view.state === 'lost' && view.before?.endpoint) || null,
 
     lost(error) {
+      if (view.state !== 'closed') view = { state: 'lost', error };
+    },
+    silenced(error) {
       if ('endpoint' in view) view = { state: 'lost', error, before: view };
     },
     restored() {
