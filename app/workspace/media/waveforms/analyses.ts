@@ -55,11 +55,12 @@ interface Job {
 const AUDIO_ANALYSIS_MAX_WORKERS = 2;
 const PAUSE_MS = 15;
 const SCAN_AFTER_MS = 350;
+const SHOW_FIRST_MS = 100;
 const LOCAL_FILE_REQUIRED =
   'NATIVE_MEDIA_LOCAL_FILE_REQUIRED: Native waveform analysis requires the cue local file path.';
 
 export function createAnalyses(
-  services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'log'>,
+  services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'playback' | 'log'>,
   cache: PerformanceCacheManager,
   /** A file's sound has been counted. */
   onLength: (key: string, seconds: number) => void,
@@ -71,6 +72,7 @@ export function createAnalyses(
   const running = new Map<string, { requestId: string }>();
   let requests = 0;
   let endScanTimer = () => {};
+  let endPause = () => {};
 
   const followProgress = once(() =>
     bridge.onNativeWaveformProgress(({ requestId, progress }) => {
@@ -101,7 +103,13 @@ export function createAnalyses(
     processAudioAnalysisQueue();
   }
 
+  /** The show goes first: while a cue is being readied, nothing new is begun. */
   function processAudioAnalysisQueue(): void {
+    endPause();
+    if (services.playback.activeCues().some(({ phase }) => phase === 'starting')) {
+      endPause = clock.after(SHOW_FIRST_MS, processAudioAnalysisQueue);
+      return;
+    }
     while (running.size < AUDIO_ANALYSIS_MAX_WORKERS) {
       const job = waiting.shift();
       if (!job) return;
