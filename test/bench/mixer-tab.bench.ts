@@ -13,14 +13,14 @@ const RATE = 48_000;
 /** After this the next cue is prepared. */
 const PREPARED_MS = 1000;
 
-const file = await makeMedia({ type: 'wav', seconds: 110, sound: ['steady', 'steady'] });
+const file = await makeMedia({ type: 'wav', seconds: 20, sound: ['steady', 'steady'] });
 const cue = (name: string, fields?: object) => ({
   id: name,
   number: name,
   name,
   type: 'Audio',
   file,
-  durationSeconds: 110,
+  durationSeconds: 20,
   stopFadeEnabled: false,
   loopEnabled: true,
   ...fields,
@@ -76,19 +76,27 @@ async function timeUntil(
 const click = ({ page }: Opened, id: string) =>
   page.evaluate((id) => document.getElementById(id)?.click(), id);
 
+/** A busy machine leaves holes in the sound, so a moment of silence is no end. */
+async function stop(opened: Opened): Promise<void> {
+  const silent = new Promise<void>((resolve) => {
+    let silentFor = 0;
+    const stopListening = opened.recording.onSamples((samples) => {
+      silentFor = samples.every((sample) => sample === 0) ? silentFor + samples.length : 0;
+      if (silentFor < RATE) return;
+      stopListening();
+      resolve();
+    });
+  });
+  await click(opened, 'previewStopBtn');
+  await silent;
+}
+
 async function go(opened: Opened): Promise<number> {
   await selectCue(opened.page, 'Song');
   await wait(PREPARED_MS);
-  const time = await timeUntil(
-    opened,
-    (sample) => sample !== 0,
-    () => click(opened, 'goBtn'),
-  );
-  await timeUntil(
-    opened,
-    (sample) => sample === 0,
-    () => click(opened, 'previewStopBtn'),
-  );
+  const isSound = (sample: number) => sample !== 0;
+  const time = await timeUntil(opened, isSound, () => click(opened, 'goBtn'));
+  await stop(opened);
   return time;
 }
 

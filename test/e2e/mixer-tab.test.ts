@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { readFileSync } from 'node:fs';
 import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
-import type { RunningTavolen } from '../support/app';
+import { type RunningTavolen, startTavolen } from '../support/app';
 import { captureSound } from '../support/capture';
 import { makeMedia } from '../support/media';
 import { runMenu, selectCue, startWithShow } from '../support/steps';
@@ -16,6 +16,7 @@ const table = [
 ];
 let app: RunningTavolen;
 let page: Page;
+let saved = '';
 
 before(async () => {
   const file = await makeMedia({ type: 'wav', seconds: 60, sound: ['steady'] });
@@ -63,8 +64,8 @@ test('the mixer writes what was changed and nothing else, for the cue that was s
   await page.locator('#mixerSourceDbText').fill('-6.5');
   await page.evaluate(() => document.getElementById('goBtn')?.click());
   await runMenu(page, 'save');
-  const [, path = ''] = (await page.getByText('Saved show to').innerText()).split('Saved show to ');
-  const [first, ...others] = JSON.parse(readFileSync(path, 'utf8')).cues;
+  [, saved = ''] = (await page.getByText('Saved show to').innerText()).split('Saved show to ');
+  const [first, ...others] = JSON.parse(readFileSync(saved, 'utf8')).cues;
   const changed = { ...table[1], name: 'Front of <house>', gainDb: -6, leftSource: '2' };
   assert.deepEqual(first.mixerOutputRouting, [table[0], changed, table[2]]);
   assert.equal(first.mixerSourceDb, -6.5);
@@ -86,4 +87,14 @@ test('a fader is heard while it is dragged, then Space is GO again', async () =>
   await until('less sound', () => (sound.heardOn(1).at(-1) ?? 1) < 0.1);
   await page.mouse.up();
   assert.equal(await page.evaluate(() => document.activeElement?.tagName), 'BODY');
+});
+
+test('an output keeps its name for all cues of the show', async (t) => {
+  const again = await startTavolen({ args: [saved] });
+  t.after(again.close);
+  const reopened = await again.page('workspace');
+  await selectCue(reopened, 'Third');
+  await reopened.getByRole('tab', { name: 'Mixer' }).click();
+  const name = reopened.locator('.mixer-strip[data-output="2"] .out-name');
+  await name.getByText('Front of <house>').waitFor();
 });

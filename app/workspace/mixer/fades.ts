@@ -1,16 +1,9 @@
-import { LEVEL_RAMP_MS } from '../../bridge/requests/voices';
 import type { ActiveCue } from '../playback';
 import type { Needs } from '../services';
-import {
-  getCueFadeSettings,
-  getCueLoopRange,
-  getDurationSeconds,
-  getSoundEndSeconds,
-  type RuntimeGains,
-  runtimeGains,
-} from '../show-model';
-import { envelopeLine, hasEnvelope, prepareEnvelope } from './envelope';
-import { fadeOutLine, flatLine, type GainLine, type Ramp, rampLine } from './gain-lines';
+import { getCueFadeSettings, runtimeGains } from '../show-model';
+import { hasEnvelope, prepareEnvelope } from './envelope';
+import { rampLine } from './gain-lines';
+import { createGainSteps } from './gain-steps';
 
 /**
  * The fades of a running cue. They go on through a seek and stand still in a pause, and a stop fade
@@ -38,170 +31,20 @@ export interface OtherGains {
   followEnvelope(active: ActiveCue): void;
 }
 
-/** A cue has one level, so all that moves it goes into each request. */
-interface MovingCue {
-  /** What ramps have made of the cue, apart from its fade-out. */
-  gain: number;
-  ramp: FadeRamp | null;
-  fadeOut: { startSeconds: number } | null;
-  duck: Ramp | null;
-  /** When the engine reaches the level that it was asked for last. */
-  dueInMs: number;
-}
-
-interface FadeRamp extends Ramp {
-  resolve(reached: boolean): void;
-}
-
-const STEP_MS = 50;
-/**
- * Each step asks for the level that belongs to a moment so far ahead, and the engine goes there on a
- * straight line. So nobody hears steps, nor that the page was busy for a moment.
- */
-const AHEAD_MS = 150;
-/** A slow fade looks ahead by this share of its time, and so needs far fewer requests. */
-const AHEAD_SHARE = 1 / 50;
-/** A level that differs by more from what its moment needs is asked for anew. */
-const TOLERANCE = 0.005;
-/** An envelope that is off by more has jumped, and is to be heard there at once. */
-const JUMP = 0.05;
-/** What is asked for is heard a little later, and the end of a fade-out has to be silent. */
-const HEARD_LATE_MS = 25;
-
 export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fades & OtherGains {
-  const { clock } = services;
-  const moving = new Map<ActiveCue, MovingCue>();
-  let lastStep = 0;
-  let stopSteps: (() => void) | null = null;
-  let extraStep: { at: number; cancel: () => void } | null = null;
-
-  function movingOf(active: ActiveCue): MovingCue {
-    let own = moving.get(active);
-    if (!own) {
-      const { transportFade } = runtimeGains(active.cue);
-      own = { gain: transportFade, ramp: null, fadeOut: null, duck: null, dueInMs: 0 };
-      moving.set(active, own);
-    }
-    if (!stopSteps) {
-      lastStep = clock.now();
-      stopSteps = clock.every(STEP_MS, stepAll);
-    }
-    return own;
-  }
-
-  function stepAll(): void {
-    const now = clock.now();
-    for (const [active, own] of moving) {
-      const passed = Math.max(0, (active.pausedAt ?? now) - lastStep);
-      if (own.duck && active.phase !== 'starting') own.duck.passedMs += now - lastStep;
-      step(active, own, passed);
-      const isAtRest = !own.ramp && !own.fadeOut && !own.duck && !hasEnvelope(active.cue);
-      if (isAtRest) moving.delete(active);
-    }
-    lastStep = now;
-    if (moving.size > 0) return;
-    stopSteps?.();
-    stopSteps = null;
-  }
-
-  function step(active: ActiveCue, own: MovingCue, passedMs: number): void {
-    const { cue } = active;
-    if (own.ramp) own.ramp.passedMs += passedMs;
-    own.dueInMs = Math.max(0, own.dueInMs - passedMs);
-    const ramp = own.ramp ? rampLine(own.ramp) : flatLine(own.gain);
-    const fadeOut = (own.fadeOut && naturalFadeOut(active, own.fadeOut)) ?? flatLine(1);
-    const gains = runtimeGains(cue);
-    const duck =
-      own.duck && active.phase !== 'starting' ? rampLine(own.duck) : flatLine(gains.duck);
-    const envelope = envelopeOf(active);
-    const gainsIn = (ms: number): MovingGains => ({
-      transportFade: ramp.gainIn(ms) * fadeOut.gainIn(ms),
-      duck: duck.gainIn(ms),
-      envelope: envelope.gainIn(ms),
-    });
-
-    // At a fade's beginning and after a seek the engine is off the line, and has to get there soon.
-    const isOnLine =
-      own.dueInMs > 0 && Math.abs(productOf(gainsIn(own.dueInMs)) - productOf(gains)) <= TOLERANCE;
-    if (isOnLine && own.dueInMs > AHEAD_MS) return;
-    const hasJumped = own.dueInMs === 0 && Math.abs(envelope.gainIn(1) - gains.envelope) > JUMP;
-    const aheadMs = hasJumped
-      ? LEVEL_RAMP_MS
-      : Math.min(
-          aheadOn([ramp, fadeOut, duck, envelope], isOnLine ? AHEAD_SHARE : 0),
-          envelope.leftMs,
-        );
-
-    const next = gainsIn(aheadMs);
-    own.gain = ramp.gainIn(aheadMs);
-    if (ramp.leftMs <= 0) endRamp(own, true);
-    if (duck.leftMs <= 0) own.duck = null;
-    if (aheadMs < STEP_MS) stepSoon(aheadMs);
-    if (isSame(next, gains)) return;
-    Object.assign(gains, next);
-    own.dueInMs = aheadMs;
-    services.mixer.refresh(active, aheadMs);
-  }
-
-  /** An envelope turns at its keyframes, whenever the steps come. */
-  function stepSoon(ms: number): void {
-    const at = clock.now() + ms;
-    if (extraStep && extraStep.at <= at) return;
-    extraStep?.cancel();
-    const cancel = clock.after(ms, () => {
-      extraStep = null;
-      stepAll();
-    });
-    extraStep = { at, cancel };
-  }
-
-  /** Until the cue is heard, it waits at the level of its first sample. */
-  function envelopeOf(active: ActiveCue): GainLine {
-    const { cue, mediaStartTime } = active;
-    if (mediaStartTime === null) return flatLine(runtimeGains(cue).envelope);
-    if (!hasEnvelope(cue)) return flatLine(1);
-    return envelopeLine(cue, services.playback.getMediaSeconds(active));
-  }
-
-  /** It goes by the place in the media alone, so it is right after any seek and change of the cue. */
-  function naturalFadeOut(
-    active: ActiveCue,
-    { startSeconds }: { startSeconds: number },
-  ): GainLine | null {
-    const { cue } = active;
-    // Markers and Out are none of the page's own player.
-    const end = active.player ? getDurationSeconds(cue) : getSoundEndSeconds(cue);
-    const seconds = Math.min(getCueFadeSettings(cue, 0).fadeOut, end - startSeconds);
-    if (seconds <= 0 || getCueLoopRange(cue, active)) return null;
-    const leftSeconds = end - services.playback.getMediaSeconds(active);
-    return fadeOutLine(seconds * 1000, leftSeconds * 1000 - HEARD_LATE_MS);
-  }
-
-  function endRamp(own: MovingCue, reached: boolean): void {
-    const { ramp } = own;
-    own.ramp = null;
-    ramp?.resolve(reached);
-  }
-
-  /** The cue, with everything that moves it brought to this moment. */
-  function movingNow(active: ActiveCue): MovingCue {
-    stepAll();
-    const own = movingOf(active);
-    own.dueInMs = 0;
-    return own;
-  }
+  const steps = createGainSteps(services);
 
   function rampActiveCueTransportGain(
     active: ActiveCue,
     gain: number,
     seconds: number,
   ): Promise<boolean> {
-    const own = movingNow(active);
+    const own = steps.movingNow(active);
     if (own.ramp) own.gain = rampLine(own.ramp).gainIn(0);
-    endRamp(own, false);
+    steps.endRamp(own, false);
     return new Promise((resolve) => {
       own.ramp = { from: own.gain, to: gain, ms: seconds * 1000, passedMs: 0, resolve };
-      step(active, own, 0);
+      steps.step(active, own, 0);
     });
   }
 
@@ -215,58 +58,33 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
 
     armNaturalCueFadeOut(active, startSeconds) {
       if (getCueFadeSettings(active.cue, 0).fadeOut === 0) return;
-      const own = movingOf(active);
+      const own = steps.movingOf(active);
       own.fadeOut = { startSeconds: Math.min(startSeconds, own.fadeOut?.startSeconds ?? Infinity) };
     },
 
-    cancelActiveCueTransportFade(active) {
-      const own = moving.get(active);
-      if (!own) return;
-      moving.delete(active);
-      endRamp(own, false);
-    },
+    cancelActiveCueTransportFade: steps.end,
 
     rampDuck(active, gain, seconds) {
       const gains = runtimeGains(active.cue);
-      if (gain === gains.duck && !moving.get(active)?.duck) return;
+      if (gain === gains.duck && !steps.get(active)?.duck) return;
       if (seconds === 0) {
-        const own = moving.get(active);
+        const own = steps.get(active);
         if (own) own.duck = null;
         gains.duck = gain;
         services.mixer.refresh(active);
         return;
       }
-      const own = movingNow(active);
+      const own = steps.movingNow(active);
       const from = own.duck ? rampLine(own.duck).gainIn(0) : gains.duck;
       own.duck = { from, to: gain, ms: seconds * 1000, passedMs: 0 };
-      step(active, own, 0);
+      steps.step(active, own, 0);
     },
 
     followEnvelope(active) {
       if (!hasEnvelope(active.cue) && runtimeGains(active.cue).envelope === 1) return;
-      if (active.mediaStartTime !== null) return step(active, movingNow(active), 0);
+      if (active.mediaStartTime !== null) return steps.step(active, steps.movingNow(active), 0);
       prepareEnvelope(active, services.playback.getMediaSeconds(active));
       services.mixer.refresh(active);
     },
   };
-}
-
-type MovingGains = Pick<RuntimeGains, 'transportFade' | 'duck' | 'envelope'>;
-
-function productOf({ transportFade, duck, envelope }: MovingGains): number {
-  return transportFade * duck * envelope;
-}
-
-function isSame(one: MovingGains, other: MovingGains): boolean {
-  return (
-    one.transportFade === other.transportFade &&
-    one.duck === other.duck &&
-    one.envelope === other.envelope
-  );
-}
-
-/** How far ahead to ask. Not beyond the end of a line, where it goes on differently. */
-function aheadOn(lines: readonly GainLine[], share: number): number {
-  const aheads = lines.map(({ ms, leftMs }) => Math.min(leftMs, Math.max(AHEAD_MS, ms * share)));
-  return Math.max(STEP_MS, Math.min(...aheads));
 }
