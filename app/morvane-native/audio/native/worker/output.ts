@@ -3,8 +3,9 @@ import { LtcSignal } from '../mixer/ltc-signal';
 import type { Mixer } from '../mixer/mixer';
 import { createCaptureDevice } from '../sinks/capture-device';
 import type { Endpoint, OutputDevices, Sink, SoundSource } from '../sinks/output-devices';
+import { findEndpoint } from './find-endpoint';
 import type { LtcOrder, StreamOrder } from './messages';
-import { type StreamState, stream } from './stream-state';
+import { type StreamState, stream, writeBlock } from './stream-state';
 
 /**
  * A device plays on for so long after it was stopped or closed: what fades out is heard to its end,
@@ -59,20 +60,7 @@ export function createOutput({ devices, mixer, state, lost, restored }: OutputNe
   function render(target: Float32Array, channels: number): void {
     looksLeft = LOOKS;
     mixer.render(target, channels);
-    state.numbers[stream.soundingVoices] = mixer.sounding;
-    state.numbers[stream.lead] = open?.sink.lead ?? 0;
-    state.numbers[stream.gaps] = open?.sink.gaps ?? 0;
-    state.numbers[stream.blocks] = (state.numbers[stream.blocks] ?? 0) + 1;
-    let peak = 0;
-    for (let channel = 0; channel < channels; channel += 1) {
-      const meter = mixer.meters[channel];
-      state.peaks[channel] = meter?.peak ?? 0;
-      state.rms[channel] = meter?.rms ?? 0;
-      peak = Math.max(peak, meter?.peak ?? 0);
-    }
-    if (peak > 0) {
-      state.numbers[stream.blocksWithSound] = (state.numbers[stream.blocksWithSound] ?? 0) + 1;
-    }
+    writeBlock(state, mixer, open?.sink, channels);
   }
 
   const source: SoundSource = { render, voices: () => mixer.sounding, lost() {} };
@@ -213,17 +201,4 @@ export function createOutput({ devices, mixer, state, lost, restored }: OutputNe
       }
     },
   };
-}
-
-function findEndpoint(endpoints: readonly Endpoint[], id: string): Endpoint {
-  const outputs = endpoints.filter(({ direction }) => direction === 'output');
-  const endpoint = id
-    ? outputs.find((output) => output.id === id)
-    : (outputs.find(({ isDefault }) => isDefault) ?? outputs[0]);
-  if (endpoint) return endpoint;
-  throw new Error(
-    outputs.length === 0
-      ? 'No audio output device found.'
-      : 'The selected audio output is not connected.',
-  );
 }

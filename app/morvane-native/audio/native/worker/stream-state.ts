@@ -1,4 +1,6 @@
+import type { Mixer } from '../mixer/mixer';
 import { MOST_OUTPUTS } from '../mixer/rate';
+import type { Sink } from '../sinks/output-devices';
 
 /** What the worker writes of the running stream for the main thread to read at any time. */
 export interface StreamState {
@@ -31,4 +33,27 @@ export function viewStreamState(memory: SharedArrayBuffer): StreamState {
     peaks: new Float64Array(memory, 8 * (1 + NUMBERS), MOST_OUTPUTS),
     rms: new Float64Array(memory, 8 * (1 + NUMBERS + MOST_OUTPUTS), MOST_OUTPUTS),
   };
+}
+
+/** What is to be known of a block that was just mixed. */
+export function writeBlock(
+  state: StreamState,
+  mixer: Pick<Mixer, 'sounding' | 'meters'>,
+  sink: Pick<Sink, 'lead' | 'gaps'> | undefined,
+  channels: number,
+): void {
+  state.numbers[stream.soundingVoices] = mixer.sounding;
+  state.numbers[stream.lead] = sink?.lead ?? 0;
+  state.numbers[stream.gaps] = sink?.gaps ?? 0;
+  state.numbers[stream.blocks] = (state.numbers[stream.blocks] ?? 0) + 1;
+  let peak = 0;
+  for (let channel = 0; channel < channels; channel += 1) {
+    const meter = mixer.meters[channel];
+    state.peaks[channel] = meter?.peak ?? 0;
+    state.rms[channel] = meter?.rms ?? 0;
+    peak = Math.max(peak, meter?.peak ?? 0);
+  }
+  if (peak > 0) {
+    state.numbers[stream.blocksWithSound] = (state.numbers[stream.blocksWithSound] ?? 0) + 1;
+  }
 }
