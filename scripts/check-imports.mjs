@@ -41,7 +41,9 @@ function objection(file, target, typeOnly, entered) {
   const closed = foldersOf(target).find(
     (folder) => entered.has(folder) && !file.startsWith(`${folder}/`) && target !== folder,
   );
-  if (closed && target !== `${closed}/index`) return `enter ${closed} through its index.ts`;
+  if (closed && target !== `${closed}/index` && !mayBuild(file, target)) {
+    return `enter ${closed} through its index.ts`;
+  }
 
   const [, from = '', area = ''] = file.match(/^app\/([^/]+)\/(?:([^/]+)\/)?/) ?? [];
   if (from === '' || forAll.test(target)) return undefined;
@@ -66,6 +68,16 @@ function objection(file, target, typeOnly, entered) {
   return undefined;
 }
 
+/**
+ * What builds an area of the workspace is for the one file that builds them all, and for tests.
+ * @param {string} file
+ * @param {string} target
+ */
+function mayBuild(file, target) {
+  const isBuilder = file === 'app/workspace/create-services.ts';
+  return target.endsWith('/create') && (isBuilder || /^test\/|\.test\.ts$/.test(file));
+}
+
 /** @param {string} file */
 function foldersOf(file) {
   const names = file.split('/');
@@ -87,8 +99,11 @@ export async function checkImports() {
     files.filter((file) => file.endsWith('/index.ts')).map((file) => path.posix.dirname(file)),
   );
 
+  /** @type {Map<string, string[]>} */
+  const imports = new Map();
   const problems = files.map(async (file) => {
     const text = await readFile(path.join(root, file), 'utf8');
+    imports.set(file, importedFiles(file, text, files));
     return [...text.matchAll(importLine)].flatMap((match) => {
       const imported = match[2] ?? match[3] ?? match[4] ?? '';
       if (!imported.startsWith('.')) return [];
@@ -98,5 +113,54 @@ export async function checkImports() {
       return problem ? [`${file}:${line}: ${problem}`] : [];
     });
   });
-  return (await Promise.all(problems)).flat();
+  const refused = (await Promise.all(problems)).flat();
+  const circles = circlesBetweenAreas(imports).map(
+    (circle) => `These files of several areas import each other: ${circle.join(', ')}`,
+  );
+  return [...refused, ...circles];
+}
+
+/**
+ * @param {string} file
+ * @param {string} text
+ * @param {string[]} files
+ */
+function importedFiles(file, text, files) {
+  return [...text.matchAll(importLine)].flatMap((match) => {
+    const imported = match[2] ?? match[3] ?? match[4] ?? '';
+    const target = path.posix.join(path.posix.dirname(file), imported);
+    const found = [`${target}.ts`, `${target}/index.ts`].find((one) => files.includes(one));
+    return imported.startsWith('.') && found ? [found] : [];
+  });
+}
+
+/**
+ * Files of the workspace that import each other in a circle, types included, and don't all lie in
+ * one area: then nobody could read what an area promises without the insides of another.
+ * @param {Map<string, string[]>} imports
+ */
+function circlesBetweenAreas(imports) {
+  const isWorkspace = (/** @type {string} */ file) =>
+    file.startsWith('app/workspace/') && !file.endsWith('.test.ts');
+  const areaOf = (/** @type {string} */ file) => file.split('/').slice(0, 3).join('/');
+  /** @param {string} start */
+  const reachedFrom = (start) => {
+    const reached = new Set([start]);
+    for (const file of reached) {
+      for (const next of imports.get(file) ?? []) if (isWorkspace(next)) reached.add(next);
+    }
+    return reached;
+  };
+  const files = [...imports.keys()].filter(isWorkspace);
+  const reached = new Map(files.map((file) => [file, reachedFrom(file)]));
+  /** @type {Set<string>} */
+  const seen = new Set();
+  return files.flatMap((file) => {
+    if (seen.has(file)) return [];
+    const circle = files.filter(
+      (other) => reached.get(file)?.has(other) && reached.get(other)?.has(file),
+    );
+    for (const one of circle) seen.add(one);
+    return new Set(circle.map(areaOf)).size > 1 ? [circle] : [];
+  });
 }

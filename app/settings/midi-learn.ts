@@ -1,13 +1,13 @@
 import type { MidiPort } from '../bridge/requests/midi';
-import type { DeepReadonly } from '../morvane-core/deep-readonly';
-import { resolveNativeMidiDeviceByIdOrName } from '../morvane-core/midi-device';
+import { resolveNativeMidiDeviceByIdOrName } from '../morvane-core/control/midi-device';
 import {
   actions,
   type MidiAssignment,
   normalizeMidiMessage,
   type ShortcutAction,
   type ShortcutAssignments,
-} from '../morvane-core/shortcuts';
+} from '../morvane-core/control/shortcuts';
+import type { DeepReadonly } from '../morvane-core/deep-readonly';
 
 /** The input that controls are learnt from: as it was chosen, and as it is there now. */
 export interface LearnInput {

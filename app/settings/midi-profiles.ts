@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import type { MidiPort } from '../bridge/requests/midi';
+import { resolveNativeMidiDeviceByIdOrName } from '../morvane-core/control/midi-device';
 import type { DeepReadonly } from '../morvane-core/deep-readonly';
-import { resolveNativeMidiDeviceByIdOrName } from '../morvane-core/midi-device';
 import { defaultMidiProfile } from '../morvane-core/settings/defaults';
 import type { MidiProfile } from '../morvane-core/settings/profiles';
 import { choiceField, textField } from './fields';

@@ -1,4 +1,4 @@
-import { latinKey, normalizeKeyboardEvent } from '../morvane-core/shortcuts';
+import { latinKey, normalizeKeyboardEvent } from '../morvane-core/control/shortcuts';
 
 /** Hands over the next key with what is held beside it, before anything on the page hears of it. */
 export function captureKey(take: (keys: string) => void): () => void {

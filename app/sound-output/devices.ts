@@ -1,4 +1,4 @@
-import type { SoundDevice } from '../morvane-core/sound-output';
+import type { SoundDevice } from '../morvane-core/sound/sound-output';
 
 /** The browser's names for what the system has chosen; each such device is also there by itself. */
 const CHOSEN_BY_SYSTEM = ['default', 'communications'];

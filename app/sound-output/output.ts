@@ -1,4 +1,4 @@
-import { FIRST_LEAD, type Lead } from '../morvane-core/sound-output';
+import { FIRST_LEAD, type Lead } from '../morvane-core/sound/sound-output';
 
 /** One device that plays what it is given. */
 export interface Output {

@@ -1,4 +1,4 @@
-import { BLOCK, FIRST_LEAD, type Lead } from '../morvane-core/sound-output';
+import { BLOCK, FIRST_LEAD, type Lead } from '../morvane-core/sound/sound-output';
 
 /**
  * Plays what the mixer sends, and asks for more each time the device has taken a block. So the

@@ -2,7 +2,7 @@ import type {
   FromSoundOutput,
   SoundOutputWindow,
   ToSoundOutput,
-} from '../morvane-core/sound-output';
+} from '../morvane-core/sound/sound-output';
 import { listDevices } from './devices';
 import { type Output, openOutput } from './output';
 

@@ -1,21 +1,6 @@
 import { createSignal } from '../morvane-core/signal';
-import type { Needs } from './services';
+import type { EditInProgress, Needs } from './services';
 import type { Cue } from './show-model';
-
-/**
- * The cues that the bottom panel shows and changes. GO moves the selection on while somebody is
- * typing: what was begun stays with the cues that it was begun in.
- */
-export interface EditInProgress {
-  /** What the bottom panel shows: the cues of the edit in progress, else the selected ones. The primary one first. */
-  readonly cues: readonly Cue[];
-  /** Calls the listener when `cues` has changed. Returns the function that unsubscribes. */
-  onChange(listener: () => void): () => void;
-  /** Begins an edit of these cues; the function it returns ends it. */
-  begin(store: () => void): () => void;
-  /** Stores what was entered so far. */
-  store(): void;
-}
 
 interface Edit {
   readonly cues: readonly Cue[];

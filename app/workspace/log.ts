@@ -1,8 +1,5 @@
 import { oncePerFrame } from '../page/once-per-frame';
-import type { Needs } from './services';
-
-/** Writes a line for the operator, with the time, into the log panel. Never throws. */
-export type Log = (message: string) => void;
+import type { Log, Needs } from './services';
 
 /** What a long evening keeps in the page. */
 const MOST_LINES = 2000;

@@ -1,18 +1,15 @@
 import type { PageBridge } from '../bridge/page-bridge';
 import type { Clock } from '../morvane-core/clock';
-import { createTransport, type Transport } from './audio-transport';
-import { type Control, createControl } from './control';
-import { type CueListView, createCueListView } from './cue-list';
-import { createEditInProgress, type EditInProgress } from './edit-in-progress';
-import { createLog, type Log } from './log';
-import { createMedia, type Media } from './media';
-import { createMixer, type Mixer } from './mixer';
-import { createPlayback, type Playback } from './playback';
-import { createSettings, type Settings } from './settings';
-import { createShow, type Show } from './show-model';
-import { createStartup, type Startup } from './startup';
-import { createVideo, type Video } from './video';
-import { createWatchdogLog, type WatchdogLog } from './watchdog-log';
+import type { Transport } from './audio-transport';
+import type { Control } from './control';
+import type { CueListView } from './cue-list';
+import type { Media } from './media';
+import type { Mixer } from './mixer';
+import type { Playback } from './playback';
+import type { Settings } from './settings';
+import type { Cue, Show } from './show-model';
+import type { Startup } from './startup';
+import type { Video } from './video';
 
 /** What the areas of the workspace page offer each other. */
 export interface Services extends World {
@@ -40,25 +37,26 @@ export interface World {
 /** The services that an area or one of its files depends on, to be read at a glance. */
 export type Needs<Name extends keyof Services> = Pick<Services, Name>;
 
+/** Writes a line for the operator, with the time, into the log panel. Never throws. */
+export type Log = (message: string) => void;
+
 /**
- * Builds every area once. Each keeps the record and finds the others in it once the page runs;
- * while it is being built they aren't there yet.
+ * Notes an event, named in lower-case words with hyphens, in the diagnostic log on disk. Returns
+ * at once and never throws. A "session-summary" also tells what the page knows of the session.
  */
-export function createServices(world: World): Services {
-  const services = { ...world } as Services;
-  return Object.assign(services, {
-    log: createLog(services),
-    watchdogLog: createWatchdogLog(services),
-    settings: createSettings(services),
-    show: createShow(services),
-    playback: createPlayback(services),
-    transport: createTransport(services),
-    mixer: createMixer(services),
-    video: createVideo(services),
-    media: createMedia(services),
-    control: createControl(services),
-    cueList: createCueListView(services),
-    editInProgress: createEditInProgress(services),
-    startup: createStartup(services),
-  } satisfies Omit<Services, keyof World>);
+export type WatchdogLog = (event: string, details?: Record<string, unknown>) => void;
+
+/**
+ * The cues that the bottom panel shows and changes. GO moves the selection on while somebody is
+ * typing: what was begun stays with the cues that it was begun in.
+ */
+export interface EditInProgress {
+  /** What the bottom panel shows: the cues of the edit in progress, else the selected ones. The primary one first. */
+  readonly cues: readonly Cue[];
+  /** Calls the listener when `cues` has changed. Returns the function that unsubscribes. */
+  onChange(listener: () => void): () => void;
+  /** Begins an edit of these cues; the function it returns ends it. */
+  begin(store: () => void): () => void;
+  /** Stores what was entered so far. */
+  store(): void;
 }

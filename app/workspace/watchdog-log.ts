@@ -1,10 +1,4 @@
-import type { Needs } from './services';
-
-/**
- * Notes an event, named in lower-case words with hyphens, in the diagnostic log on disk. Returns
- * at once and never throws. A "session-summary" also tells what the page knows of the session.
- */
-export type WatchdogLog = (event: string, details?: Record<string, unknown>) => void;
+import type { Needs, WatchdogLog } from './services';
 
 /** A log that can't be written is mentioned, not repeated with every entry. */
 const MOST_WARNINGS = 3;

@@ -1,4 +1,4 @@
 import { createSystemClock } from '../morvane-core/clock';
-import { createServices } from './services';
+import { createServices } from './create-services';
 
 createServices({ bridge: PageBridge, clock: createSystemClock() }).startup.start();

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { formatTimecodeFrameNumber } from '../../app/morvane-core/timecode';
+import { formatTimecodeFrameNumber } from '../../app/morvane-core/control/timecode';
 import { startTavolen } from '../support/app';
 import { startChild } from '../support/child';
 import { makeMedia } from '../support/media';

@@ -3,7 +3,7 @@ import { runInNewContext } from 'node:vm';
 import { createEngine } from '../../app/workspace/playback/engine';
 import { getCardView } from '../../app/workspace/playback/panel/card-view';
 import { type Card, createRefresh } from '../../app/workspace/playback/panel/refresh';
-import type { Run } from '../../app/workspace/playback/run';
+import type { Run } from '../../app/workspace/playback/run/run';
 import { openShow } from '../support/run-show';
 import { soak } from '../support/soak';
 import { showFigure } from './figures';

@@ -3,12 +3,12 @@ import { runInNewContext } from 'node:vm';
 import type { PageBridge } from '../../app/bridge/page-bridge';
 import { createSystemClock } from '../../app/morvane-core/clock';
 import { defaultSettings } from '../../app/morvane-core/settings/defaults';
-import { createServices } from '../../app/workspace/services';
+import { createServices } from '../../app/workspace/create-services';
 import type { Cue, CueList, Show } from '../../app/workspace/show-model';
-import { createCue } from '../../app/workspace/show-model/new-cue';
-import { getNextCueNumber } from '../../app/workspace/show-model/numbering';
-import { NOTHING_SELECTED, selectOnly } from '../../app/workspace/show-model/selection';
-import { getStoredCuesText } from '../../app/workspace/show-model/stored-cue';
+import { createCue } from '../../app/workspace/show-model/cue/new-cue';
+import { getStoredCuesText } from '../../app/workspace/show-model/cue/stored-cue';
+import { getNextCueNumber } from '../../app/workspace/show-model/lists/numbering';
+import { NOTHING_SELECTED, selectOnly } from '../../app/workspace/show-model/lists/selection';
 import { showFigure, timeOf } from './figures';
 
 const CUES = 5_000;

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import test from 'node:test';
 import type { Page } from 'playwright-core';
-import { formatTimecodeFrameNumber } from '../../app/morvane-core/timecode';
+import { formatTimecodeFrameNumber } from '../../app/morvane-core/control/timecode';
 import { startTavolen } from '../support/app';
 import { newProject } from '../support/steps';
 import { until } from '../support/until';

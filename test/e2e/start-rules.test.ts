@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
-import type { StartRules } from '../../app/morvane-core/start-rules';
+import type { StartRules } from '../../app/morvane-core/control/start-rules';
 import { freePorts, openOscPeer } from '../support/network';
 import { selectCue, startWithShow } from '../support/steps';
 import { until } from '../support/until';

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { parseTimecodeToFrameNumber } from '../../app/morvane-core/timecode';
+import { parseTimecodeToFrameNumber } from '../../app/morvane-core/control/timecode';
 import { readLtc } from '../support/ltc';
 import { makeMedia } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';

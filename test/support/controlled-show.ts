@@ -1,7 +1,7 @@
 /** A show in Node that is led from outside: by OSC, MIDI, keys, the clock and timecode. */
 import type { MidiMessage, MidiPort, TimecodeState } from '../../app/bridge/requests/midi';
 import type { OscCommand } from '../../app/bridge/requests/network';
-import { createControl } from '../../app/workspace/control';
+import { createControl } from '../../app/workspace/control/create';
 import { openShow, type Scenario } from './run-show';
 
 /** One session of timecode that a device runs. */

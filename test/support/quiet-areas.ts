@@ -1,9 +1,10 @@
 import { createMorvaneLogic } from '../../app/workspace/control';
 import { createEditInProgress } from '../../app/workspace/edit-in-progress';
-import { createPlayback } from '../../app/workspace/playback';
+import { createPlayback } from '../../app/workspace/playback/create';
 import type { Services } from '../../app/workspace/services';
-import { createSettings } from '../../app/workspace/settings';
-import { type Cue, createShow, selectOnly } from '../../app/workspace/show-model';
+import { createSettings } from '../../app/workspace/settings/create';
+import { type Cue, selectOnly } from '../../app/workspace/show-model';
+import { createShow } from '../../app/workspace/show-model/create';
 import type { HandClock } from './clock';
 import type { Players } from './players';
 

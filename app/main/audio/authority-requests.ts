@@ -1,5 +1,5 @@
 import type { Handlers } from '../../bridge/operations';
-import type { AudioPlaybackAuthority } from '../../morvane-core/audio-playback-authority';
+import type { AudioPlaybackAuthority } from '../../morvane-core/sound/audio-playback-authority';
 
 export const audioAuthorityHandlers = (authority: AudioPlaybackAuthority) =>
   ({

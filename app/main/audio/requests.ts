@@ -1,8 +1,8 @@
 import path from 'node:path';
 import { joinHandlers } from '../../bridge/handlers';
 import type { Events, PageLoad } from '../../bridge/operations';
-import { createAudioPlaybackAuthority } from '../../morvane-core/audio-playback-authority';
 import type { Clock } from '../../morvane-core/clock';
+import { createAudioPlaybackAuthority } from '../../morvane-core/sound/audio-playback-authority';
 import { type LeasedPcm, loadNativeAudio } from '../../morvane-native/audio';
 import type { WatchdogLog } from '../watchdog-log';
 import { createAsioRequests } from './asio-requests';

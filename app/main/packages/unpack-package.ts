@@ -2,7 +2,7 @@ import { readFile, rename, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { ExternalMedia, ImportedPackage, MissingMedia } from '../../bridge/requests/shows';
 import { isRecord, recordOf, textOf } from '../../morvane-core/settings/stored-values';
-import { parseShow } from '../../morvane-core/show-document';
+import { parseShow } from '../../morvane-core/shows/show-document';
 import { unpackArchive } from '../../platform/archive';
 import { exists } from '../files/exists';
 import { insist, replaceFile } from '../files/replace-file';

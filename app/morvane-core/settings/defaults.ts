@@ -1,6 +1,6 @@
 import { APP_VERSION } from '../app-version';
+import { blankMidi, defaultKeyboard, forEachAction } from '../control/shortcuts';
 import type { DeepReadonly } from '../deep-readonly';
-import { blankMidi, defaultKeyboard, forEachAction } from '../shortcuts';
 import { SETTINGS_VERSION, type SettingsDocument } from './document';
 import type {
   AudioProfile,

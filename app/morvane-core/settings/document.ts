@@ -1,4 +1,4 @@
-import type { ShortcutAssignments } from '../shortcuts';
+import type { ShortcutAssignments } from '../control/shortcuts';
 import type {
   AudioEngine,
   AudioProfile,

@@ -1,4 +1,4 @@
-import { readProjectSettings } from '../project-profiles';
+import { readProjectSettings } from '../shows/project-profiles';
 import type { MidiControl, SettingsDocument } from './document';
 import type { AudioProfile } from './profiles';
 import { sanitize } from './sanitize';

@@ -3,7 +3,7 @@ import {
   forEachAction,
   normalizeKeyboardAssignment,
   normalizeMidiAssignment,
-} from '../shortcuts';
+} from '../control/shortcuts';
 import { sanitizeProfiles } from './audio-profiles';
 import type { SettingsDocument } from './document';
 import type { Unchecked } from './merge';

@@ -2,9 +2,9 @@ import type { VideoMask, VideoZone } from '../../bridge/requests/video';
 import { defaultVideoZone } from '../settings/defaults';
 import { takeId } from '../settings/profile-list';
 import type { VideoOutputProfile } from '../settings/profiles';
-import { parseVideoProfileResolution } from '../video-routes';
 import { normalizeVideoLayerStack } from './layer-stack';
 import { VIDEO_LIMITS } from './limits';
+import { parseVideoProfileResolution } from './video-routes';
 import { gridSize } from './warp';
 import { makeZoneMeshPointsInBounds, type Size, zoneBoundsFromPoints } from './zone-geometry';
 

@@ -5,7 +5,7 @@ import {
   type VoicePosition,
   type VoiceTelemetry,
 } from '../../bridge/requests/voices';
-import { readFrame, readPasses, readSeconds } from '../../morvane-core/passes';
+import { readFrame, readPasses, readSeconds } from '../../morvane-core/sound/passes';
 import { type AnyAsioModule, type AsioCall, type FailureWords, failureWords } from './asio-call';
 import { type LeasedPcm, withLeasedPcm } from './leased-pcm';
 

@@ -5,11 +5,11 @@ import type {
   WasapiDevices,
   WasapiStatus,
 } from '../../bridge/requests/audio-devices';
+import { errorText } from '../../morvane-core/error-text';
 import {
   createFallbackPlaybackFormatProfile,
   createPlaybackFormatProfile,
-} from '../../morvane-core/audio-format-profile';
-import { errorText } from '../../morvane-core/error-text';
+} from '../../morvane-core/sound/audio-format-profile';
 import type { LoadedModule } from '../load-module';
 import { normalizeWasapiDevice } from './audio-device-normalizer';
 import type { LeasedPcm } from './leased-pcm';

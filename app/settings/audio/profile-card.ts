@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
-import { cleanAudioPhysicalDeviceName } from '../../morvane-core/audio-profiles';
 import type { AudioEngine, AudioProfile } from '../../morvane-core/settings/profiles';
+import { cleanAudioPhysicalDeviceName } from '../../morvane-core/sound/audio-profiles';
 import { choiceField, shownField, textField } from '../fields';
 import { asioStatus, type StatusLine } from './asio-binding';
 import { type AudioDeviceOption, deviceState } from './device-options';

@@ -1,6 +1,5 @@
 import { html } from 'lit-html';
 import type { MidiPort } from '../../bridge/requests/midi';
-import type { Scope } from '../../morvane-core/scope';
 import {
   actions,
   blankMidi,
@@ -8,7 +7,8 @@ import {
   midiAssignmentDisplay,
   type ShortcutAction,
   setAssignment,
-} from '../../morvane-core/shortcuts';
+} from '../../morvane-core/control/shortcuts';
+import type { Scope } from '../../morvane-core/scope';
 import { choiceField } from '../fields';
 import { isTaken, learnControl, learnInputOf } from '../midi-learn';
 import type { PageNeeds, SettingsPage } from '../settings-page';

@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import type { TestPattern } from '../../bridge/requests/video';
 import type { Scope } from '../../morvane-core/scope';
 import { createNewId } from '../../morvane-core/video/copies';
-import { videoLayoutPayloadForProfile } from '../../morvane-core/video-routes';
+import { videoLayoutPayloadForProfile } from '../../morvane-core/video/video-routes';
 import { isOverlayOpen } from '../../page/overlays';
 import { isTypingText } from '../../page/typing';
 import { checkField } from '../fields';

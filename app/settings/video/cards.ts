@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { parseVideoProfileResolution } from '../../morvane-core/video-routes';
+import { parseVideoProfileResolution } from '../../morvane-core/video/video-routes';
 import type { Displays } from './displays';
 import type { MappingEditor } from './editor';
 import { drawMaskCard } from './mask-card';

@@ -8,7 +8,7 @@ import {
 } from '../../morvane-core/video/copies';
 import { insertLayerAfter, moveLayer } from '../../morvane-core/video/layer-stack';
 import { VIDEO_LIMITS } from '../../morvane-core/video/limits';
-import { parseVideoProfileResolution } from '../../morvane-core/video-routes';
+import { parseVideoProfileResolution } from '../../morvane-core/video/video-routes';
 import type { DisplayOption } from './display-options';
 import { type Mapping, selectedOf, withOutput } from './mapping';
 

@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { parseVideoProfileResolution } from '../../morvane-core/video-routes';
+import { parseVideoProfileResolution } from '../../morvane-core/video/video-routes';
 import type { MappingEditor } from './editor';
 import { readRoutingPreview } from './routing-preview';
 

@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import type { PencilOverlay, Point } from '../../bridge/requests/video';
 import type { Scope } from '../../morvane-core/scope';
-import { videoLayoutPayloadForProfile } from '../../morvane-core/video-routes';
+import { videoLayoutPayloadForProfile } from '../../morvane-core/video/video-routes';
 import { createPatternSurfaces } from '../../page/video/pattern-surfaces';
 import { within } from './box';
 import type { MappingEditor } from './editor';

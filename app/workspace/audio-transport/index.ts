@@ -1,23 +1,7 @@
+import type { DeepReadonly } from '../../morvane-core/deep-readonly';
+import type { AudioProfile } from '../../morvane-core/settings/profiles';
 import type { ActiveCue } from '../playback';
-import type { Needs } from '../services';
 import type { Cue } from '../show-model';
-import { type AudioConfigurations, createAudioConfigurations } from './configuration';
-import { createCycle } from './cycle';
-import { createDecodeCache } from './decode-cache';
-import { createDispatch } from './dispatch';
-import { createEngineChoice } from './engine-choice';
-import { Holdings } from './holdings';
-import { createLongAudio } from './long-audio';
-import { openPageSound, type PageSound } from './page-sound';
-import { createPcmDiagnostics, type RequestPcmDiagnostics } from './pcm-diagnostics';
-import { createPlaybackAuthority } from './playback-authority';
-import { formatPreparationReport } from './preparation-report';
-import { createPreparationWindow } from './preparation-window';
-import { createPreparations } from './preparations';
-import { createStartVoice } from './start-voice';
-import { createOutputStream } from './stream';
-import { createVoiceRequests } from './voice-requests';
-import { Voices } from './voices';
 
 /**
  * Brings cues to the native sound engines: one voice a cue, all on one stream.
@@ -87,82 +71,42 @@ export interface Transport {
   hardResetAsioRuntime(reason: string): Promise<void>;
 }
 
-export type { PageSound } from './page-sound';
-
 export interface Voice {
   engine: 'wasapi' | 'asio';
   /** From 1, never used again. */
   id: number;
 }
 
-export function createTransport(
-  services: Needs<
-    | 'bridge'
-    | 'clock'
-    | 'settings'
-    | 'show'
-    | 'playback'
-    | 'transport'
-    | 'mixer'
-    | 'media'
-    | 'control'
-    | 'log'
-    | 'watchdogLog'
-  >,
-): Transport {
-  const voices = new Voices();
-  const requests = createVoiceRequests(services);
-  const preparations = createPreparations(services);
-  const stream = createOutputStream(services);
-  const longAudio = createLongAudio(services, preparations, requests);
-  const cycle = createCycle(services, requests, longAudio);
-  const window = createPreparationWindow(services, preparations, stream);
-  const decodeCache = createDecodeCache(services);
-  const dispatch = createDispatch(services, {
-    stream,
-    preparations,
-    decodeCache,
-    startVoice: createStartVoice(services, requests, longAudio),
-    isForcedBounded: window.isForcedBounded,
-  });
-
-  return {
-    getCuePlaybackAuthority: createEngineChoice(services),
-    ...createPlaybackAuthority(services, { stream, voices, requests, longAudio, cycle, dispatch }),
-    getVoice: (active) => voices.get(active),
-    openPageSound: (cue) => openPageSound(cue, preparations, decodeCache),
-
-    scheduleNativeAudioPreparationCandidates: window.scheduleNativeAudioPreparationCandidates,
-    reserveLaunch: window.reserveLaunch,
-    releaseAllNativeAudioPreparations: window.releaseAllNativeAudioPreparations,
-    initializeNativeAudioPreparationAfterProjectLoad:
-      window.initializeNativeAudioPreparationAfterProjectLoad,
-
-    requestPcmDiagnostics: createPcmDiagnostics(services),
-    configurations: createAudioConfigurations(services),
-    async getPreparationReport() {
-      const reply = await services.bridge.getNativeAudioPreparationStats();
-      const stats = reply.ok ? reply.result : { error: reply.error.message };
-      return formatPreparationReport([...window.entries], stats);
-    },
-
-    async ensureAudioRuntimeReady() {
-      const holdings = new Holdings();
-      await stream.join('', holdings).finally(() => holdings.end());
-    },
-    holdStream() {
-      const holdings = new Holdings();
-      const ready = stream.join('', holdings).then(() => stream.engine);
-      return { ready, end: () => holdings.end() };
-    },
-    invalidateAudioRuntimeReady: stream.invalidate,
-    async closeStream() {
-      voices.endAll();
-      decodeCache.clear();
-      await stream.close();
-    },
-    async hardResetAsioRuntime() {
-      await services.bridge.stopAsioStream();
-    },
-  };
+/** How the native engines are configured, and what they make of it. */
+export interface AudioConfigurations {
+  /** Stops everything, and opens the selected engine anew as the output profile says. */
+  apply(profile: Profile): Promise<ActualConfiguration>;
+  /** What the selected engine runs with now. */
+  refresh(profile: Profile): Promise<ActualConfiguration>;
 }
+
+/** The sound of a cue's file for the page itself, frame by frame as the engines play it. */
+export interface PageSound {
+  /** Two channels, interleaved. Fewer frames at the end of the file. */
+  read(fromFrame: number, frames: number): Promise<Float32Array>;
+  release(): void;
+}
+
+/**
+ * Notes in a cue that the standard engine plays whether a native engine could have played it. For
+ * support; nobody waits for it, and nothing of it is heard.
+ */
+export type RequestPcmDiagnostics = (cue: Cue) => void;
+
+export interface ActualConfiguration {
+  ok: boolean;
+  status: string;
+  sampleRate: number;
+  bufferSize: number;
+  outputChannels: number;
+  inputChannels: number;
+  /** Seconds. */
+  latency: number;
+}
+
+export type Profile = DeepReadonly<AudioProfile>;

@@ -1,16 +1,10 @@
-import { PASS_RATE } from '../../morvane-core/passes';
+import { PASS_RATE } from '../../morvane-core/sound/passes';
 import type { Cue } from '../show-model';
-import type { DecodeCache } from './decode-cache';
-import { Holdings } from './holdings';
-import { getNativePreparationLocalPath } from './preparation-plan';
-import type { Preparations, PreparedSound } from './preparations';
-
-/** The sound of a cue's file for the page itself, frame by frame as the engines play it. */
-export interface PageSound {
-  /** Two channels, interleaved. Fewer frames at the end of the file. */
-  read(fromFrame: number, frames: number): Promise<Float32Array>;
-  release(): void;
-}
+import type { PageSound } from '.';
+import type { DecodeCache } from './preparation/decode-cache';
+import { getNativePreparationLocalPath } from './preparation/preparation-plan';
+import type { Preparations, PreparedSound } from './preparation/preparations';
+import { Holdings } from './voices/holdings';
 
 const PIECE_SECONDS = 10;
 /** Somebody waits to hear it. */

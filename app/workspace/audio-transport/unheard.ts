@@ -1,4 +1,4 @@
-import { PASS_RATE } from '../../morvane-core/passes';
+import { PASS_RATE } from '../../morvane-core/sound/passes';
 import type { Needs } from '../services';
 import { type Cue, getSoundEndSeconds } from '../show-model';
 

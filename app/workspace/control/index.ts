@@ -1,26 +1,10 @@
-import { errorText } from '../../morvane-core/error-text';
-import type { Needs } from '../services';
-import { type Cue, isGroupCue } from '../show-model';
-import { createControlAuthority } from './control-authority';
-import { handleShortcutKeydown } from './keyboard-shortcuts';
-import { createMorvaneLogic, type MorvaneLogic } from './logic/engine';
-import { createControlMidi } from './midi/control';
-import { createMidiLearn, type MidiLearn } from './midi/learn';
-import { createMidiRefresh } from './midi/refresh';
-import { createRuntimeNativeMidiAuthority } from './midi/shared-inputs';
-import { createMidiShortcuts } from './midi/shortcuts';
-import { createOscCommands } from './osc/commands';
-import { oscFeedbackForLogicEvent } from './osc/messages';
-import { publishPageGlobals } from './page-globals';
-import { createClockStartRules } from './start-rules/clock';
-import { createListeners } from './start-rules/listeners';
-import { createMidiStartRules } from './start-rules/midi';
-import { evaluateOscStartRules } from './start-rules/osc';
-import { createControlTimecode } from './timecode/control-timecode';
-import { createTimecodeCues, type TimecodeCues } from './timecode/timecode-cues';
+import type { MidiAssignment } from '../../morvane-core/control/shortcuts';
+import type { TimecodeFrameRate, TimecodeSource } from '../../morvane-core/control/timecode';
+import type { ActiveCue } from '../playback';
+import type { Cue } from '../show-model';
+import type { MorvaneLogic } from './logic/engine';
 
 export { createMorvaneLogic, type LogicEvent } from './logic/engine';
-export type { TimecodePosition } from './timecode/timecode-cues';
 
 /** What reaches the show from outside, and what outside hears of it. */
 export interface Control extends TimecodeCues, MidiLearn {
@@ -45,76 +29,39 @@ export interface Control extends TimecodeCues, MidiLearn {
   bindNetworkOscBridge(): void;
 }
 
-export function createControl(
-  services: Needs<
-    | 'bridge'
-    | 'clock'
-    | 'settings'
-    | 'show'
-    | 'playback'
-    | 'transport'
-    | 'cueList'
-    | 'log'
-    | 'watchdogLog'
-  >,
-): Control {
-  const logic = createMorvaneLogic(services.clock.date, console.log);
-  const listeners = createListeners(services);
-  const controlTimecode = createControlTimecode(services);
-  const authority = createControlAuthority(services, controlTimecode.getTimecode);
-  publishPageGlobals(logic, authority);
+export interface MidiLearn {
+  /**
+   * Hands the next note or controller that the profile hears to `learn`, and to nobody else. Resolves
+   * when it listens, with false when the profile has no input that can be heard.
+   */
+  learnMidi(
+    profileId: string,
+    learn: (control: MidiAssignment) => void,
+    ended: AbortSignal,
+  ): Promise<boolean>;
+}
 
-  const runOscCommand = createOscCommands(services, listeners);
-  const clockRules = createClockStartRules(services, listeners);
-  const midiLearn = createMidiLearn(services, () => midiInputs);
-  const midiInputs = createRuntimeNativeMidiAuthority(services, midiLearn.takes);
-  const setupShortcutMidiRuntime = createMidiRefresh(services, midiInputs, [
-    createMidiShortcuts(services),
-    createControlMidi(services, createMidiStartRules(services, listeners, authority)),
-    controlTimecode.mtc,
-  ]);
+/** Runs Timecode cues, one at a time. */
+export interface TimecodeCues {
+  /**
+   * Runs a Timecode cue, and ends the one that runs. Rejects with what is wrong, which stands in the
+   * log by then; its end is reported to playback.
+   */
+  startTimecodeCue(active: ActiveCue): Promise<void>;
+  setTimecodePaused(active: ActiveCue, paused: boolean): Promise<void>;
+  /** Moves a running Timecode cue to a frame of its range. Resolves with the one that it reports. */
+  seekTimecode(active: ActiveCue, frame: number): Promise<number>;
+  /** The operator holds its track: until the returned end it starts no cues. */
+  holdTimecode(active: ActiveCue): () => void;
+  stopTimecode(active: ActiveCue): Promise<void>;
+  /** Where a running Timecode cue stands; null for any other cue. */
+  getTimecode(active: ActiveCue): TimecodePosition | null;
+}
 
-  function emit(name: string, payload: Record<string, unknown>): void {
-    try {
-      logic.emit(name, payload);
-    } catch (error) {
-      console.warn('[Tavolen Logic] emit failed', name, errorText(error));
-    }
-    try {
-      oscFeedbackForLogicEvent(services, name, payload.number);
-    } catch (error) {
-      console.warn(`No device was told of ${name}`, errorText(error));
-    }
-  }
-
-  async function followOsc(address: string): Promise<void> {
-    try {
-      if (evaluateOscStartRules(services, listeners, authority, address)) return;
-      if (authority.externalTriggerAllowed('osc')) await runOscCommand(address);
-    } catch (error) {
-      console.warn('OSC command failed', errorText(error));
-    }
-  }
-
-  return {
-    ...createTimecodeCues(services, listeners),
-    learnMidi: midiLearn.learnMidi,
-    logic,
-    emit,
-    emitCue(event, cue, more) {
-      const { id, number, name, type } = cue;
-      const index = services.show.homeOf(cue)?.cues.indexOf(cue) ?? -1;
-      emit(event, { index, id, number, name, type, isGroup: isGroupCue(cue), ...more });
-    },
-    configureControlTimecodeRuntime: controlTimecode.configureControlTimecodeRuntime,
-    setupShortcutMidiRuntime,
-    startClockTriggers: clockRules.follow,
-    resetAutomationClockTriggerState: clockRules.reset,
-    handleShortcutKeydown: (event) => handleShortcutKeydown(services, listeners, event),
-    bindNetworkOscBridge() {
-      services.bridge.onNetworkOscCommand((commands) => {
-        for (const { address } of commands) followOsc(address);
-      });
-    },
-  };
+export interface TimecodePosition {
+  source: TimecodeSource;
+  frameRate: TimecodeFrameRate;
+  frame: number;
+  fromFrame: number;
+  toFrame: number;
 }

@@ -2,7 +2,7 @@ import {
   actions,
   keyboardEventMatchesAssignment,
   type ShortcutAction,
-} from '../../morvane-core/shortcuts';
+} from '../../morvane-core/control/shortcuts';
 import { clearPointerControlFocusAfterEscape } from '../../page/focus-mode';
 import { isOverlayOpen } from '../../page/overlays';
 import { isTypingInEditable } from '../../page/typing';

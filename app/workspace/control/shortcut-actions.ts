@@ -1,4 +1,4 @@
-import type { ShortcutAction } from '../../morvane-core/shortcuts';
+import type { ShortcutAction } from '../../morvane-core/control/shortcuts';
 import type { Needs } from '../services';
 
 /** Does what a key or a MIDI control stands for. Resolves when Stop All has been answered. */

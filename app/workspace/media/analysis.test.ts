@@ -4,7 +4,8 @@ import { setImmediate as otherWorkDone } from 'node:timers/promises';
 import { openShow } from '../../../test/support/run-show';
 import type { PageBridge } from '../../bridge/page-bridge';
 import type { Cue } from '../show-model';
-import { createMedia, type Media } from './index';
+import { createMedia } from './create';
+import type { Media } from './index';
 
 let media: Media;
 let cue: Cue;

@@ -11,20 +11,10 @@ import {
   isMediaCue,
   mediaLengthFields,
 } from '../show-model';
+import type { Analysis } from '.';
 import { loadMediaDuration } from './element-duration';
+import type { Analyses } from './index';
 import { getCueAudioSrc } from './sources';
-import type { Analyses } from './waveforms/analyses';
-
-/** Finds out about the cues' files. */
-export interface Analysis {
-  /** Gives the cue another file, and finds out about it. */
-  setCueSourceAndAnalyze(cue: Cue, source: string | File): Promise<void>;
-  /**
-   * Finds out how long these cues are. Leaves alone those that are gone by then. The show gets
-   * unsaved, unless nobody has changed it: `unsaved: false`.
-   */
-  updateCueDurationFromSource(cues: readonly Cue[], step?: { unsaved?: false }): Promise<void>;
-}
 
 type Inspection = Awaited<ReturnType<PageBridge['inspectMedia']>>;
 

@@ -1,17 +1,7 @@
 import type { Needs } from '../services';
-import { type CacheStats, PerformanceCacheManager } from './performance-cache';
-import { makeThumbnail, type ThumbnailOptions } from './thumbnail';
-
-/** What this page keeps of media files, beside the files themselves. */
-export interface Caches {
-  /** Keeps as much for later as the settings allow, and drops the rest. */
-  configureCaches(): void;
-  /** Drops all of it, here and in the main process. */
-  clearCache(): Promise<{ ok: true; rendererResult: object; mainResult: object | null }>;
-  getCacheStats(): CacheStats;
-  /** One picture of a video as the address of a JPEG; empty when there is none to be had. */
-  getOrCreateThumbnail(source: string, options?: ThumbnailOptions): Promise<string>;
-}
+import type { Caches } from '.';
+import { PerformanceCacheManager } from './performance-cache';
+import { makeThumbnail } from './thumbnail';
 
 export function createCaches(
   services: Needs<'bridge' | 'clock' | 'settings' | 'control'>,

@@ -1,15 +1,8 @@
-import type { Needs } from '../services';
+import type { MediaInspection } from '../../bridge/requests/media';
 import type { Cue } from '../show-model';
-import { type Analysis, createAnalysis } from './analysis';
-import { type Caches, createCaches } from './caches';
-import { bindCueEditor, type CueEditor } from './cue-editor/editor';
-import { resolveCueEmbeddedAudioState } from './embedded-audio';
-import { bindSequencePanel, type SequencePanel } from './sequence/panel';
-import { getCueAudioSrc, getCueVideoOutputSrc } from './sources';
-import { type Analyses, createAnalyses } from './waveforms/analyses';
-import { createCountedLength } from './waveforms/counted-length';
-
-export type { WaveformScan } from './waveforms/analyses';
+import type { CacheStats } from './performance-cache';
+import type { ThumbnailOptions } from './thumbnail';
+import type { AudioAnalysis } from './waveforms/analysis';
 
 /** What is known of the cues' files, and the editors that show it. */
 export interface Media extends Analysis, Analyses, Caches {
@@ -29,46 +22,50 @@ export interface Media extends Analysis, Analyses, Caches {
   updateSequencePlayheadFromRunningGroup(): void;
 }
 
-export function createMedia(
-  services: Needs<
-    | 'bridge'
-    | 'clock'
-    | 'settings'
-    | 'show'
-    | 'playback'
-    | 'transport'
-    | 'mixer'
-    | 'control'
-    | 'cueList'
-    | 'editInProgress'
-    | 'log'
-  >,
-): Media {
-  const { cache, ...caches } = createCaches(services);
-  const analyses = createAnalyses(services, cache, createCountedLength(services));
-  let cueEditor: CueEditor | null = null;
-  let sequence: SequencePanel | null = null;
-  return {
-    bindEditors() {
-      cueEditor = bindCueEditor(services, analyses);
-      sequence = bindSequencePanel(services, analyses);
-      services.show.onChange((changes) => {
-        if (changes.some(({ what }) => what === 'rows' || what === 'lists')) {
-          analyses.scheduleProjectWaveformBackgroundScan();
-        }
-      });
-      analyses.scheduleProjectWaveformBackgroundScan();
-    },
-    deleteSelectedGainPoint: () => cueEditor?.deleteSelected() ?? false,
-
-    getCueAudioSrc,
-    getCueVideoOutputSrc,
-    resolveCueEmbeddedAudioState,
-    ...analyses,
-    ...caches,
-    ...createAnalysis(services, analyses),
-
-    updateSequencePlayheadFromRunningGroup: () =>
-      sequence?.updateSequencePlayheadFromRunningGroup(),
-  };
+/** The waveforms of the cues' files: worked out once, and again when a file has changed. */
+export interface Analyses {
+  /**
+   * The waveform if it is there; else it will come. `isShown`: it goes before others, and its file is
+   * looked at again.
+   */
+  requestAudioAnalysis(cue: Cue, how?: { isShown?: true }): AudioAnalysis | null;
+  /** Cues with the same file have the same key, and share one scan. */
+  getAudioAnalysisKey(cue: Cue): string;
+  /** How far that is; null when nobody has asked for it. */
+  getScan(cue: Cue): WaveformScan | null;
+  /** How long the file's sound is, when this very file was counted. */
+  getCountedSeconds(cue: Cue, identity: Identity): number | null;
+  /** Calls with the key of a file whose scan has got on. */
+  onScan(listener: (key: string, ready: AudioAnalysis | null) => void): () => void;
+  /** Asks for all waveforms of the visible list, soon. */
+  scheduleProjectWaveformBackgroundScan(): void;
 }
+
+/** Finds out about the cues' files. */
+export interface Analysis {
+  /** Gives the cue another file, and finds out about it. */
+  setCueSourceAndAnalyze(cue: Cue, source: string | File): Promise<void>;
+  /**
+   * Finds out how long these cues are. Leaves alone those that are gone by then. The show gets
+   * unsaved, unless nobody has changed it: `unsaved: false`.
+   */
+  updateCueDurationFromSource(cues: readonly Cue[], step?: { unsaved?: false }): Promise<void>;
+}
+
+/** What this page keeps of media files, beside the files themselves. */
+export interface Caches {
+  /** Keeps as much for later as the settings allow, and drops the rest. */
+  configureCaches(): void;
+  /** Drops all of it, here and in the main process. */
+  clearCache(): Promise<{ ok: true; rendererResult: object; mainResult: object | null }>;
+  getCacheStats(): CacheStats;
+  /** One picture of a video as the address of a JPEG; empty when there is none to be had. */
+  getOrCreateThumbnail(source: string, options?: ThumbnailOptions): Promise<string>;
+}
+
+export type Identity = MediaInspection['sourceIdentity'] | null;
+
+export type WaveformScan =
+  | { state: 'queued' | 'ready' }
+  | { state: 'scanning'; progress: number }
+  | { state: 'failed'; error: string };

@@ -9,8 +9,8 @@ import {
   type RuntimeGains,
   runtimeGains,
 } from '../show-model';
-import { envelopeLine, hasEnvelope } from './envelope';
-import { fadeOutLine, flatLine, type GainLine, type Ramp, rampLine } from './gain-lines';
+import { envelopeLine, hasEnvelope } from './levels/envelope';
+import { fadeOutLine, flatLine, type GainLine, type Ramp, rampLine } from './levels/gain-lines';
 
 /** A cue has one level, so all that moves it goes into each request. */
 export interface MovingCue {

@@ -1,8 +1,8 @@
-import { formatMasterDb } from '../../morvane-core/levels';
+import { formatMasterDb } from '../../morvane-core/sound/levels';
 import { findElement } from '../../page/find-element';
 import type { Needs } from '../services';
-import { masterVuLinearToPct } from './meter-scale';
-import type { StereoGains } from './player-graphs';
+import { masterVuLinearToPct } from './meters/meter-scale';
+import type { StereoGains } from './outputs/player-graphs';
 
 /** The master meter, and the fader beside it. */
 export interface MasterPanel {

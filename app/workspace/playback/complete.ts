@@ -1,7 +1,7 @@
 import { getCueDelayOutSeconds, getNextFollowCue } from '../show-model';
 import type { Engine } from './engine';
-import { moveToPhase } from './phase';
-import { endPhaseAfter, type Run } from './run';
+import { moveToPhase } from './run/phase';
+import { endPhaseAfter, type Run } from './run/run';
 import { stopDecks } from './stop-decks';
 
 export interface Completion {

@@ -1,11 +1,11 @@
 import type { Needs } from '../services';
 import { createTargets, type Targets } from './actions/target';
-import { type ActiveCues, createActiveCues } from './active-cues';
 import { type Completion, createCompletion } from './complete';
-import { createDisplay, type Display } from './display';
 import { createGo, type Go } from './go';
 import { createLoops, type Loops } from './loops';
 import { createPause, type Pause } from './pause';
+import { type ActiveCues, createActiveCues } from './run/active-cues';
+import { createDisplay, type Display } from './run/display';
 import { createSchedule, type Schedule } from './schedule';
 import { createSeek, type Seek } from './seek';
 import { createShutdown, type Shutdown } from './shutdown';

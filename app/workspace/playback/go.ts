@@ -12,19 +12,13 @@ import {
   isNonPlayableCue,
   isPlayableCue,
 } from '../show-model';
+import type { GoOptions } from '.';
 import type { Engine } from './engine';
-import type { Run } from './run';
+import type { Run } from './run/run';
 
 export interface Go {
   /** GO. Passes over what can't play, and resumes what is paused. */
   playCue(cue: Cue, how?: GoContext): void;
-}
-
-export interface GoOptions {
-  /** The operator pressed GO: the selection moves on to what needs the next one. */
-  triggerSource?: 'manual';
-  /** Leaves the selection where it is. */
-  suppressSelectionAdvance?: true;
 }
 
 /** What else playback itself tells with a GO. */

@@ -1,14 +1,7 @@
 import type { Cue } from '../show-model';
-import type { ActionTarget } from './actions/target';
-import type { ActiveCue } from './active-cue';
-import { createEngine, type PlaybackServices } from './engine';
-import type { GoOptions } from './go';
-import { showRunningCues } from './panel';
-import type { Run } from './run';
-import type { ShutdownOptions } from './shutdown';
-import type { StopOptions } from './stop';
+import type { ActiveCue } from './run/active-cue';
 
-export type * from './active-cue';
+export type * from './run/active-cue';
 
 /** Runs the show: GO, pause, seek, stop. */
 export interface Playback {
@@ -55,11 +48,37 @@ export interface Playback {
   showRunningCues(): void;
 }
 
-export function createPlayback(services: PlaybackServices): Playback {
-  const engine = createEngine(services);
-  return Object.assign(engine, {
-    getActiveCueDisplayElapsed: (run: Run) => engine.getDisplayTimes(run).elapsed,
-    getPlaylistWindow: ({ group }: Run) => group?.getWindow?.() ?? { current: null, next: null },
-    showRunningCues: () => showRunningCues(engine),
-  });
+/** What a control cue acts on: the one cue of the show with the number that it names. */
+export type ActionTarget =
+  | { status: 'ok'; number: string; cue: Cue }
+  | {
+      status: 'empty' | 'not_found' | 'self_target' | 'multiple_matches' | 'non_playable';
+      number: string;
+    };
+
+export interface GoOptions {
+  /** The operator pressed GO: the selection moves on to what needs the next one. */
+  triggerSource?: 'manual';
+  /** Leaves the selection where it is. */
+  suppressSelectionAdvance?: true;
+}
+
+export interface ShutdownOptions {
+  /** Pictures stay on the outputs. */
+  closeVideo?: false;
+  /** How long devices get to settle, in milliseconds. */
+  settleMs?: number;
+  /** The next cues aren't prepared again, since the engine or the show is about to change. */
+  skipPreparationReschedule?: true;
+}
+
+export interface StopOptions {
+  /** Over the cue's stop fade, as when the operator stops it. */
+  applyStopFade?: true;
+  /** It failed: the text stays on its row as an error. */
+  error?: string;
+  /** Nobody asked for it: the cue has had its turn, and its group goes on. */
+  ended?: true;
+  /** For the diagnostic log. */
+  reason?: string;
 }

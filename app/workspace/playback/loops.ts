@@ -1,6 +1,6 @@
 import { getCueLoopRange, groupLoopIsOn, isEndless } from '../show-model';
 import type { Engine } from './engine';
-import type { Run } from './run';
+import type { Run } from './run/run';
 
 export interface Loops {
   /** Lets the loop of the run go: it ends with this pass. Whether it had one. */

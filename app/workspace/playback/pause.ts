@@ -1,6 +1,6 @@
 import { errorText } from '../../morvane-core/error-text';
 import type { Engine } from './engine';
-import { type Deck, getActiveBranch, type Run } from './run';
+import { type Deck, getActiveBranch, type Run } from './run/run';
 
 export interface Pause {
   /** Pauses all that runs. */

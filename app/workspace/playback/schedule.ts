@@ -13,11 +13,11 @@ import {
   runtimeGains,
   setCueRuntimeState,
 } from '../show-model';
-import type { StartOptions } from './active-cues';
 import type { Engine } from './engine';
-import { isMediaOver, moveToPhase } from './phase';
-import { placeInRun, toCardSeconds } from './place-in-run';
-import { CueError, during, endPhaseAfter, type Run, untilResumed } from './run';
+import type { StartOptions } from './run/active-cues';
+import { isMediaOver, moveToPhase } from './run/phase';
+import { placeInRun, toCardSeconds } from './run/place-in-run';
+import { CueError, during, endPhaseAfter, type Run, untilResumed } from './run/run';
 
 export interface Schedule {
   /** Starts the cue after its Delay In. Null, with the reason in the log, when it can't. */

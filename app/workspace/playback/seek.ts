@@ -1,7 +1,7 @@
 import { errorText } from '../../morvane-core/error-text';
 import type { Engine } from './engine';
-import { type PlaceInRun, placeInRun } from './place-in-run';
-import type { Run } from './run';
+import { type PlaceInRun, placeInRun } from './run/place-in-run';
+import type { Run } from './run/run';
 
 export interface Seek {
   /** Moves the cue, and all that runs in a group, to this second of its card. */

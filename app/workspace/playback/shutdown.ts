@@ -1,5 +1,6 @@
 import { errorText } from '../../morvane-core/error-text';
 import { setCueRuntimeState } from '../show-model';
+import type { ShutdownOptions } from '.';
 import type { Engine } from './engine';
 
 export interface Shutdown {
@@ -11,15 +12,6 @@ export interface Shutdown {
   /** Refuses every start until `work` is done. */
   whileNothingStarts(work: () => Promise<void>): Promise<void>;
   isStoppingAll(): boolean;
-}
-
-export interface ShutdownOptions {
-  /** Pictures stay on the outputs. */
-  closeVideo?: false;
-  /** How long devices get to settle, in milliseconds. */
-  settleMs?: number;
-  /** The next cues aren't prepared again, since the engine or the show is about to change. */
-  skipPreparationReschedule?: true;
 }
 
 /** What hasn't answered by then won't. */

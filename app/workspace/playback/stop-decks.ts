@@ -1,6 +1,6 @@
 import { errorText } from '../../morvane-core/error-text';
 import type { Needs } from '../services';
-import type { Run } from './run';
+import type { Run } from './run/run';
 
 /** Ends all that the run is heard and seen through. Resolves when each has; never rejects. */
 export async function stopDecks(run: Run, services: Needs<'watchdogLog'>): Promise<void> {

@@ -1,8 +1,9 @@
 import { errorText } from '../../morvane-core/error-text';
 import { type Cue, getCueFadeSettings, runtimeGains, setCueRuntimeState } from '../show-model';
+import type { StopOptions } from '.';
 import type { Engine } from './engine';
-import { moveToPhase } from './phase';
-import { getActiveBranch, type Run } from './run';
+import { moveToPhase } from './run/phase';
+import { getActiveBranch, type Run } from './run/run';
 import { restoreSingleGroupInspectorSelection } from './selected-group';
 import { stopDecks } from './stop-decks';
 
@@ -21,17 +22,6 @@ export interface Stop {
   leave(run: Run, how?: StopOptions): void;
   /** The cue's last run ended in an error, so it may be tried again. */
   endedInError(cue: Cue): boolean;
-}
-
-export interface StopOptions {
-  /** Over the cue's stop fade, as when the operator stops it. */
-  applyStopFade?: true;
-  /** It failed: the text stays on its row as an error. */
-  error?: string;
-  /** Nobody asked for it: the cue has had its turn, and its group goes on. */
-  ended?: true;
-  /** For the diagnostic log. */
-  reason?: string;
 }
 
 export function createStop(engine: Engine): Stop {

@@ -1,5 +1,5 @@
 import type { Services } from '../services';
-import { type Deck, type ReadyMedia, type Run, untilResumed } from './run';
+import { type Deck, type ReadyMedia, type Run, untilResumed } from './run/run';
 
 /**
  * Lets readied voices sound and pictures appear in the same moment, once `leader` isn't paused, each

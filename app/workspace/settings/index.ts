@@ -1,13 +1,6 @@
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
-import { createQueue } from '../../morvane-core/queue';
 import type { SettingAt, SettingsDocument } from '../../morvane-core/settings/document';
-import { withValue } from '../../morvane-core/settings/path';
 import type { RuntimeFlags } from '../../morvane-core/settings/runtime-flags';
-import type { Needs } from '../services';
-import { createAppliedSettings, takeDocument } from './applied-settings';
-import { type ApplyNeeds, createApplySettings } from './apply-settings';
-import { loadSettings } from './load-settings';
-import { takeUpdate } from './settings-updates';
 
 /** What the operator has set, as it applies now. */
 export interface Settings {
@@ -25,25 +18,4 @@ export interface Settings {
   applyRuntimeSettings(document: DeepReadonly<SettingsDocument>, source: string): void;
   /** Applies one value, quick enough for a fader: `set('audio.masterDb', -6, 'master-fader')`. */
   set<Path extends string>(path: Path, value: SettingAt<Path>, source: string): void;
-}
-
-export function createSettings(services: ApplyNeeds & Needs<'bridge'>): Settings {
-  const applied = createAppliedSettings();
-  const applyRuntimeSettings = createApplySettings(services, applied);
-  // What came later is newer, however long the application of the one before takes.
-  const inTurn = createQueue();
-
-  return Object.assign(applied, {
-    applyRuntimeSettings,
-    loadRuntimeSettings: () => inTurn(() => loadSettings(services, applied, applyRuntimeSettings)),
-    bindRuntimeSettingsBridge() {
-      services.bridge.onSettingsUpdated((update) => {
-        inTurn(() => takeUpdate(services, applied, applyRuntimeSettings, update));
-      });
-    },
-    set(path: string, value: unknown, source: string) {
-      takeDocument(applied, withValue(applied.document, path.split('.'), value));
-      services.control.emit('settings.runtime.applied', { source });
-    },
-  });
 }

@@ -6,7 +6,8 @@ import type { PageBridge } from '../../bridge/page-bridge';
 import type { LoadedSettings, SettingsUpdate } from '../../bridge/requests/settings';
 import { defaultSettings } from '../../morvane-core/settings/defaults';
 import type { AudioEngine } from '../../morvane-core/settings/profiles';
-import { createServices, type Services } from '../services';
+import { createServices } from '../create-services';
+import type { Services } from '../services';
 
 const MARKED_UNSAVED = 'Project marked unsaved due to Settings change';
 

@@ -1,5 +1,5 @@
-import type { Cue, CueFields } from './cue';
-import type { ShowFile } from './show-file';
+import type { Cue, CueFields } from './cue/cue';
+import type { ShowFile } from './files/show-file';
 
 /** The open show: everybody reads it, `edit` alone changes it, `onChange` tells what to draw. */
 export interface ShowModel {

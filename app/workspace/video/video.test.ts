@@ -5,7 +5,7 @@ import type { VideoCommand, VideoPlay, VideoStatus } from '../../bridge/requests
 import { defaultSettings } from '../../morvane-core/settings/defaults';
 import type { ActiveCue } from '../playback';
 import type { Services } from '../services';
-import { createVideo } from './index';
+import { createVideo } from './create';
 
 /** A Video cue of 10 s, and a journal of what is sent to its output and told to playback. */
 function startVideo(sound: 'none' | 'output' = 'none') {

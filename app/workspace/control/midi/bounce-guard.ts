@@ -1,5 +1,5 @@
 import type { Clock } from '../../../morvane-core/clock';
-import type { MidiInputMessage } from '../../../morvane-core/shortcuts';
+import type { MidiInputMessage } from '../../../morvane-core/control/shortcuts';
 
 const BOUNCE_MS = 120;
 

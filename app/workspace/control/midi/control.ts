@@ -1,8 +1,8 @@
+import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/control/midi-device';
+import type { MidiInputMessage } from '../../../morvane-core/control/shortcuts';
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
-import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/midi-device';
 import type { MidiProfile } from '../../../morvane-core/settings/profiles';
 import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
-import type { MidiInputMessage } from '../../../morvane-core/shortcuts';
 import type { Needs } from '../../services';
 import { readControl } from './read-control';
 import type { MidiConsumer } from './refresh';

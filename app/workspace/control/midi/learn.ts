@@ -1,23 +1,12 @@
 import type { MidiMessage } from '../../../bridge/requests/midi';
-import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/midi-device';
+import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/control/midi-device';
+import type { MidiAssignment, MidiInputMessage } from '../../../morvane-core/control/shortcuts';
 import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
-import type { MidiAssignment, MidiInputMessage } from '../../../morvane-core/shortcuts';
 import type { Needs } from '../../services';
+import type { MidiLearn } from '..';
 import { readControl } from './read-control';
 import { listInputs } from './refresh';
 import type { RuntimeNativeMidiAuthority } from './shared-inputs';
-
-export interface MidiLearn {
-  /**
-   * Hands the next note or controller that the profile hears to `learn`, and to nobody else. Resolves
-   * when it listens, with false when the profile has no input that can be heard.
-   */
-  learnMidi(
-    profileId: string,
-    learn: (control: MidiAssignment) => void,
-    ended: AbortSignal,
-  ): Promise<boolean>;
-}
 
 const CONSUMER = 'automation-midi-capture';
 /** A fader sends many messages on its way. Until it rests, they belong to the learnt one. */

@@ -1,5 +1,8 @@
 import type { MidiMessage } from '../../../bridge/requests/midi';
-import { type MidiInputMessage, normalizeMidiMessage } from '../../../morvane-core/shortcuts';
+import {
+  type MidiInputMessage,
+  normalizeMidiMessage,
+} from '../../../morvane-core/control/shortcuts';
 
 /** The note that was struck or the controller that was moved; nothing when one was let go. */
 export function readControl(message: MidiMessage): MidiInputMessage | undefined {

@@ -1,11 +1,11 @@
 import type { MidiPort } from '../../../bridge/requests/midi';
-import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/midi-device';
+import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/control/midi-device';
 import {
   actions,
   type MidiAssignment,
   type MidiDevice,
   type MidiInputMessage,
-} from '../../../morvane-core/shortcuts';
+} from '../../../morvane-core/control/shortcuts';
 import type { Needs } from '../../services';
 import { dispatchShortcutAction } from '../shortcut-actions';
 import { createBounceGuard } from './bounce-guard';

@@ -1,4 +1,4 @@
-import type { ShortcutAction } from '../../../morvane-core/shortcuts';
+import type { ShortcutAction } from '../../../morvane-core/control/shortcuts';
 
 /** What an OSC address asks for. */
 export type OscRequest =

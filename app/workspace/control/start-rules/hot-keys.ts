@@ -1,4 +1,4 @@
-import { formatCapturedHotKey } from '../../../morvane-core/hot-key';
+import { formatCapturedHotKey } from '../../../morvane-core/control/hot-key';
 import type { Needs } from '../../services';
 import type { Listeners } from './listeners';
 import { startCues } from './start-cues';

@@ -1,14 +1,14 @@
-import { automationClockTo24Hour } from '../../../morvane-core/clock-time';
+import { automationClockTo24Hour } from '../../../morvane-core/control/clock-time';
 import {
   normalizeAutomationMidiAssignment,
   normalizeAutomationOscAddress,
-} from '../../../morvane-core/start-rules';
+} from '../../../morvane-core/control/start-rules';
 import {
   getTimecodeRateInfo,
   normalizeTimecodeValue,
   parseTimecodeToFrameNumber,
   type TimecodeFrameRate,
-} from '../../../morvane-core/timecode';
+} from '../../../morvane-core/control/timecode';
 import type { Needs } from '../../services';
 import { type Cue, getCueTypeName } from '../../show-model';
 

@@ -1,7 +1,7 @@
+import type { MidiInputMessage } from '../../../morvane-core/control/shortcuts';
+import { midiStartRuleMatchesMessage } from '../../../morvane-core/control/start-rules';
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
 import type { MidiProfile } from '../../../morvane-core/settings/profiles';
-import type { MidiInputMessage } from '../../../morvane-core/shortcuts';
-import { midiStartRuleMatchesMessage } from '../../../morvane-core/start-rules';
 import type { Needs } from '../../services';
 import type { ControlAuthority } from '../control-authority';
 import { createBounceGuard } from '../midi/bounce-guard';

@@ -1,4 +1,4 @@
-import { normalizeAutomationOscAddress } from '../../../morvane-core/start-rules';
+import { normalizeAutomationOscAddress } from '../../../morvane-core/control/start-rules';
 import type { Needs } from '../../services';
 import type { ControlAuthority } from '../control-authority';
 import type { Listeners } from './listeners';

@@ -1,4 +1,4 @@
-import type { TimecodeRate } from '../../../morvane-core/timecode';
+import type { TimecodeRate } from '../../../morvane-core/control/timecode';
 
 /** How far the cues that listen to running timecode have been looked after. */
 export interface TimecodePass {

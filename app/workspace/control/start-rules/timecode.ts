@@ -1,4 +1,4 @@
-import { getTimecodeRateInfo } from '../../../morvane-core/timecode';
+import { getTimecodeRateInfo } from '../../../morvane-core/control/timecode';
 import type { Needs } from '../../services';
 import type { RunningTimecode } from '../timecode/timecode-cues';
 import type { Listeners } from './listeners';

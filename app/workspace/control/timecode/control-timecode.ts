@@ -1,5 +1,5 @@
 import type { MidiPort } from '../../../bridge/requests/midi';
-import { noMtcYet, readQuarterFrame } from '../../../morvane-core/mtc';
+import { noMtcYet, readQuarterFrame } from '../../../morvane-core/control/mtc';
 import type { Needs } from '../../services';
 import type { MidiConsumer } from '../midi/refresh';
 

@@ -1,5 +1,3 @@
-import { errorText } from '../../../morvane-core/error-text';
-import { createQueue } from '../../../morvane-core/queue';
 import {
   getTimecodeCueRange,
   getTimecodeCueValidation,
@@ -7,11 +5,12 @@ import {
   getTimecodeSourceLabel,
   normalizeTimecodeFrameRate,
   normalizeTimecodeSource,
-  type TimecodeFrameRate,
-  type TimecodeSource,
-} from '../../../morvane-core/timecode';
+} from '../../../morvane-core/control/timecode';
+import { errorText } from '../../../morvane-core/error-text';
+import { createQueue } from '../../../morvane-core/queue';
 import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
+import type { TimecodeCues, TimecodePosition } from '..';
 import type { Listeners } from '../start-rules/listeners';
 import { followTimecode } from '../start-rules/timecode';
 import type { TimecodePass } from '../start-rules/timecode-pass';
@@ -19,31 +18,6 @@ import { openInternalSession } from './internal-session';
 import { openLtcSession } from './ltc-session';
 import { openMtcSession } from './mtc-session';
 import type { TimecodeSession } from './session';
-
-export interface TimecodePosition {
-  source: TimecodeSource;
-  frameRate: TimecodeFrameRate;
-  frame: number;
-  fromFrame: number;
-  toFrame: number;
-}
-
-/** Runs Timecode cues, one at a time. */
-export interface TimecodeCues {
-  /**
-   * Runs a Timecode cue, and ends the one that runs. Rejects with what is wrong, which stands in the
-   * log by then; its end is reported to playback.
-   */
-  startTimecodeCue(active: ActiveCue): Promise<void>;
-  setTimecodePaused(active: ActiveCue, paused: boolean): Promise<void>;
-  /** Moves a running Timecode cue to a frame of its range. Resolves with the one that it reports. */
-  seekTimecode(active: ActiveCue, frame: number): Promise<number>;
-  /** The operator holds its track: until the returned end it starts no cues. */
-  holdTimecode(active: ActiveCue): () => void;
-  stopTimecode(active: ActiveCue): Promise<void>;
-  /** Where a running Timecode cue stands; null for any other cue. */
-  getTimecode(active: ActiveCue): TimecodePosition | null;
-}
 
 /** One run of a Timecode cue. */
 export interface RunningTimecode extends Readonly<Omit<TimecodePosition, 'frame'>> {

@@ -1,8 +1,9 @@
 import { createQueue } from '../../../morvane-core/queue';
 import { openOverlay } from '../../../page/overlays';
 import { confirmTrace } from '../../confirm-trace';
+import type { Question } from '../../question';
 import type { Needs } from '../../services';
-import { type Question, wordQuestion } from './questions';
+import { wordQuestion } from './questions';
 
 /**
  * Asks one question after the other, each by the settings as they are when its turn comes. A

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type Question, type Situation, wordQuestion } from './questions';
+import type { Question } from '../../question';
+import { type Situation, wordQuestion } from './questions';
 
 const always = { stopAllRunningCues: true, deleteCue: true, closeUnsavedProject: true };
 const never = { stopAllRunningCues: false, deleteCue: false, closeUnsavedProject: false };

@@ -1,4 +1,4 @@
-import { formatCapturedHotKey } from '../../../morvane-core/hot-key';
+import { formatCapturedHotKey } from '../../../morvane-core/control/hot-key';
 import { findElement } from '../../../page/find-element';
 import { isOverlayOpen } from '../../../page/overlays';
 import type { Needs } from '../../services';

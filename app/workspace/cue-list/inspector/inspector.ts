@@ -1,12 +1,13 @@
-import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
-import type { MidiDevice } from '../../../morvane-core/shortcuts';
+import type { MidiDevice } from '../../../morvane-core/control/shortcuts';
 import {
   formatAutomationMidiAssignment,
   normalizeAutomationMidiAssignment,
-} from '../../../morvane-core/start-rules';
+} from '../../../morvane-core/control/start-rules';
+import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
+import type { CueListView } from '..';
 import { audioActionFields } from './actions/audio';
 import { fadeFields } from './actions/fade';
 import { createMidiFields, createMidiStatus } from './actions/midi';
@@ -35,14 +36,15 @@ import { drawRowsOfTypes } from './rows-of-types';
 import type { PropertiesTab } from './tabs';
 
 /** Shows what the selected cues hold, and changes it there. */
-export interface Inspector {
+export interface Inspector
+  extends Pick<
+    CueListView,
+    'stopGeneralPreview' | 'refreshNetworkStatusProfiles' | 'refreshAutomationMidiProfiles'
+  > {
   /** For news that don't come from the show: settings and devices. */
   drawSoon(): void;
   /** The workspace is in another mode now: only Edit mode shows the fields, only Show mode the preview. */
   changeMode(): void;
-  stopGeneralPreview(): void;
-  refreshNetworkStatusProfiles(): Promise<void>;
-  refreshAutomationMidiProfiles(inputs: readonly MidiDevice[]): void;
 }
 
 export type InspectorNeeds = Needs<

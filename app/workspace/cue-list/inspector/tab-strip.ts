@@ -1,15 +1,12 @@
 import { createSignal } from '../../../morvane-core/signal';
 import type { Needs } from '../../services';
+import type { CueListView } from '..';
 import type { CueSelecting } from '../selection/select-cue';
 import { getVisiblePropertyTabsForCue, type PropertiesTab } from './tabs';
 
 /** The tabs of the bottom panel; each area fills its own. */
-export interface TabStrip {
-  /** Shows a tab of the cue; General when it has no such tab. */
-  showPropertiesTab(tab: PropertiesTab): void;
-  shownTab(): PropertiesTab;
-  /** Calls the listener when another tab is shown. Returns the function that unsubscribes. */
-  onTabShown(listener: (tab: PropertiesTab) => void): () => void;
+export interface TabStrip
+  extends Pick<CueListView, 'showPropertiesTab' | 'shownTab' | 'onTabShown'> {
   bindTabs(): void;
 }
 

@@ -3,13 +3,13 @@ import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
+import type { CueListView } from '..';
 import { createProblemsPanel } from './panel';
 import { type CueWarning, findCueWarnings } from './warnings';
 
 /** What is wrong with the cues: for the table, the status bar and the list of problems. */
-export interface Problems {
-  getCueValidationWarnings(cue: Cue): readonly CueWarning[];
-  showCueProblemsPanel(): void;
+export interface Problems
+  extends Pick<CueListView, 'getCueValidationWarnings' | 'showCueProblemsPanel'> {
   /** Looks at every cue again: devices or settings have changed. */
   checkAgain(): void;
 }

@@ -1,7 +1,7 @@
+import { getMidiReadiness } from '../../../morvane-core/control/midi-readiness';
+import { getTimecodeCueValidation } from '../../../morvane-core/control/timecode';
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
-import { getMidiReadiness } from '../../../morvane-core/midi-readiness';
 import type { MidiProfile, NetworkProfile } from '../../../morvane-core/settings/profiles';
-import { getTimecodeCueValidation } from '../../../morvane-core/timecode';
 import { type Cue, getOscCueValidation, normalizeCueType } from '../../show-model';
 
 /** Something that keeps a cue from playing as it is set up. */

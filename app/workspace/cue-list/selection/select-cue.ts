@@ -1,18 +1,12 @@
 import type { Needs } from '../../services';
 import { type Cue, type CueSelection, getCuesHiddenByCollapse, selectOnly } from '../../show-model';
+import type { CueListView } from '..';
 import type { PropertiesTab } from '../inspector/tabs';
 import { clickRow, rowByOffset, selectAll } from './selection';
 
 /** Changes what is selected in the visible list. */
-export interface CueSelecting {
-  /**
-   * Selects this cue of the visible list alone, or none, and brings it into view. `preserveTab` is
-   * the tab that it was chosen in: it stays, also when the cue has no such tab itself.
-   */
-  selectCue(cue: Cue | null, options?: { preserveTab?: PropertiesTab }): void;
-  /** Selects the next row that can be seen, upwards with -1. */
-  selectVisibleCueByOffset(offset: number): void;
-  selectAllVisibleCues(): void;
+export interface CueSelecting
+  extends Pick<CueListView, 'selectCue' | 'selectVisibleCueByOffset' | 'selectAllVisibleCues'> {
   /** A click on a row, with the keys that were held. */
   clickCueRow(cue: Cue, event: MouseEvent): void;
   /** The tab in which the cue was chosen, as long as it is selected. */

@@ -1,15 +1,11 @@
 import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
+import type { CueListView } from '..';
 
 /** The place in the status bar that says whether the show is saved. */
-export interface SaveState {
+export interface SaveState
+  extends Pick<CueListView, 'showSaveState' | 'setTemporaryStatusMessage'> {
   startSaveState(): void;
-  showSaveState(): void;
-  /**
-   * Shows a text there for so many milliseconds, whatever is edited meanwhile; without a time until
-   * the show changes. `showSaveState` ends both.
-   */
-  setTemporaryStatusMessage(message: string, ms?: number): void;
 }
 
 export function createSaveState(services: Needs<'show' | 'clock'>): SaveState {

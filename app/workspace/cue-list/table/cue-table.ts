@@ -9,6 +9,7 @@ import {
   isGroupCue,
   onCueRuntimeState,
 } from '../../show-model';
+import type { CueListView } from '..';
 import { MorvaneLifecycleDebugCounters } from '../lifecycle-counters';
 import type { CueSelecting } from '../selection/select-cue';
 import type { TransferDrag } from '../transfer-drag';
@@ -19,9 +20,7 @@ import { createInPlaceEdit } from './in-place-edit';
 import { bindRowDrag, type RowAt } from './row-drag';
 import { getDelayInText, getRowView, isSameView, type RowView } from './row-view';
 
-export interface CueTable {
-  /** Counts the cue's Delay In down in its row; null brings back what it is at rest. */
-  showDelayIn(cue: Cue, remaining: string | null): void;
+export interface CueTable extends Pick<CueListView, 'showDelayIn'> {
   /** For news about cues that no edit brought, like a device that is gone. */
   drawAll(): void;
   /** Brings the row that GO plays next into view. */

@@ -2,7 +2,7 @@ import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
-import type { Analyses } from '../waveforms/analyses';
+import type { Analyses } from '..';
 import { bindFields } from './fields';
 import { createGainLine, type GainLine } from './gain-line';
 import { createHandles } from './handles';

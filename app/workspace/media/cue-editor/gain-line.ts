@@ -4,7 +4,7 @@ import {
   type GainKeyframe,
   gainAt,
   normalizeCueGainEnvelopeRuntime,
-} from '../../../morvane-core/gain-envelope';
+} from '../../../morvane-core/sound/gain-envelope';
 import { findElement } from '../../../page/find-element';
 import { type Cue, type CueFields, getDurationSeconds } from '../../show-model';
 import type { Editor } from './editor';

@@ -6,7 +6,7 @@ import {
   passBy,
   type Stretch,
   turn,
-} from '../../../morvane-core/passes';
+} from '../../../morvane-core/sound/passes';
 import type { PageSound } from '../../audio-transport';
 
 /** Plays passes of a file in the page, each slice on the very frame behind the last one. */

@@ -3,9 +3,9 @@ import {
   type GainKeyframe,
   gainAt,
   normalizeCueGainEnvelopeRuntime,
-} from '../../../morvane-core/gain-envelope';
-import { dbToLinear } from '../../../morvane-core/levels';
-import { PASS_RATE, toFrame } from '../../../morvane-core/passes';
+} from '../../../morvane-core/sound/gain-envelope';
+import { dbToLinear } from '../../../morvane-core/sound/levels';
+import { PASS_RATE, toFrame } from '../../../morvane-core/sound/passes';
 import {
   type Cue,
   getCueEditorRuntimeModel,

@@ -10,7 +10,7 @@ import {
   getCueTypeIcon,
   getCueTypeName,
 } from '../../show-model';
-import type { Analyses } from '../waveforms/analyses';
+import type { Analyses } from '..';
 import { drawWaveform, getWaveformStatus } from '../waveforms/views';
 import { createSequenceContext } from './context';
 import { createDelayDrag } from './drag-delay';

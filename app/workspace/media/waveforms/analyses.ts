@@ -1,9 +1,9 @@
-import type { MediaInspection } from '../../../bridge/requests/media';
 import { errorText } from '../../../morvane-core/error-text';
 import { getLocalPath } from '../../../morvane-core/file-address';
 import { createSignal } from '../../../morvane-core/signal';
 import type { Needs } from '../../services';
 import { type Cue, getCueTypeName } from '../../show-model';
+import type { Analyses, Identity, WaveformScan } from '..';
 import type { PerformanceCacheManager } from '../performance-cache';
 import {
   type AudioAnalysis,
@@ -11,32 +11,6 @@ import {
   readStoredAnalysis,
   toStoredAnalysis,
 } from './analysis';
-
-/** The waveforms of the cues' files: worked out once, and again when a file has changed. */
-export interface Analyses {
-  /**
-   * The waveform if it is there; else it will come. `isShown`: it goes before others, and its file is
-   * looked at again.
-   */
-  requestAudioAnalysis(cue: Cue, how?: { isShown?: true }): AudioAnalysis | null;
-  /** Cues with the same file have the same key, and share one scan. */
-  getAudioAnalysisKey(cue: Cue): string;
-  /** How far that is; null when nobody has asked for it. */
-  getScan(cue: Cue): WaveformScan | null;
-  /** How long the file's sound is, when this very file was counted. */
-  getCountedSeconds(cue: Cue, identity: Identity): number | null;
-  /** Calls with the key of a file whose scan has got on. */
-  onScan(listener: (key: string, ready: AudioAnalysis | null) => void): () => void;
-  /** Asks for all waveforms of the visible list, soon. */
-  scheduleProjectWaveformBackgroundScan(): void;
-}
-
-export type WaveformScan =
-  | { state: 'queued' | 'ready' }
-  | { state: 'scanning'; progress: number }
-  | { state: 'failed'; error: string };
-
-type Identity = MediaInspection['sourceIdentity'] | null;
 
 interface Entry {
   scan: WaveformScan;

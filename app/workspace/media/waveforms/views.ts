@@ -1,4 +1,4 @@
-import type { WaveformScan } from './analyses';
+import type { WaveformScan } from '..';
 import type { AudioAnalysis } from './analysis';
 import { getColumns } from './columns';
 import { type Picture, paintColumns, paintLine } from './outline';

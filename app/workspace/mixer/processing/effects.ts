@@ -4,12 +4,12 @@ import {
   isEq,
   normalizeCueProcessorEffects,
   type ProcessorEffect,
-} from '../../../morvane-core/processor-effects';
+} from '../../../morvane-core/sound/processor-effects';
 import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
-import type { PlayerGraphs } from '../player-graphs';
+import type { PlayerGraphs } from '../outputs/player-graphs';
 import { askForEq } from './add-effect';
 import { createEqEditor, type EqNeeds } from './eq-editor';
 

@@ -1,4 +1,4 @@
-import type { ParametricEq } from '../../../morvane-core/processor-effects';
+import type { ParametricEq } from '../../../morvane-core/sound/processor-effects';
 import {
   frequencyToX,
   gainToY,

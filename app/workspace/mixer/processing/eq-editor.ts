@@ -10,10 +10,10 @@ import {
   normalizeCueProcessorEffects,
   type ParametricEq,
   SOUNDING_BAND,
-} from '../../../morvane-core/processor-effects';
+} from '../../../morvane-core/sound/processor-effects';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
-import type { PlayerGraphs } from '../player-graphs';
+import type { PlayerGraphs } from '../outputs/player-graphs';
 import { drawEq, scaleOf } from './eq-canvas';
 import { type Node, type Point, pickNode, xToFrequency, yToGain } from './eq-graph';
 import { SILENT_BANDS, smoothBands } from './spectrum';

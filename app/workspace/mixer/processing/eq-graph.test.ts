@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { createEq } from '../../../morvane-core/processor-effects';
+import { createEq } from '../../../morvane-core/sound/processor-effects';
 import { gainToY, nodesOf, pickNode, responseDb, xToFrequency, yToGain } from './eq-graph';
 import { bandsOfAnalyser, bandsOfTelemetry, smoothBands } from './spectrum';
 

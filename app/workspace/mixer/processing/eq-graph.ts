@@ -1,4 +1,4 @@
-import type { EqBand, ParametricEq } from '../../../morvane-core/processor-effects';
+import type { EqBand, ParametricEq } from '../../../morvane-core/sound/processor-effects';
 
 /** Where things stand on the graph of an EQ, and what its curve is. Sizes are in pixels. */
 

@@ -2,7 +2,7 @@ import type { VoiceTelemetry } from '../../../bridge/requests/voices';
 import type { Voice } from '../../audio-transport';
 import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
-import type { PlayerGraphs } from '../player-graphs';
+import type { PlayerGraphs } from '../outputs/player-graphs';
 import {
   type Bands,
   bandsOfAnalyser,

@@ -1,6 +1,6 @@
 import type { Needs } from '../../services';
 import type { Cue, CueList } from '../../show-model';
-import { MIXER_OUTPUTS, normalizeCueMixerOutputRouting } from '../routes';
+import { MIXER_OUTPUTS, normalizeCueMixerOutputRouting } from '../levels/routes';
 import { changeMixerOutput, hasStoredOutputs } from './strip-edit';
 
 /** What the outputs are called, and how many there are: the same for all cues of a show. */

@@ -1,9 +1,9 @@
-import { clampCueSourceMixerDb, formatCueSourceMixerDb } from '../../../morvane-core/levels';
+import { clampCueSourceMixerDb, formatCueSourceMixerDb } from '../../../morvane-core/sound/levels';
 import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
 import { bindFader, bindTextEntry, type Editing } from '../entry';
-import { masterVuLinearToPct } from '../meter-scale';
+import { masterVuLinearToPct } from '../meters/meter-scale';
 import type { Outputs } from './output-names';
 import { assignSource } from './strip-edit';
 

@@ -1,6 +1,10 @@
 import { isRecord } from '../../../morvane-core/settings/stored-values';
 import type { Cue, CueFields, MixerOutputRoute } from '../../show-model';
-import { getCueOutputAssignment, isMonoSource, normalizeCueMixerOutputRouting } from '../routes';
+import {
+  getCueOutputAssignment,
+  isMonoSource,
+  normalizeCueMixerOutputRouting,
+} from '../levels/routes';
 
 /** What one control of the Mixer tab writes into a cue: its own value, and where older readers look for it. */
 

@@ -1,9 +1,9 @@
 import { html, render } from 'lit-html';
-import { formatDbValue, normalizeDbValue } from '../../../morvane-core/levels';
+import { formatDbValue, normalizeDbValue } from '../../../morvane-core/sound/levels';
 import type { Needs } from '../../services';
 import type { Cue, MixerOutputRoute } from '../../show-model';
 import { bindFader, bindTextEntry, type Editing } from '../entry';
-import { masterVuLinearToPct } from '../meter-scale';
+import { masterVuLinearToPct } from '../meters/meter-scale';
 import { bindOutputName } from './output-name';
 import type { Outputs } from './output-names';
 import { changeMixerOutput, normalizeMixerRouteInput } from './strip-edit';

@@ -1,9 +1,9 @@
 import { errorText } from '../../../morvane-core/error-text';
 import { type Cue, normalizeCueType } from '../../show-model';
+import type { ActionTarget } from '..';
 import type { Engine } from '../engine';
-import { CueError, during, type Run } from '../run';
+import { CueError, during, type Run } from '../run/run';
 import type { Start } from '../start';
-import type { ActionTarget } from './target';
 
 /**
  * What a control cue does with its target. Calls `beginCue` when it does it, and answers what the

@@ -1,7 +1,7 @@
-import { clampCueSourceMixerDb } from '../../../morvane-core/levels';
+import { clampCueSourceMixerDb } from '../../../morvane-core/sound/levels';
 import { getDurationSeconds, isGroupCue, isMediaCue, runtimeGains } from '../../show-model';
 import type { Engine } from '../engine';
-import { CueError, endPhaseAfter } from '../run';
+import { CueError, endPhaseAfter } from '../run/run';
 import type { Action } from './control';
 
 const STEP_MS = 33;

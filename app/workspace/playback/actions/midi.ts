@@ -1,7 +1,7 @@
-import { getMidiReadiness } from '../../../morvane-core/midi-readiness';
+import { getMidiReadiness } from '../../../morvane-core/control/midi-readiness';
 import { buildMidiCueMessage } from '../../show-model';
 import type { Engine } from '../engine';
-import { during, untilResumed } from '../run';
+import { during, untilResumed } from '../run/run';
 import type { Start } from '../start';
 
 /** Sends a MIDI message. Whatever comes of that, the cue is done. */

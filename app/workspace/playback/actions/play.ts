@@ -1,5 +1,5 @@
 import type { Engine } from '../engine';
-import { CueError } from '../run';
+import { CueError } from '../run/run';
 import type { Action } from './control';
 
 /** GO of another cue, in whichever list it stands. */

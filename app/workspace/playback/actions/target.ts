@@ -1,13 +1,6 @@
 import { type Cue, isControlActionCueType, isNonPlayableCue } from '../../show-model';
+import type { ActionTarget } from '..';
 import type { Engine } from '../engine';
-
-/** What a control cue acts on: the one cue of the show with the number that it names. */
-export type ActionTarget =
-  | { status: 'ok'; number: string; cue: Cue }
-  | {
-      status: 'empty' | 'not_found' | 'self_target' | 'multiple_matches' | 'non_playable';
-      number: string;
-    };
 
 export interface Targets {
   resolveActionTarget(source: Cue): ActionTarget;

@@ -6,8 +6,8 @@ import {
   getPlayableGroupChildren,
 } from '../../show-model';
 import type { Engine } from '../engine';
-import { isOverAfter } from '../place-in-run';
-import { endPhaseAfter, type GroupPlay, type Run } from '../run';
+import { isOverAfter } from '../run/place-in-run';
+import { endPhaseAfter, type GroupPlay, type Run } from '../run/run';
 import { launchAudio } from './audio-launch';
 import { endsByItself, getSecondsLeft } from './child-end';
 import { createPasses } from './passes';

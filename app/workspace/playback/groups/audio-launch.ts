@@ -1,7 +1,7 @@
 import { errorText } from '../../../morvane-core/error-text';
 import { getCueTypeName } from '../../show-model';
 import type { Engine } from '../engine';
-import { CueError, type Launch, type ReadyMedia, type Run } from '../run';
+import { CueError, type Launch, type ReadyMedia, type Run } from '../run/run';
 import { releaseMedia } from '../voices';
 import { createGathering } from './gathering';
 

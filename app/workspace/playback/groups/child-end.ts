@@ -11,7 +11,7 @@ import {
   isGroupCue,
 } from '../../show-model';
 import type { Engine } from '../engine';
-import type { Run } from '../run';
+import type { Run } from '../run/run';
 
 /** Whether it has an end, and nothing repeats it for ever. */
 export function endsByItself(cue: Cue, run: Run | null = null): boolean {

@@ -1,4 +1,4 @@
-import type { Run } from '../run';
+import type { Run } from '../run/run';
 
 /** Media that wait for each other. */
 export interface Gathering {

@@ -1,6 +1,6 @@
 import { type Cue, getDirectChildren, isPlayableCue } from '../../show-model';
 import type { Engine } from '../engine';
-import { endPhaseAfter, type GroupPlay, type Run } from '../run';
+import { endPhaseAfter, type GroupPlay, type Run } from '../run/run';
 import { createPasses } from './passes';
 import { seekChild, setGroupClock } from './seek';
 

@@ -1,6 +1,6 @@
 import { getDurationSeconds, getGroupLoopCount, getGroupPlaybackMode } from '../../show-model';
 import type { Engine } from '../engine';
-import { endPhaseAfter, type Run } from '../run';
+import { endPhaseAfter, type Run } from '../run/run';
 import { setGroupClock } from './seek';
 
 /** How often a group goes through what it holds. */

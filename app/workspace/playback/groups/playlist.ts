@@ -1,6 +1,6 @@
 import { type Cue, getPlaylistTimeline, isPlayableCue } from '../../show-model';
 import type { Engine } from '../engine';
-import type { GroupPlay, Run } from '../run';
+import type { GroupPlay, Run } from '../run/run';
 import { type Order, playOneByOne } from './one-by-one';
 import { resolvePlaylistTimelinePosition } from './seek';
 

@@ -1,6 +1,6 @@
 import { type Cue, isPlayableCue } from '../../show-model';
 import type { Engine } from '../engine';
-import type { GroupPlay, Run } from '../run';
+import type { GroupPlay, Run } from '../run/run';
 import { type Order, playOneByOne } from './one-by-one';
 
 /** Each child once a pass, in an order that is drawn anew for each. */

@@ -1,7 +1,7 @@
 import { type ChildSpan, type Cue, getCueDelayInSeconds } from '../../show-model';
 import type { Engine } from '../engine';
-import { toCardSeconds } from '../place-in-run';
-import type { Run } from '../run';
+import { toCardSeconds } from '../run/place-in-run';
+import type { Run } from '../run/run';
 
 /** Which child plays at this second, and where in it; after all of them, the last at its end. */
 export function resolvePlaylistTimelinePosition(

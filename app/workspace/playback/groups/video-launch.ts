@@ -1,7 +1,7 @@
-import { normalizeVideoPlaybackMode } from '../../../morvane-core/video-routes';
+import { normalizeVideoPlaybackMode } from '../../../morvane-core/video/video-routes';
 import { getCueTypeName } from '../../show-model';
 import type { Engine } from '../engine';
-import type { Launch, ReadyMedia, Run } from '../run';
+import type { Launch, ReadyMedia, Run } from '../run/run';
 import { releaseMedia } from '../voices';
 import { createGathering } from './gathering';
 

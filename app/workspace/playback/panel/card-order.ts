@@ -1,5 +1,5 @@
 import type { Cue, CueList } from '../../show-model';
-import type { Run } from '../run';
+import type { Run } from '../run/run';
 
 /**
  * How the cards stand: each run with what it started right below it, as the rows do; then whatever

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { Engine } from '../engine';
-import type { Run } from '../run';
+import type { Run } from '../run/run';
 
 /** What the cards of all kinds of cues have. */
 

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { openShow, type ShowCue, type Step, take } from '../../../../test/support/run-show';
-import { getLifecycleTimes } from '../display-clock';
 import { createEngine } from '../engine';
+import { getLifecycleTimes } from '../run/display-clock';
 import { getCardView } from './card-view';
 
 /** What stands on the card of a cue: the times and the percent of its bar. */

@@ -1,12 +1,12 @@
 import { formatDuration } from '../../../morvane-core/time-text';
 import { getCueDelayInSeconds, getCueTypeName } from '../../show-model';
-import type { ActiveCue } from '../active-cue';
+import type { ActiveCue } from '../run/active-cue';
 import {
   getLifecycleTimes,
   getPreRollTimes,
   type Moment,
   usesDelayPreRollDisplay,
-} from '../display-clock';
+} from '../run/display-clock';
 
 /** What a card shows and changes all the time. */
 export interface CardView {

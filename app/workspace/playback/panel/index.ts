@@ -1,7 +1,7 @@
 import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Engine } from '../engine';
-import type { Run } from '../run';
+import type { Run } from '../run/run';
 import { createAttempts } from './attempt';
 import { getActiveCueRenderOrder } from './card-order';
 import { showNextCue } from './next-cue';

@@ -1,7 +1,7 @@
 import { formatDuration } from '../../../morvane-core/time-text';
 import type { Cue } from '../../show-model';
 import type { Engine } from '../engine';
-import type { Run } from '../run';
+import type { Run } from '../run/run';
 import { createAttempts } from './attempt';
 import { getDelayInLeft } from './card-view';
 

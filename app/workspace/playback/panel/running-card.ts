@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { getCueTypeIcon } from '../../show-model';
 import type { Engine } from '../engine';
-import type { Run } from '../run';
+import type { Run } from '../run/run';
 import {
   cardHead,
   getPointerFractionOnElement,

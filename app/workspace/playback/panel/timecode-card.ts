@@ -3,10 +3,10 @@ import {
   formatTimecodeDurationFrames,
   formatTimecodeFrameNumber,
   getTimecodeSourceLabel,
-} from '../../../morvane-core/timecode';
+} from '../../../morvane-core/control/timecode';
 import type { TimecodePosition } from '../../control';
 import type { Engine } from '../engine';
-import type { Run } from '../run';
+import type { Run } from '../run/run';
 import {
   cardHead,
   getPointerFractionOnElement,

@@ -1,7 +1,7 @@
 import { errorText } from '../../../morvane-core/error-text';
 import type { TimecodePosition } from '../../control';
 import type { Engine } from '../engine';
-import type { Run } from '../run';
+import type { Run } from '../run/run';
 
 /** Moves running timecode along while the operator drags. */
 export interface TimecodeSeek {

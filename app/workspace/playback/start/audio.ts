@@ -2,7 +2,7 @@ import { errorText } from '../../../morvane-core/error-text';
 import { fileNameOf } from '../../../morvane-core/file-address';
 import { getCueAudioOutput, setCueRuntimeState } from '../../show-model';
 import type { Engine } from '../engine';
-import { CueError, during, insistOnRunning, type Run } from '../run';
+import { CueError, during, insistOnRunning, type Run } from '../run/run';
 import { releaseMedia, voiceOf } from '../voices';
 import type { Start } from './index';
 

@@ -8,7 +8,7 @@ import { createReleaseAction } from '../actions/release';
 import { createStopAction } from '../actions/stop';
 import type { Engine } from '../engine';
 import { createGroupStart } from '../groups/start';
-import type { Run } from '../run';
+import type { Run } from '../run/run';
 import { createAudioStart } from './audio';
 import { createSpeechStart } from './speech';
 import { createTimecodeStart } from './timecode';

@@ -1,6 +1,6 @@
 import { getCueLoopRange } from '../../show-model';
 import type { Engine } from '../engine';
-import { during, type Run, untilResumed } from '../run';
+import { during, type Run, untilResumed } from '../run/run';
 
 /** The standard engine: a player of the page for each Audio cue. Nothing else plays one. */
 export interface MediaPlayer {

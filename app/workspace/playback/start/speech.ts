@@ -1,5 +1,5 @@
 import type { Engine } from '../engine';
-import type { Run } from '../run';
+import type { Run } from '../run/run';
 import type { Start } from './index';
 
 /**

@@ -1,7 +1,7 @@
+import { getTimecodeRateInfo } from '../../../morvane-core/control/timecode';
 import { errorText } from '../../../morvane-core/error-text';
-import { getTimecodeRateInfo } from '../../../morvane-core/timecode';
 import type { Engine } from '../engine';
-import { during, untilResumed } from '../run';
+import { during, untilResumed } from '../run/run';
 import type { Start } from './index';
 
 /** Timecode keeps its own clock; its end is reported to playback. */

@@ -1,6 +1,6 @@
 import { parseDurationToSeconds } from '../../../morvane-core/time-text';
 import type { Engine } from '../engine';
-import { endPhaseAfter, type Run } from '../run';
+import { endPhaseAfter, type Run } from '../run/run';
 import type { Start } from './index';
 
 /** A Hold cue waits; of 0 seconds it is done at once. */

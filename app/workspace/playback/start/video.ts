@@ -3,7 +3,7 @@ import { fileNameOf } from '../../../morvane-core/file-address';
 import { getCueAudioOutput } from '../../show-model';
 import type { VideoStart } from '../../video';
 import type { Engine } from '../engine';
-import { CueError, during, insistOnRunning, type Run } from '../run';
+import { CueError, during, insistOnRunning, type Run } from '../run/run';
 import { releaseMedia, voiceOf } from '../voices';
 import type { Start } from './index';
 

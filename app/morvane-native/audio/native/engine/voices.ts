@@ -7,7 +7,7 @@ import {
   type Range,
   soundAhead,
   WHOLE_FILE,
-} from '../../../../morvane-core/passes';
+} from '../../../../morvane-core/sound/passes';
 import { freeSoonAfterUse, hold, isShared, newSharedSamples } from '../../../shared-samples';
 import type { VoiceId } from '../mixer/mixer';
 import type { Pcm } from '../mixer/pcm-queue';

@@ -1,4 +1,4 @@
-import { type TimecodeRate, timecodeOfFrame } from '../../../../morvane-core/timecode';
+import { type TimecodeRate, timecodeOfFrame } from '../../../../morvane-core/control/timecode';
 import { SAMPLE_RATE } from './rate';
 
 const BITS = 80;

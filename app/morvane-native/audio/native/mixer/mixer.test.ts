@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type Passes, WHOLE_FILE } from '../../../../morvane-core/passes';
+import { type Passes, WHOLE_FILE } from '../../../../morvane-core/sound/passes';
 import { Mixer } from './mixer';
 import type { Pcm } from './pcm-queue';
 import { REPORT_LENGTH, report } from './voice-report';

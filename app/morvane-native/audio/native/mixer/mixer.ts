@@ -1,5 +1,5 @@
 import type { VoiceEq } from '../../../../bridge/requests/voices';
-import type { Passes } from '../../../../morvane-core/passes';
+import type { Passes } from '../../../../morvane-core/sound/passes';
 import { LevelMeter } from './level-meter';
 import type { LtcSignal } from './ltc-signal';
 import type { Pcm } from './pcm-queue';

@@ -1,4 +1,4 @@
-import type { Range } from '../../../../morvane-core/passes';
+import type { Range } from '../../../../morvane-core/sound/passes';
 import { freeSoonAfterUse, letGo } from '../../../shared-samples';
 import type { Sides } from './side';
 

@@ -1,4 +1,10 @@
-import { type Passes, type Place, passBy, turn, WHOLE_FILE } from '../../../../morvane-core/passes';
+import {
+  type Passes,
+  type Place,
+  passBy,
+  turn,
+  WHOLE_FILE,
+} from '../../../../morvane-core/sound/passes';
 import type { GainMatrix } from './gain-matrix';
 import type { PcmQueue } from './pcm-queue';
 import { type Coefficients, PeakingFilter } from './peaking-filter';

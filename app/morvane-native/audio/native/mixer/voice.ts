@@ -1,5 +1,5 @@
 import type { VoiceEq } from '../../../../bridge/requests/voices';
-import { enter, type Passes } from '../../../../morvane-core/passes';
+import { enter, type Passes } from '../../../../morvane-core/sound/passes';
 import { GainMatrix } from './gain-matrix';
 import { type Pcm, PcmQueue } from './pcm-queue';
 import { peakingCoefficients } from './peaking-filter';

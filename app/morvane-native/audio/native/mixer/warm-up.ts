@@ -1,4 +1,4 @@
-import { WHOLE_FILE } from '../../../../morvane-core/passes';
+import { WHOLE_FILE } from '../../../../morvane-core/sound/passes';
 import { Mixer } from './mixer';
 import { SAMPLE_RATE } from './rate';
 import { REPORT_LENGTH } from './voice-report';

@@ -6,7 +6,7 @@ import {
   type FromSoundOutput,
   type SoundDevice,
   type ToSoundOutput,
-} from '../../../../morvane-core/sound-output';
+} from '../../../../morvane-core/sound/sound-output';
 import { findSystemDefault } from './default-output';
 import {
   deviceIdOf,

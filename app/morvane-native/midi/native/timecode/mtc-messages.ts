@@ -1,4 +1,4 @@
-import { type TimecodeCount, timecodeOfFrame } from '../../../../morvane-core/timecode';
+import { type TimecodeCount, timecodeOfFrame } from '../../../../morvane-core/control/timecode';
 
 export interface MtcCount extends TimecodeCount {
   /** 0 to 3, as the messages name the frame rate. */

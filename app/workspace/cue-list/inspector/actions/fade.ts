@@ -1,4 +1,7 @@
-import { clampCueSourceMixerDb, formatCueSourceMixerDb } from '../../../../morvane-core/levels';
+import {
+  clampCueSourceMixerDb,
+  formatCueSourceMixerDb,
+} from '../../../../morvane-core/sound/levels';
 import { formatDuration } from '../../../../morvane-core/time-text';
 import { type Field, textField } from '../field';
 

@@ -1,4 +1,4 @@
-import { getMidiReadiness } from '../../../../morvane-core/midi-readiness';
+import { getMidiReadiness } from '../../../../morvane-core/control/midi-readiness';
 import { midiProfiles } from '../../../../morvane-core/settings/runtime-flags';
 import type { Needs } from '../../../services';
 import { type Cue, type CueNumber, midiNoteName, readCueNumber } from '../../../show-model';

@@ -6,7 +6,7 @@ import {
   normalizeTimecodeSource,
   normalizeTimecodeValue,
   parseTimecodeToFrameNumber,
-} from '../../../../morvane-core/timecode';
+} from '../../../../morvane-core/control/timecode';
 import type { Needs } from '../../../services';
 import { type Cue, type CueFields, readCueNumber } from '../../../show-model';
 import { type Field, textField } from '../field';

@@ -1,7 +1,7 @@
+import { resolveNativeMidiDeviceByIdOrName } from '../../../../morvane-core/control/midi-device';
+import type { MidiDevice } from '../../../../morvane-core/control/shortcuts';
 import type { DeepReadonly } from '../../../../morvane-core/deep-readonly';
-import { resolveNativeMidiDeviceByIdOrName } from '../../../../morvane-core/midi-device';
 import type { MidiProfile } from '../../../../morvane-core/settings/profiles';
-import type { MidiDevice } from '../../../../morvane-core/shortcuts';
 import type { Choice } from '../field';
 
 /**

@@ -1,13 +1,13 @@
 import {
   getAudioProfileByValue,
   resolveSavedAudioProfileReference,
-} from '../../../../morvane-core/audio-profiles';
+} from '../../../../morvane-core/sound/audio-profiles';
 import {
   ensureVideoSelectedZones,
   getVideoProfileForRoute,
   normalizeVideoCueRouteValue,
   normalizeVideoPlaybackMode,
-} from '../../../../morvane-core/video-routes';
+} from '../../../../morvane-core/video/video-routes';
 import type { Needs } from '../../../services';
 import { type Cue, getCueAudioInputValue, getCueAudioOutputValue } from '../../../show-model';
 import { type Field, textField } from '../field';

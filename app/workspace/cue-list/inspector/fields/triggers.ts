@@ -5,9 +5,9 @@ import {
   getShownClockPeriod,
   moveClockIntoPeriod,
   normalizeAutomationClockPeriod,
-} from '../../../../morvane-core/clock-time';
-import { getDefaultAutomationOscMessage } from '../../../../morvane-core/start-rules';
-import { normalizeTimecodeValue } from '../../../../morvane-core/timecode';
+} from '../../../../morvane-core/control/clock-time';
+import { getDefaultAutomationOscMessage } from '../../../../morvane-core/control/start-rules';
+import { normalizeTimecodeValue } from '../../../../morvane-core/control/timecode';
 import type { Cue, CueFields } from '../../../show-model';
 import { boxField, type Choice, type Field, textField } from '../field';
 

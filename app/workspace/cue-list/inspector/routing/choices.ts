@@ -1,10 +1,10 @@
+import type { DeepReadonly } from '../../../../morvane-core/deep-readonly';
+import type { AudioProfile, VideoOutputProfile } from '../../../../morvane-core/settings/profiles';
 import {
   getAudioProfileLabel,
   getAudioRouteDeviceOptions,
   resolveSavedAudioProfileReference,
-} from '../../../../morvane-core/audio-profiles';
-import type { DeepReadonly } from '../../../../morvane-core/deep-readonly';
-import type { AudioProfile, VideoOutputProfile } from '../../../../morvane-core/settings/profiles';
+} from '../../../../morvane-core/sound/audio-profiles';
 import type { Choice } from '../field';
 
 /** What the lists of the Routing tab offer. */

@@ -1,7 +1,7 @@
 import {
   ensureVideoSelectedZones,
   normalizeVideoCueRouteValue,
-} from '../../../../morvane-core/video-routes';
+} from '../../../../morvane-core/video/video-routes';
 import type { Needs } from '../../../services';
 import type { Cue } from '../../../show-model';
 import { playbackModeOf } from '../fields/routing';

@@ -1,10 +1,10 @@
+import type { DeepReadonly } from '../../../../morvane-core/deep-readonly';
+import type { AudioProfile } from '../../../../morvane-core/settings/profiles';
 import {
   getAudioProfileByValue,
   resolveSavedAudioProfileReference,
-} from '../../../../morvane-core/audio-profiles';
-import type { DeepReadonly } from '../../../../morvane-core/deep-readonly';
-import type { AudioProfile } from '../../../../morvane-core/settings/profiles';
-import { getVideoProfileForRoute } from '../../../../morvane-core/video-routes';
+} from '../../../../morvane-core/sound/audio-profiles';
+import { getVideoProfileForRoute } from '../../../../morvane-core/video/video-routes';
 import type { Needs } from '../../../services';
 import { getCueAudioInputValue, getCueAudioOutputValue } from '../../../show-model';
 import type { Readout, Status } from '../readout';

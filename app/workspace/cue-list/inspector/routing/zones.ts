@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { getVideoProfileForRoute } from '../../../../morvane-core/video-routes';
+import { getVideoProfileForRoute } from '../../../../morvane-core/video/video-routes';
 import { findElement } from '../../../../page/find-element';
 import type { Needs } from '../../../services';
 import type { Cue } from '../../../show-model';

@@ -1,0 +1,159 @@
+import type { DeepReadonly } from '../deep-readonly';
+import type { MidiProfile } from '../settings/profiles';
+import type { MidiAssignment } from './shortcuts';
+
+/** How a cue fades. Times are seconds as text. */
+export interface FadeFields {
+  fadeInEnabled?: boolean;
+  fadeInTime?: string;
+  fadeOutEnabled?: boolean;
+  fadeOutTime?: string;
+  stopFadeEnabled?: boolean;
+  stopFadeTime?: string;
+}
+
+/** What starts a cue besides GO, and what it does to other sound when it starts. */
+export interface StartRules extends FadeFields {
+  hotCueEnabled?: boolean;
+  /** Like "Ctrl + Shift + Q"; "Not Assigned" means none. */
+  hotCueKey?: string;
+
+  clockTriggerEnabled?: boolean;
+  /** Local time of day, "HH:MM:SS", whatever the period. */
+  clockTriggerTime?: string;
+  /** How the inspector shows the time. */
+  clockTriggerPeriod?: '24h' | 'am' | 'pm';
+  clockDays?: Record<'mon' | 'tue' | 'wed' | 'thu' | 'fri' | 'sat' | 'sun', boolean>;
+
+  timecodeTriggerEnabled?: boolean;
+  /** "HH:MM:SS:FF". */
+  timecodeTriggerValue?: string;
+
+  midiTriggerEnabled?: boolean;
+  midiProfileId?: string;
+  midiAssignment?: MidiAssignment | null;
+
+  oscTriggerEnabled?: boolean;
+  oscAddress?: string;
+  /** The address follows the cue's number. */
+  oscAddressAuto?: boolean;
+
+  audioAction?: 'none' | 'duck-audio' | 'fade-in' | 'fade-out';
+  audioActionSource?: string;
+  /** What other sound is lowered to, at most 0. */
+  duckLevelDb?: number;
+  /** Seconds. */
+  duckTime?: number;
+  /** Older forms of `audioAction` and `duckLevelDb`, written for older readers. */
+  duckAudioEnabled?: boolean;
+  duckAmountDb?: string;
+}
+
+type Rules = DeepReadonly<StartRules>;
+
+/** The address that starts a cue unless the operator chose another. */
+export function getDefaultAutomationOscMessage(cueNumber: string): string {
+  return `/Tavolen/${cueNumber.trim()}/Play`;
+}
+
+/** The address as it is compared, without slashes at its end; '' when it is none. */
+export function normalizeAutomationOscAddress(address: unknown): string {
+  const text = String(address ?? '').trim();
+  return text.startsWith('/') ? text.replace(/(?<=.)\/+$/, '') : '';
+}
+
+/** What older shows store of a MIDI trigger. */
+interface OldMidiRule {
+  midiDevice?: unknown;
+  midiChannel?: unknown;
+  midiNote?: unknown;
+}
+
+/** The note or controller that starts the cue, also of an older show. */
+export function normalizeAutomationMidiAssignment(rules: Rules): MidiAssignment | null {
+  const { midiAssignment } = rules;
+  const type = String(midiAssignment?.type ?? '').toLowerCase();
+  if (midiAssignment && (type === 'note' || type === 'cc')) {
+    return {
+      deviceId: String(midiAssignment.deviceId ?? ''),
+      deviceName: String(midiAssignment.deviceName ?? ''),
+      type,
+      channel: whole(midiAssignment.channel, 1, 16),
+      number: whole(midiAssignment.number, 0, 127),
+    };
+  }
+  const { midiDevice, midiChannel, midiNote }: OldMidiRule = rules as OldMidiRule;
+  if (!midiDevice && midiNote === undefined) return null;
+  const device = String(midiDevice ?? '');
+  return {
+    deviceId: '',
+    deviceName: device === 'None' ? '' : device,
+    type: 'note',
+    channel: whole(midiChannel, 1, 16),
+    number: whole(midiNote, 0, 127),
+  };
+}
+
+/** The rules with their MIDI trigger as it is stored now; the same record when nothing is old. */
+export function migrateAutomationMidiStartRule(
+  rules: Rules,
+  profiles: readonly DeepReadonly<MidiProfile>[],
+): Rules {
+  const { midiDevice, midiChannel, midiNote, ...kept }: Rules & OldMidiRule = rules;
+  const assignment = normalizeAutomationMidiAssignment(rules);
+  const device = String(midiDevice || assignment?.deviceId || assignment?.deviceName || '').trim();
+  const profile = profiles.find(
+    ({ inputId, inputName }) =>
+      device !== '' && (inputId.trim() === device || plain(inputName) === plain(device)),
+  );
+  const migrated = {
+    ...kept,
+    ...(assignment && { midiAssignment: assignment }),
+    ...(!rules.midiProfileId && profile && { midiProfileId: profile.id }),
+  };
+  return JSON.stringify(migrated) === JSON.stringify(rules) ? rules : migrated;
+}
+
+export function formatAutomationMidiAssignment(assignment: MidiAssignment | null): string {
+  if (!assignment?.type) return 'Not Assigned';
+  const control = assignment.type === 'note' ? 'Note' : 'CC';
+  return `Ch ${assignment.channel} / ${control} ${assignment.number}`;
+}
+
+/** A note that was struck, or a controller that was moved. */
+export interface MidiTrigger {
+  readonly deviceId: string;
+  readonly deviceName: string;
+  readonly type: string;
+  readonly channel: number;
+  readonly number: number;
+  readonly value: number;
+}
+
+/** Whether the message, heard through this profile, starts a cue with these rules. */
+export function midiStartRuleMatchesMessage(
+  rules: Rules,
+  message: MidiTrigger,
+  profile: DeepReadonly<MidiProfile>,
+): boolean {
+  const assignment = normalizeAutomationMidiAssignment(rules);
+  if (!rules.midiTriggerEnabled || !assignment) return false;
+  if (!rules.midiProfileId || rules.midiProfileId !== profile.id) return false;
+  const { deviceId, deviceName, type, channel, number } = assignment;
+  const isHeard = message.type === type && (type === 'note' || message.value > 0);
+  if (!isHeard || message.channel !== channel || message.number !== number) return false;
+  return (
+    (deviceId === '' && deviceName === '') ||
+    (deviceId !== '' && deviceId === (message.deviceId || profile.inputId)) ||
+    (deviceName !== '' && plain(deviceName) === plain(message.deviceName || profile.inputName))
+  );
+}
+
+function whole(value: unknown, least: number, most: number): number {
+  const number = Math.round(Number(value));
+  return Number.isNaN(number) ? least : Math.min(most, Math.max(least, number));
+}
+
+function plain(text: string): string {
+  return text.trim().toLowerCase();
+}

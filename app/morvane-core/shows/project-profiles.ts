@@ -1,0 +1,93 @@
+import type { DeepReadonly } from '../deep-readonly';
+import { sanitizeProfiles } from '../settings/audio-profiles';
+import { defaultMidiProfile, defaultVideoZone } from '../settings/defaults';
+import type { MidiControl, SettingsDocument } from '../settings/document';
+import { sanitizeMidiProfiles } from '../settings/midi-profiles';
+import { sanitizeNetworkProfiles } from '../settings/network-profiles';
+import type { AudioEngine, MidiProfile } from '../settings/profiles';
+import { choiceOf, isRecord, listOf, numberOf, recordOf, textOf } from '../settings/stored-values';
+import { sanitizeVideoOutputs } from '../settings/video-profiles';
+import { parseVideoProfileResolution } from '../video/video-routes';
+
+/** The devices, networks and the master level that belong to a show and travel in its file. */
+export interface ProjectSettings {
+  audio: Pick<SettingsDocument['audio'], 'outputProfiles' | 'inputProfiles'> & {
+    engine: AudioEngine;
+    masterDb: number;
+  };
+  video: Pick<SettingsDocument['video'], 'outputProfiles'>;
+  network: SettingsDocument['network'];
+  control: { midi: Required<Pick<MidiControl, 'activeProfileId' | 'profiles'>> };
+}
+
+/** Reads them from a show or from the settings; what is missing gets its defaults. */
+export function readProjectSettings(stored: unknown): ProjectSettings {
+  const [audio, video, network, control] = ['audio', 'video', 'network', 'control'].map((section) =>
+    recordOf(recordOf(stored)[section]),
+  );
+  return {
+    audio: {
+      engine: choiceOf(audio?.engine, ['standard', 'wasapi-shared', 'asio'], 'wasapi-shared'),
+      masterDb: numberOf(audio?.masterDb, 0, -60, 6),
+      outputProfiles: sanitizeProfiles(recordsOf(audio?.outputProfiles), 'output'),
+      inputProfiles: sanitizeProfiles(recordsOf(audio?.inputProfiles), 'input'),
+    },
+    video: {
+      outputProfiles: sanitizeVideoOutputs(recordsOf(video?.outputProfiles, [{}]).map(withZones)),
+    },
+    network: { profiles: sanitizeNetworkProfiles(recordsOf(network?.profiles)) },
+    control: { midi: readMidi(control?.midi) },
+  };
+}
+
+/** Where the shows of different versions keep them; null when there are none. */
+export function extractProjectSettingsFromShowObject(show: unknown): object | null {
+  const { projectSettings, settings, project } = recordOf(show);
+  const places = [
+    projectSettings,
+    recordOf(settings).projectSettings,
+    recordOf(project).projectSettings,
+    recordOf(project).settings,
+  ];
+  return places.find(isRecord) ?? null;
+}
+
+function recordsOf(list: unknown, fallback: object[] = []): object[] {
+  const records = listOf(list, Number.POSITIVE_INFINITY).filter(isRecord);
+  return records.length > 0 ? records : fallback;
+}
+
+/** An output has at least one zone, and a zone fills its output where it doesn't say more. */
+function withZones(output: object): object {
+  const { resolution, zones } = recordOf(output);
+  const { width, height } = parseVideoProfileResolution(textOf(resolution));
+  return {
+    ...output,
+    zones: recordsOf(zones, [{}]).map((zone, at) => ({
+      ...defaultVideoZone(at, width, height),
+      ...zone,
+    })),
+  };
+}
+
+/** Older shows name a single device in place of profiles. */
+function readMidi(stored: unknown): ProjectSettings['control']['midi'] {
+  const midi = recordOf(stored);
+  const profiles = sanitizeMidiProfiles(recordsOf(midi.profiles, [singleDevice(midi)]));
+  const wanted = textOf(midi.activeProfileId);
+  const active = profiles.find(({ id }) => id === wanted) ?? profiles[0];
+  return { activeProfileId: active?.id ?? '', profiles };
+}
+
+function singleDevice(midi: DeepReadonly<Record<string, unknown>>): MidiProfile {
+  const [input, output] = [textOf(midi.input, 'None'), textOf(midi.output, 'None')];
+  const idOf = (device: string) => (device === 'None' ? '' : device);
+  return {
+    ...defaultMidiProfile(),
+    enabled: midi.enabled !== false,
+    inputId: idOf(input),
+    inputName: input,
+    outputId: idOf(output),
+    outputName: output,
+  };
+}

@@ -1,0 +1,47 @@
+import { isRecord } from '../settings/stored-values';
+
+/** What counts as a show, whoever reads one. */
+
+/** The program itself goes about 15 deep. Much deeper records can be read, but never written. */
+const DEEPEST = 100;
+
+/** Reads the text of a show file of any version. Throws for what is no show. */
+export function parseShow(text: string): unknown {
+  const document: unknown = JSON.parse(text.replace(/^\uFEFF/, ''));
+  if (isDeeperThan(DEEPEST, document)) {
+    throw new Error(`The file holds records that are nested more than ${DEEPEST} deep.`);
+  }
+  // Opened as an empty show, the next save would destroy whatever it is.
+  if (!holdsCues(document)) throw new Error('The file holds no list of cues.');
+  return document;
+}
+
+/** The cues of a show that stored them without lists; null when it stored none at all. */
+export function extractCuesFromShowObject(document: unknown): readonly unknown[] | null {
+  if (Array.isArray(document)) return document;
+  if (!isRecord(document)) return null;
+  const places = [document, document.show, document.data, document.project];
+  for (const place of places) {
+    if (isRecord(place) && Array.isArray(place.cues)) return place.cues;
+  }
+  return null;
+}
+
+function holdsCues(document: unknown): boolean {
+  const lists = isRecord(document) && Array.isArray(document.cuelists) ? document.cuelists : [];
+  if (lists.some((list) => isRecord(list) && isCueList(list.cues))) return true;
+  return isCueList(extractCuesFromShowObject(document));
+}
+
+function isCueList(cues: unknown): boolean {
+  return Array.isArray(cues) && (cues.length === 0 || cues.some(isRecord));
+}
+
+function isDeeperThan(levels: number, value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  if (levels === 0) return true;
+  for (const name in value) {
+    if (isDeeperThan(levels - 1, value[name as keyof typeof value])) return true;
+  }
+  return false;
+}

@@ -1,0 +1,190 @@
+import type { DeepReadonly } from '../deep-readonly';
+import type { AudioProfile } from '../settings/profiles';
+
+/** Which audio profile a cue means. Older shows name devices instead, by id or by name. */
+
+type Profile = DeepReadonly<AudioProfile>;
+type Profiles = readonly Profile[];
+
+/** What a cue's saved audio output or input means among these profiles. */
+export type SavedAudioProfile =
+  | { state: 'unassigned' }
+  | { state: 'resolved'; profile: Profile }
+  /** None has it, or several do. */
+  | { state: 'missing'; reference: string };
+
+const SYSTEM_DEFAULTS = [
+  'default',
+  'default audio device',
+  'default output',
+  'output default',
+  'communication',
+  'communications',
+];
+
+/**
+ * With `migrateLegacyDefault`, "default" means the default profile where that has a device of its
+ * own: older shows stored the system's default for both.
+ */
+export function resolveSavedAudioProfileReference(
+  profiles: Profiles,
+  reference: unknown,
+  { migrateLegacyDefault }: { migrateLegacyDefault?: true } = {},
+): SavedAudioProfile {
+  const raw = String(reference ?? '').trim();
+  if (raw === '') return { state: 'unassigned' };
+  const exact = profiles.find(({ id }) => id === raw);
+  if (exact) return { state: 'resolved', profile: exact };
+
+  if (SYSTEM_DEFAULTS.includes(raw.toLowerCase())) {
+    const own = migrateLegacyDefault && profiles.find((one) => one.isDefault && hasOwnDevice(one));
+    return own ? { state: 'resolved', profile: own } : { state: 'unassigned' };
+  }
+  const name = normalizeAudioHealthText(raw.replace(/^default\s*:\s*/i, ''));
+  const matching = profiles.filter(
+    (profile) =>
+      deviceIds(profile).includes(raw) || (name !== '' && deviceNames(profile).includes(name)),
+  );
+  const [profile] = matching;
+  return profile && matching.length === 1
+    ? { state: 'resolved', profile }
+    : { state: 'missing', reference: raw };
+}
+
+export function getDefaultAudioProfile(profiles: Profiles): Profile | undefined {
+  return profiles.find(({ isDefault }) => isDefault) ?? profiles[0];
+}
+
+/**
+ * The profile that a cue's output or input stands for on the inspector. One that isn't there is
+ * shown as offline, never replaced by the default.
+ */
+export function getAudioProfileByValue(
+  profiles: Profiles,
+  kind: 'output' | 'input',
+  value: unknown,
+): Profile | undefined {
+  const raw = String(value ?? '').trim();
+  if (raw === '') return getDefaultAudioProfile(profiles);
+  const named =
+    profiles.find((one) =>
+      [one.systemDeviceId, one.systemDevice, one.name, one.id].includes(raw),
+    ) ?? getAudioRouteDeviceOptions(profiles, kind).find(({ label }) => label === raw)?.profile;
+  if (named) return named;
+  return raw === 'default' ? getDefaultAudioProfile(profiles) : offlineProfile(raw);
+}
+
+export interface AudioRouteOption {
+  value: string;
+  label: string;
+  profile: Profile;
+}
+
+/** What a cue can be sent to besides the default. */
+export function getAudioRouteDeviceOptions(
+  profiles: Profiles,
+  kind: 'output' | 'input',
+): AudioRouteOption[] {
+  const seen = new Set<string>();
+  return profiles
+    .filter(({ isDefault }) => !isDefault)
+    .map((profile, at) => ({
+      value: profile.systemDeviceId || profile.id || profile.name,
+      label: getAudioProfileLabel(profile, kind, at + 1),
+      profile,
+    }))
+    .filter(({ value }) => {
+      const isNew = !seen.has(value.toLowerCase());
+      seen.add(value.toLowerCase());
+      return isNew;
+    });
+}
+
+/** "PA - Interface"; the device alone where the operator gave no name. `position` is from 1. */
+export function getAudioProfileLabel(
+  profile: Profile,
+  kind: 'output' | 'input',
+  position: number,
+): string {
+  const word = kind === 'input' ? 'Input' : 'Output';
+  const friendly = profile.name.trim() || `${word} ${position}`;
+  const device =
+    [profile.systemDevice, profile.professionalName, profile.label, profile.deviceName]
+      .map((name) => (name ?? '').trim())
+      .find((name) => name !== '') ?? '';
+  const hasDevice = !['', 'default device', 'default audio device'].includes(device.toLowerCase());
+  const isGenerated = new RegExp(`^${word}\\s*\\d+$`, 'i').test(friendly);
+  const label = !hasDevice
+    ? friendly
+    : isGenerated || friendly === device
+      ? device
+      : `${friendly} - ${device}`;
+  const isOffline = profile.deviceAvailable === false || /^offline$/i.test(profile.status);
+  return isOffline ? `${label} (Offline)` : label;
+}
+
+/** A device's name without what systems put around it: "Speakers (X)" is X. */
+export function cleanAudioPhysicalDeviceName(name: string): string {
+  const cleaned = name
+    .trim()
+    .replace(/^default\s*-\s*/i, '')
+    .replace(/^default\s+(audio\s+)?(device|output|input)\s*-?\s*/i, '')
+    .replace(
+      /^(?:speakers?|headphones?|microphone|mic|line|input|output|communications?)\s*\((.+)\)$/i,
+      '$1',
+    )
+    .replace(/^communications\s*-\s*/i, '')
+    .trim();
+  return cleaned || name.trim();
+}
+
+/** A device's name to be compared with another. */
+export function normalizeAudioHealthText(name: string): string {
+  return cleanAudioPhysicalDeviceName(name).toLowerCase().replace(/\s+/g, ' ');
+}
+
+function offlineProfile(reference: string): Profile {
+  return {
+    id: reference,
+    name: reference,
+    isDefault: false,
+    driverType: 'Windows',
+    systemDevice: reference,
+    systemDeviceId: reference,
+    sampleRate: 0,
+    bufferSize: 0,
+    outputChannels: 2,
+    inputChannels: 2,
+    status: 'Offline',
+    deviceAvailable: false,
+  };
+}
+
+function hasOwnDevice({ nativeDeviceId, systemDeviceId }: Profile): boolean {
+  const endpoint = (nativeDeviceId || systemDeviceId).trim().toLowerCase();
+  return endpoint !== '' && endpoint !== 'default';
+}
+
+function deviceIds(profile: Profile): string[] {
+  return [
+    profile.systemDeviceId,
+    profile.nativeDeviceId,
+    profile.asioDriverName,
+    profile.browserDeviceId,
+    profile.legacyDeviceId,
+    profile.previousDeviceId,
+    ...(profile.legacyDeviceIds ?? []),
+  ].map((id) => (id ?? '').trim());
+}
+
+function deviceNames(profile: Profile): string[] {
+  return [
+    profile.systemDevice,
+    profile.professionalName,
+    profile.label,
+    profile.deviceName,
+    profile.endpointName,
+    profile.browserDeviceLabel,
+    profile.name,
+  ].map((name) => normalizeAudioHealthText(name ?? ''));
+}

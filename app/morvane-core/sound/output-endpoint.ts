@@ -1,0 +1,85 @@
+import type { AudioDevice, NativeStreamStatus } from '../../bridge/requests/audio-devices';
+import type { DeepReadonly } from '../deep-readonly';
+import type { AudioProfile } from '../settings/profiles';
+import {
+  getAudioProfileByValue,
+  getDefaultAudioProfile,
+  normalizeAudioHealthText,
+} from './audio-profiles';
+
+/** Which of the machine's endpoints a cue's audio output means. */
+export interface DeviceResolution {
+  /** Empty for the default endpoint, and when there is none. */
+  resolvedNativeDeviceId: string;
+  /** What the operator calls the output. */
+  profileName: string;
+  matchedCatalogLabel: string;
+}
+
+export function getNativeWasapiDeviceResolution(
+  output: string,
+  profiles: readonly DeepReadonly<AudioProfile>[],
+  devices: readonly AudioDevice[],
+): DeviceResolution {
+  const requested = output.trim();
+  const profile = isExplicit(requested)
+    ? getAudioProfileByValue(profiles, 'output', requested)
+    : getDefaultAudioProfile(profiles);
+  const ids = [profile?.nativeDeviceId, profile?.systemDeviceId, profile?.id, requested];
+  const names = [
+    profile?.systemDevice,
+    profile?.professionalName,
+    profile?.label,
+    profile?.deviceName,
+    profile?.name,
+    profile?.endpointName,
+  ].map((name) => normalizeAudioHealthText(name ?? ''));
+  const device =
+    devices.find(({ id }) => id !== '' && ids.includes(id)) ??
+    devices.find(({ name }) => name !== '' && names.includes(normalizeAudioHealthText(name)));
+  return {
+    // A stored id that no device has can be that of another machine, or of an earlier version.
+    resolvedNativeDeviceId:
+      device?.id ||
+      profile?.nativeDeviceId ||
+      (looksLikeNativeWasapiEndpointId(requested) ? requested : ''),
+    profileName: profile?.name || profile?.systemDevice || requested,
+    matchedCatalogLabel: device?.name ?? '',
+  };
+}
+
+/** Throws when the cue would be heard on another output than the chosen one. */
+export function assertNativeRouteLocked(output: string, resolution: DeviceResolution): void {
+  if (!isExplicit(output.trim()) || resolution.resolvedNativeDeviceId) return;
+  throw new Error(
+    `Selected Native WASAPI output is not resolved. Reselect the ${resolution.profileName} output or reconnect the device.`,
+  );
+}
+
+function looksLikeNativeWasapiEndpointId(text: string): boolean {
+  return /^\{?0\.0\.|MMDEVAPI|\.\{[0-9a-f-]{20,}\}/i.test(text.trim());
+}
+
+function isExplicit(output: string): boolean {
+  return !['', 'default', 'Default Audio Device'].includes(output);
+}
+
+/** Device and format in one text: when it changes, the stream has to be opened anew. */
+export function buildNativeEndpointSignatureFromStatus(status: NativeStreamStatus): string {
+  const { deviceId, nativeDeviceId, sampleRate, pcmSampleRate, channelCount, channels } = status;
+  return signature(
+    deviceId || nativeDeviceId,
+    sampleRate || pcmSampleRate,
+    channelCount || channels,
+    status.bitsPerSample,
+  );
+}
+
+export function buildNativeEndpointSignatureFromCatalogItem(device: AudioDevice): string {
+  return signature(device.id, device.sampleRate, device.channelCount, device.bitsPerSample);
+}
+
+function signature(id = '', rate = 0, channels = 0, bits = 0): string {
+  const isRate = rate >= 8000 && rate <= 384_000;
+  return [id.trim(), isRate ? Math.round(rate) : 48_000, channels || '', bits || ''].join('|');
+}

@@ -1,0 +1,104 @@
+import type { VideoLayout, VideoPlay } from '../../bridge/requests/video';
+import type { DeepReadonly } from '../deep-readonly';
+import { defaultVideoZone } from '../settings/defaults';
+import type { VideoOutputProfile } from '../settings/profiles';
+
+/** Which output a cue's picture goes to, and how it stands there. */
+
+type Output = DeepReadonly<VideoOutputProfile>;
+type Outputs = readonly Output[];
+
+function getDefaultVideoProfile(outputs: Outputs): Output | undefined {
+  return outputs.find(({ isDefault }) => isDefault) ?? outputs[0];
+}
+
+/** The default output's id, or '' when there is none. */
+export function getDefaultVideoCueRoute(outputs: Outputs): string {
+  return getDefaultVideoProfile(outputs)?.id ?? '';
+}
+
+/** The output that a cue names by its id, name or display; else the default one. */
+export function getVideoProfileForRoute(outputs: Outputs, route: unknown): Output | undefined {
+  const wanted = plain(route);
+  const named = outputs.find((output) =>
+    [output.id, output.name, output.display, output.displayId].some(
+      (name) => wanted !== '' && plain(name) === wanted,
+    ),
+  );
+  return named ?? getDefaultVideoProfile(outputs);
+}
+
+/** The id of the output that a cue names in any way; else of the default one. */
+export function normalizeVideoCueRouteValue(outputs: Outputs, route: unknown): string {
+  const output = getVideoProfileForRoute(outputs, route);
+  if (output) return output.id;
+  return ['auto', 'default'].includes(plain(route)) ? '' : String(route ?? '').trim();
+}
+
+/** The display that the output stands on, as the settings name it; '' when it has none. */
+function getPhysicalVideoRouteForProfile(output: Output): string {
+  return (output.displayId ?? output.display ?? '').trim();
+}
+
+interface VideoRouted {
+  readonly videoOutput?: string;
+  readonly videoPlaybackMode?: string;
+  readonly selectedVideoZoneIds?: readonly string[];
+  readonly videoRouting?: {
+    readonly playbackMode?: string;
+    readonly selectedZoneIds?: readonly string[];
+  };
+}
+
+export type VideoRoute = { ok: true; output: Output; route: string } | { ok: false; error: string };
+
+export function resolveVideoCueOutputRoute(cue: VideoRouted, outputs: Outputs): VideoRoute {
+  const output = getVideoProfileForRoute(outputs, cue.videoOutput);
+  if (!output) {
+    return {
+      ok: false,
+      error: 'Video cue has no assigned output profile. Auto fallback is disabled for Phase 1.',
+    };
+  }
+  const route = getPhysicalVideoRouteForProfile(output);
+  if (route !== '') return { ok: true, output, route };
+  const name = output.name || output.id || 'Output';
+  return { ok: false, error: `Video profile "${name}" has no assigned display.` };
+}
+
+/** The pixels of a text like "1280 x 720"; full HD for a side that it doesn't tell. */
+export function parseVideoProfileResolution(text: string): { width: number; height: number } {
+  const [, width, height] = text.match(/(\d+)\s*[x×]\s*(\d+)/i) ?? [];
+  return { width: Number(width) || 1920, height: Number(height) || 1080 };
+}
+
+/** Where pictures stand on the output. One without zones is a single zone, as large as itself. */
+export function videoLayoutPayloadForProfile(output: Output): VideoLayout {
+  const { zones, masks, layers } = output;
+  const { width, height } = parseVideoProfileResolution(output.resolution);
+  const isWhole = zones.length === 0;
+  return {
+    width,
+    height,
+    zones: isWhole ? [defaultVideoZone(0, width, height)] : zones,
+    masks,
+    layers: isWhole ? [] : layers,
+  };
+}
+
+export function normalizeVideoPlaybackMode(mode: unknown): VideoPlay['playbackMode'] {
+  const known = plain(mode);
+  return known === 'duplicate-zones' || known === 'selected-zones' ? known : 'video-wall';
+}
+
+/** The zones that "selected-zones" plays in. */
+export function ensureVideoSelectedZones(cue: VideoRouted): string[] {
+  const ids: unknown = cue.videoRouting?.selectedZoneIds ?? cue.selectedVideoZoneIds;
+  return Array.isArray(ids) ? ids.map(String) : [];
+}
+
+function plain(text: unknown): string {
+  return String(text ?? '')
+    .trim()
+    .toLowerCase();
+}

@@ -1,0 +1,91 @@
+import type { Needs } from '../services';
+import type { Transport } from '.';
+import { createAudioConfigurations } from './engines/configuration';
+import { createEngineChoice } from './engines/engine-choice';
+import { createOutputStream } from './engines/stream';
+import { openPageSound } from './page-sound';
+import { createDecodeCache } from './preparation/decode-cache';
+import { createPcmDiagnostics } from './preparation/pcm-diagnostics';
+import { formatPreparationReport } from './preparation/preparation-report';
+import { createPreparationWindow } from './preparation/preparation-window';
+import { createPreparations } from './preparation/preparations';
+import { createCycle } from './voices/cycle';
+import { createDispatch } from './voices/dispatch';
+import { Holdings } from './voices/holdings';
+import { createLongAudio } from './voices/long-audio';
+import { createPlaybackAuthority } from './voices/playback-authority';
+import { createStartVoice } from './voices/start-voice';
+import { createVoiceRequests } from './voices/voice-requests';
+import { Voices } from './voices/voices';
+
+export function createTransport(
+  services: Needs<
+    | 'bridge'
+    | 'clock'
+    | 'settings'
+    | 'show'
+    | 'playback'
+    | 'transport'
+    | 'mixer'
+    | 'media'
+    | 'control'
+    | 'log'
+    | 'watchdogLog'
+  >,
+): Transport {
+  const voices = new Voices();
+  const requests = createVoiceRequests(services);
+  const preparations = createPreparations(services);
+  const stream = createOutputStream(services);
+  const longAudio = createLongAudio(services, preparations, requests);
+  const cycle = createCycle(services, requests, longAudio);
+  const window = createPreparationWindow(services, preparations, stream);
+  const decodeCache = createDecodeCache(services);
+  const dispatch = createDispatch(services, {
+    stream,
+    preparations,
+    decodeCache,
+    startVoice: createStartVoice(services, requests, longAudio),
+    isForcedBounded: window.isForcedBounded,
+  });
+
+  return {
+    getCuePlaybackAuthority: createEngineChoice(services),
+    ...createPlaybackAuthority(services, { stream, voices, requests, longAudio, cycle, dispatch }),
+    getVoice: (active) => voices.get(active),
+    openPageSound: (cue) => openPageSound(cue, preparations, decodeCache),
+
+    scheduleNativeAudioPreparationCandidates: window.scheduleNativeAudioPreparationCandidates,
+    reserveLaunch: window.reserveLaunch,
+    releaseAllNativeAudioPreparations: window.releaseAllNativeAudioPreparations,
+    initializeNativeAudioPreparationAfterProjectLoad:
+      window.initializeNativeAudioPreparationAfterProjectLoad,
+
+    requestPcmDiagnostics: createPcmDiagnostics(services),
+    configurations: createAudioConfigurations(services),
+    async getPreparationReport() {
+      const reply = await services.bridge.getNativeAudioPreparationStats();
+      const stats = reply.ok ? reply.result : { error: reply.error.message };
+      return formatPreparationReport([...window.entries], stats);
+    },
+
+    async ensureAudioRuntimeReady() {
+      const holdings = new Holdings();
+      await stream.join('', holdings).finally(() => holdings.end());
+    },
+    holdStream() {
+      const holdings = new Holdings();
+      const ready = stream.join('', holdings).then(() => stream.engine);
+      return { ready, end: () => holdings.end() };
+    },
+    invalidateAudioRuntimeReady: stream.invalidate,
+    async closeStream() {
+      voices.endAll();
+      decodeCache.clear();
+      await stream.close();
+    },
+    async hardResetAsioRuntime() {
+      await services.bridge.stopAsioStream();
+    },
+  };
+}

@@ -1,0 +1,24 @@
+import type { AsioStatus, NativeStreamStatus } from '../../../bridge/requests/audio-devices';
+
+/** One native engine's way to the machine's outputs. */
+export interface EngineOutputs {
+  /** What a cue's audio output means now. Rejects with what is wrong when it isn't there. */
+  find(output: string): Promise<FoundOutput>;
+  status(): Promise<StreamStatus>;
+  /** Ends the stream with all its voices. */
+  close(): Promise<void>;
+  /** The machine's devices are looked up again. */
+  invalidate(): void;
+}
+
+export interface FoundOutput {
+  /** What the operator calls it. */
+  name: string;
+  /** How many channels it has. */
+  outputs: number;
+  isPlayedOnBy(stream: StreamStatus): boolean;
+  /** Brings the stream there, with the voices that it holds. Answers its sample rate. */
+  open(): Promise<number>;
+}
+
+export type StreamStatus = NativeStreamStatus & AsioStatus;

@@ -1,0 +1,182 @@
+import { errorText } from '../../../morvane-core/error-text';
+import { createQueue } from '../../../morvane-core/queue';
+import type { Needs } from '../../services';
+import type { Voice } from '..';
+import type { Holdings } from '../voices/holdings';
+import { createAsioOutputs } from './asio-outputs';
+import type { EngineOutputs, FoundOutput } from './engine-outputs';
+import { createWasapiOutputs } from './wasapi-outputs';
+
+/** The one output stream, in which all voices sound. */
+export interface OutputStream {
+  /** The selected native engine; while voices hold the stream, the one that has it. */
+  readonly engine: Voice['engine'];
+  /** On which all voices sound; null while it is closed. */
+  readonly device: Pick<FoundOutput, 'name' | 'outputs'> | null;
+  /** What the engine plays at; sound of another rate is refused. */
+  readonly sampleRate: number;
+  /**
+   * Resolves when the stream runs, and keeps it until `holdings` end. While others hold it, it
+   * stays on its device, whatever output is asked for.
+   */
+  join(output: string, holdings: Holdings): Promise<void>;
+  /**
+   * Has it running before a cue needs it, on this output unless others play; null when none will.
+   */
+  keepReady(output: string | null): void;
+  /** Looks the devices up again. */
+  invalidate(): void;
+  close(): Promise<void>;
+}
+
+/** The last sound is heard to its end before the stream closes. */
+const IDLE_MS = 2000;
+const SAMPLE_RATE = 48_000;
+
+export function createOutputStream(
+  services: Needs<'bridge' | 'clock' | 'settings' | 'log' | 'watchdogLog'>,
+): OutputStream {
+  const { bridge, clock } = services;
+  const engines: Record<Voice['engine'], EngineOutputs> = {
+    wasapi: createWasapiOutputs(services),
+    asio: createAsioOutputs(services),
+  };
+  /** A cue that comes while the stream closes waits, and opens it again. */
+  const inTurn = createQueue();
+  /** Whose sound needs the stream, and whether it has it yet. */
+  const holders = new Map<Holdings, { isOn: boolean }>();
+  /** Cues that start together ask once. */
+  const openings = new Map<string, Promise<void>>();
+  let sampleRate = SAMPLE_RATE;
+  /** Null while the stream is closed. */
+  let opened: { engine: Voice['engine']; output: FoundOutput } | null = null;
+  /** The engine that the holders play on. */
+  let heldBy: Voice['engine'] = 'wasapi';
+  /** The output of the next cue. */
+  let nextOutput: string | null = null;
+  let stopWaiting = () => {};
+
+  let isListening = false;
+  /** The operator was told that cues run on unheard. */
+  let isSilent = false;
+
+  function engineNow(): Voice['engine'] {
+    if (holders.size > 0) return heldBy;
+    return services.settings.document.audio.engine === 'asio' ? 'asio' : 'wasapi';
+  }
+
+  function invalidate(): void {
+    for (const outputs of Object.values(engines)) outputs.invalidate();
+  }
+
+  function listen(): void {
+    if (isListening) return;
+    isListening = true;
+    bridge.onNativeAudioDeviceCatalogChanged(() => {
+      devicesChanged().catch((error) => services.log(errorText(error)));
+    });
+  }
+
+  /** The engine asks for a device that has gone until it is back. */
+  async function devicesChanged(): Promise<void> {
+    invalidate();
+    const wasSilent = isSilent;
+    isSilent = false;
+    if (holders.size === 0) return keepReady(nextOutput);
+    if (!opened) return;
+    const { lastError } = await engines[opened.engine].status();
+    isSilent = Boolean(lastError);
+    if (lastError && !wasSilent) services.log(`Cues run on in silence: ${lastError}`);
+    else if (!lastError && wasSilent) services.log('The sound device is back.');
+  }
+
+  async function open(engine: Voice['engine'], wanted: string): Promise<void> {
+    listen();
+    const output = await engines[engine].find(wanted);
+    const now = await engines[engine].status();
+    if (now.started && !now.lastError) {
+      if (output.isPlayedOnBy(now)) {
+        sampleRate = now.sampleRate || SAMPLE_RATE;
+        opened = { engine, output };
+        return;
+      }
+      if ([...holders.values()].some(({ isOn }) => isOn)) {
+        const details = { requestedOutput: wanted, deviceId: now.deviceId };
+        services.watchdogLog('native-stream-rebind-deferred-active-voices', details);
+        services.log(`"${output.name}" is not opened while other cues play.`);
+        return;
+      }
+    }
+    await openOn(engine, output);
+  }
+
+  /** Voices that are held go on there. */
+  async function openOn(engine: Voice['engine'], output: FoundOutput): Promise<void> {
+    sampleRate = (await output.open()) || SAMPLE_RATE;
+    opened = { engine, output };
+  }
+
+  function openInTurn(output: string): Promise<void> {
+    const engine = engineNow();
+    const key = `${engine} ${output}`;
+    const opening =
+      openings.get(key) ?? inTurn(() => open(engine, output)).finally(() => openings.delete(key));
+    openings.set(key, opening);
+    return opening;
+  }
+
+  async function close(): Promise<void> {
+    if (opened === null) return;
+    const { engine } = opened;
+    opened = null;
+    await engines[engine].close();
+  }
+
+  function closeWhenIdle(): void {
+    stopWaiting();
+    if (holders.size > 0 || nextOutput !== null) return;
+    stopWaiting = clock.after(IDLE_MS, () => {
+      inTurn(async () => {
+        if (holders.size === 0 && nextOutput === null) await close();
+      });
+    });
+  }
+
+  function keepReady(output: string | null): void {
+    nextOutput = output;
+    closeWhenIdle();
+    // GO tells what is wrong.
+    if (output !== null && holders.size === 0) openInTurn(output).catch(() => {});
+  }
+
+  return {
+    get engine() {
+      return engineNow();
+    },
+    get device() {
+      return opened?.output ?? null;
+    },
+    get sampleRate() {
+      return sampleRate;
+    },
+    async join(output, holdings) {
+      stopWaiting();
+      heldBy = engineNow();
+      const holder = { isOn: false };
+      holders.set(holdings, holder);
+      holdings.own(() => {
+        holders.delete(holdings);
+        closeWhenIdle();
+      });
+      await openInTurn(output);
+      holdings.check();
+      holder.isOn = true;
+    },
+    keepReady,
+    invalidate,
+    close() {
+      stopWaiting();
+      return inTurn(close);
+    },
+  };
+}

@@ -1,0 +1,60 @@
+import type { WasapiDevices } from '../../../bridge/requests/audio-devices';
+import {
+  assertNativeRouteLocked,
+  buildNativeEndpointSignatureFromCatalogItem,
+  buildNativeEndpointSignatureFromStatus,
+  getNativeWasapiDeviceResolution,
+} from '../../../morvane-core/sound/output-endpoint';
+import type { Needs } from '../../services';
+import type { EngineOutputs } from './engine-outputs';
+import { assertNativeStatus } from './readiness';
+
+/** The machine's endpoints, as the shared stream plays on them. */
+export function createWasapiOutputs(
+  services: Needs<'bridge' | 'settings' | 'watchdogLog'>,
+): EngineOutputs {
+  const { bridge } = services;
+  let devices: Promise<WasapiDevices> | null = null;
+
+  function listDevices(): Promise<WasapiDevices> {
+    devices ??= bridge.getWasapiDevices();
+    return devices;
+  }
+
+  async function open(deviceId: string): Promise<number> {
+    const opened = await bridge.nativePlaybackOpen(deviceId);
+    assertNativeStatus(opened);
+    assertNativeStatus(await bridge.nativePlaybackStart());
+    services.watchdogLog('native-wasapi-open-result', { status: 'started', deviceId });
+    return opened.sampleRate ?? 0;
+  }
+
+  return {
+    async find(output) {
+      const { playbackDevices, defaultPlayback } = await listDevices();
+      const profiles = services.settings.document.audio.outputProfiles;
+      const resolution = getNativeWasapiDeviceResolution(output, profiles, playbackDevices);
+      assertNativeRouteLocked(output, resolution);
+      const id = resolution.resolvedNativeDeviceId || defaultPlayback?.id || '';
+      const device = playbackDevices.find((one) => one.id === id);
+      return {
+        name: resolution.profileName || device?.name || 'Default',
+        outputs: device?.channelCount || Number.POSITIVE_INFINITY,
+        isPlayedOnBy: (stream) =>
+          device
+            ? buildNativeEndpointSignatureFromCatalogItem(device) ===
+              buildNativeEndpointSignatureFromStatus(stream)
+            : id === '' || id === stream.deviceId,
+        open: () => open(id),
+      };
+    },
+    status: () => bridge.nativePlaybackStatus(),
+    async close() {
+      await bridge.nativePlaybackStop();
+      await bridge.nativePlaybackClose();
+    },
+    invalidate() {
+      devices = null;
+    },
+  };
+}

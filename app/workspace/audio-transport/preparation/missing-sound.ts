@@ -1,0 +1,33 @@
+import type { VoicePlace } from '../../../bridge/requests/passes';
+import { type Passes, type Range, soundAhead, toFrame } from '../../../morvane-core/sound/passes';
+
+export interface MissingSound extends Range {
+  /** After so many frames it is needed, at the earliest. */
+  after: number;
+}
+
+/**
+ * What a voice needs next of its file and doesn't hold, within so many frames from where it stands.
+ * No more of it than up to the next piece that is there.
+ */
+export function findMissingSound(
+  passes: Passes,
+  { seconds, stretch, made, held, fileEnd }: VoicePlace,
+  frames: number,
+): MissingSound | null {
+  const place = { frame: toFrame(seconds), stretch, made };
+  for (const { from, to, after } of soundAhead(passes, place, frames)) {
+    const end = Math.min(to, fileEnd ?? Number.POSITIVE_INFINITY);
+    const first = behindHeld(held, from);
+    if (first >= end) continue;
+    const next = Math.min(...held.map((piece) => piece.from).filter((start) => start > first));
+    return { from: first, to: next, after: after + first - from };
+  }
+  return null;
+}
+
+/** The first frame from this one on that isn't there. */
+function behindHeld(held: readonly Range[], frame: number): number {
+  const piece = held.find(({ from, to }) => from <= frame && frame < to);
+  return piece ? behindHeld(held, piece.to) : frame;
+}

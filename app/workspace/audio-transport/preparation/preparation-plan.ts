@@ -1,0 +1,144 @@
+import { getLocalPath, isWindowsPath } from '../../../morvane-core/file-address';
+import { type Cue, getDurationSeconds, isMediaCue } from '../../show-model';
+import type { WantedSound } from './preparations';
+
+/** How a cue's sound is made ready: whole, or a beginning and then piece by piece. */
+
+/** Seconds of one piece of a long file. */
+export const MORVANE_NATIVE_HYBRID_CHUNK_SECONDS = 30;
+/** Cues that start together are streamed from this many bytes on. */
+export const MORVANE_NATIVE_GROUP_AGGREGATE_BOUNDED_BYTES = 384 * 1024 * 1024;
+const MORVANE_NATIVE_HYBRID_DEFAULT_SAMPLE_RATE = 48_000;
+
+const LONG_SECONDS = 900;
+const LONG_BYTES = 256 * 1024 * 1024;
+const FAST_BOUNDED_SECONDS = 120;
+const FAST_BOUNDED_BYTES = 64 * 1024 * 1024;
+const STARTUP_SECONDS = 10;
+const GROUP_STARTUP_SECONDS = 6;
+const CHANNELS = 2;
+const BYTES_PER_SAMPLE = 4;
+
+export type HybridPlan = ReturnType<typeof getNativeAudioHybridPreparationPlan>;
+
+/**
+ * `groupForcedBounded`: the cue starts with others that don't fit into memory together. Shows keep
+ * this record with the cue.
+ */
+export function getNativeAudioHybridPreparationPlan(
+  cue: Cue,
+  sampleRate = MORVANE_NATIVE_HYBRID_DEFAULT_SAMPLE_RATE,
+  groupForcedBounded = false,
+) {
+  const durationSeconds = getDurationSeconds(cue);
+  const targetSampleRate = Math.max(8000, sampleRate || MORVANE_NATIVE_HYBRID_DEFAULT_SAMPLE_RATE);
+  const estimatedDecodedBytes = estimateDecodedBytes(durationSeconds, targetSampleRate);
+  const fastBoundedDurationReached = durationSeconds >= FAST_BOUNDED_SECONDS;
+  const fastBoundedMemoryReached = estimatedDecodedBytes >= FAST_BOUNDED_BYTES;
+  const isLong = fastBoundedDurationReached || fastBoundedMemoryReached || groupForcedBounded;
+  const [plannedMode, executionMode] =
+    durationSeconds === 0
+      ? (['pending-duration', 'classification-pending'] as const)
+      : isLong
+        ? (['chunked', 'chunked-wasapi-playback'] as const)
+        : (['full-file', 'full-file'] as const);
+  return {
+    phase: 'Native audio preparation plan',
+    plannedMode,
+    executionMode,
+    durationKnown: durationSeconds > 0,
+    classificationOnly: false,
+    chunkPlaybackActive: true,
+    durationSeconds,
+    targetSampleRate,
+    outputChannels: CHANNELS,
+    bytesPerSample: BYTES_PER_SAMPLE,
+    estimatedDecodedBytes,
+    durationThresholdSeconds: LONG_SECONDS,
+    decodedBytesThreshold: LONG_BYTES,
+    durationThresholdReached: durationSeconds >= LONG_SECONDS,
+    memoryThresholdReached: estimatedDecodedBytes >= LONG_BYTES,
+    fastBoundedDurationThresholdSeconds: FAST_BOUNDED_SECONDS,
+    fastBoundedDecodedBytesThreshold: FAST_BOUNDED_BYTES,
+    fastBoundedDurationReached,
+    fastBoundedMemoryReached,
+    groupForcedBounded,
+    groupAggregateBoundedBytesThreshold: MORVANE_NATIVE_GROUP_AGGREGATE_BOUNDED_BYTES,
+    chunkSeconds: MORVANE_NATIVE_HYBRID_CHUNK_SECONDS,
+    aheadChunks: 3,
+    behindChunks: 1,
+    seekRequirement: 'range-aware-seek-active-for-wasapi-chunk-playback',
+    startupWindowSeconds: groupForcedBounded
+      ? GROUP_STARTUP_SECONDS
+      : plannedMode === 'chunked'
+        ? STARTUP_SECONDS
+        : MORVANE_NATIVE_HYBRID_CHUNK_SECONDS,
+  };
+}
+
+export function estimateDecodedBytes(seconds: number, sampleRate: number): number {
+  return Math.ceil(seconds * sampleRate * CHANNELS * BYTES_PER_SAMPLE);
+}
+
+/**
+ * What is to be decoded so that the cue can sound from this second of its media on. Throws when it
+ * can't.
+ */
+export function getWantedSound(
+  cue: Cue,
+  { plannedMode, targetSampleRate: sampleRate, startupWindowSeconds }: HybridPlan,
+  atSeconds: number,
+  stream?: string,
+): WantedSound {
+  const path = getNativePreparationLocalPath(cue);
+  if (!path) throw new Error(`Cue ${cue.number} has no file on this machine.`);
+  if (plannedMode === 'full-file') return { path, sampleRate };
+  if (plannedMode === 'pending-duration') {
+    throw new Error(`MEDIA_DURATION_NOT_READY: the length of ${path} is unknown.`);
+  }
+  const range = {
+    startSeconds: toWholeFrames(atSeconds, sampleRate),
+    seconds: startupWindowSeconds,
+  };
+  return { path, sampleRate, range, ...(isSequentialMp3(path) && { stream }) };
+}
+
+/** Pieces begin on a frame, so that the next one joins. */
+function toWholeFrames(seconds: number, sampleRate: number): number {
+  return Math.round(seconds * sampleRate) / sampleRate;
+}
+
+/** An MP3 is decoded in one go, since a decoder that begins in the middle lacks what came before. */
+function isSequentialMp3(path: string): boolean {
+  return /\.mp3$/i.test(path);
+}
+
+/** Whether a native engine could play the cue's sound. */
+export function isNativeAudioAuthorityCue(cue: Cue): boolean {
+  return isMediaCue(cue) && Boolean(cue.file || cue.fileObjectUrl);
+}
+
+/** Where the cue's file lies on this machine; empty when it lies elsewhere or there is none. */
+export function getNativePreparationLocalPath(cue: Cue): string {
+  return getLocalPath(cue.file ?? '');
+}
+
+/** The same for every cue that plays the same file at the same rate. */
+function getNativePreparationCueKey(cue: Cue, sampleRate: number): string {
+  const path = getNativePreparationLocalPath(cue);
+  if (!path) return '';
+  const rate = sampleRate || MORVANE_NATIVE_HYBRID_DEFAULT_SAMPLE_RATE;
+  return `${isWindowsPath(path) ? path.toLowerCase() : path}::${rate}::${CHANNELS}`;
+}
+
+/** What of the file is made ready ahead of GO, which begins at this second. */
+export function getNativePreparationBackgroundKey(
+  cue: Cue,
+  sampleRate: number,
+  { plannedMode, startupWindowSeconds }: HybridPlan,
+  startSeconds = 0,
+): string {
+  const key = getNativePreparationCueKey(cue, sampleRate);
+  if (!key || plannedMode !== 'chunked') return key;
+  return `${key}::range::${startSeconds}::${startupWindowSeconds}`;
+}

@@ -1,0 +1,146 @@
+import type { Handle, PreparationReply, PreparedAudio } from '../../../bridge/requests/media';
+import type { Pcm } from '../../../bridge/requests/voices';
+import type { Needs } from '../../services';
+import type { Holdings } from '../voices/holdings';
+
+/** Sound of a file, to be decoded by the main process. */
+export interface WantedSound {
+  path: string;
+  sampleRate: number;
+  /** Missing: the whole file. */
+  range?: { startSeconds: number; seconds: number };
+  /** Ranges of one stream continue one decoding, so that they join by themselves. */
+  stream?: string;
+}
+
+/** Decoded sound, held in the main process, or in the page when that has decoded it. */
+export interface PreparedSound extends Pick<PreparedAudio, 'sampleRate' | 'channels'> {
+  frameCount: number;
+  /** For an engine: all of it from this frame on. */
+  pcmFrom(first: number): Pcm;
+  /** Some frames of it, for the page itself. */
+  read(first: number, count: number): Promise<Float32Array>;
+  release(): void;
+}
+
+export interface Patience {
+  timeoutMs?: number;
+  /** Nobody waits to hear it, so it is asked for less often. */
+  isForLater?: boolean;
+}
+
+/**
+ * The same sound is decoded and held once, whoever asks for it, so what the window has made ready
+ * is there at once. It belongs to the file as it is now: written anew, it is decoded anew.
+ */
+export interface Preparations {
+  /** Holds the sound once it is ready, until the returned end. Rejects with what is wrong. */
+  ready(wanted: WantedSound, holdings: Holdings, patience?: Patience): Promise<() => void>;
+  /** The same, to be played. */
+  take(wanted: WantedSound, holdings: Holdings, patience?: Patience): Promise<PreparedSound>;
+}
+
+const RANGE_TIMEOUT_MS = 12_000;
+const CHANNELS = 2;
+const LONGEST_POLL_MS = 25;
+/** No longer: what is ready and not fetched takes the room that a GO may need. */
+const POLL_FOR_LATER_MS = 60;
+
+export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>): Preparations {
+  function ask({ path, sampleRate, range, stream }: WantedSound) {
+    if (!range) return bridge.prepareNativeAudio(path, sampleRate, CHANNELS);
+    const { startSeconds, seconds } = range;
+    return stream
+      ? bridge.prepareNativeAudioSequentialRange(
+          path,
+          sampleRate,
+          CHANNELS,
+          stream,
+          startSeconds,
+          seconds,
+        )
+      : bridge.prepareNativeAudioRange(path, sampleRate, CHANNELS, startSeconds, seconds);
+  }
+
+  /** Holds what is decoded; `wait` asks until it is there. */
+  async function hold(wanted: WantedSound, holdings: Holdings, patience: Patience = {}) {
+    const { timeoutMs = RANGE_TIMEOUT_MS, isForLater } = patience;
+    const { preparationHandle: handle } = unwrapNativePreparationResult(await ask(wanted));
+    const release = holdings.own(() => void bridge.releaseNativePreparedAudio(handle));
+    const latest = clock.now() + timeoutMs;
+
+    async function wait<Got>(get: () => Promise<Got | null>): Promise<Got> {
+      // What is ready already answers at once.
+      for (let pause = 1; ; pause = Math.min(LONGEST_POLL_MS, pause * 2)) {
+        holdings.check();
+        const got = await get();
+        holdings.check();
+        if (got !== null) return got;
+        const { state, error } = await stateOf(handle);
+        if (state === 'failed' || state === 'cancelled') {
+          throw new Error(error || `${wanted.path} could not be prepared.`);
+        }
+        if (clock.now() > latest) {
+          throw new Error(`PREPARED_AUDIO_NOT_READY: ${wanted.path} could not be decoded in time.`);
+        }
+        if (state === 'ready') continue;
+        await new Promise<void>((resolve) =>
+          clock.after(isForLater ? POLL_FOR_LATER_MS : pause, resolve),
+        );
+      }
+    }
+    const waitOrRelease: typeof wait = (get) =>
+      wait(get).catch((error) => {
+        release();
+        throw error;
+      });
+    return { handle, release, wait: waitOrRelease };
+  }
+
+  async function stateOf(handle: Handle) {
+    return unwrapNativePreparationResult(await bridge.getNativeAudioPreparationState(handle));
+  }
+
+  async function lease(handle: Handle, holdings: Holdings, first: number, count: number) {
+    const reply = await bridge.acquireNativePreparedAudio(handle, { first, count });
+    if (!reply.ok) return null;
+    const { leaseHandle } = reply.result;
+    const end = () => void bridge.releaseNativePreparedAudioLease(leaseHandle);
+    return { ...reply.result, release: holdings.own(end) };
+  }
+
+  return {
+    async ready(wanted, holdings, patience) {
+      const { handle, release, wait } = await hold(wanted, holdings, patience);
+      await wait(async () => ((await stateOf(handle)).state === 'ready' ? true : null));
+      return release;
+    },
+
+    async take(wanted, holdings, patience) {
+      const { handle, release, wait } = await hold(wanted, holdings, patience);
+      const { leaseHandle, sampleRate, channels, frameCount, ...held } = await wait(() =>
+        lease(handle, holdings, 0, 0),
+      );
+      return {
+        sampleRate,
+        channels,
+        frameCount,
+        pcmFrom: (first) => ({ leaseHandle, first }),
+        async read(first, count) {
+          const part = await lease(handle, holdings, first, count);
+          part?.release();
+          return part?.pcm ?? new Float32Array(0);
+        },
+        release() {
+          held.release();
+          release();
+        },
+      };
+    },
+  };
+}
+
+function unwrapNativePreparationResult<Payload>(reply: PreparationReply<Payload>): Payload {
+  if (reply.ok) return reply.result;
+  throw new Error(reply.error.message);
+}

@@ -1,0 +1,32 @@
+import type { ActiveCue } from '../../playback';
+import type { Needs } from '../../services';
+import { type Cue, getNextFollowCue, isPlayableCue } from '../../show-model';
+import { isNativeAudioAuthorityCue } from './preparation-plan';
+
+export const MORVANE_NATIVE_PREPARATION_ACTIVE_WINDOW = 2;
+
+/**
+ * The cues with sound that start next: first those that follow running ones by themselves, then
+ * those from the selected one on, where the operator presses GO.
+ */
+export function collectNativeAudioPreparationCandidates({
+  show,
+  playback,
+}: Needs<'show' | 'playback'>): Cue[] {
+  const { cues, selection } = show.active;
+  const following = playback.activeCues().map((active) => followerOf(active, { show, playback }));
+  const selected = selection.current ? cues.indexOf(selection.current) : 0;
+  const candidates = new Set<Cue>();
+  for (const cue of [...following, ...cues.slice(Math.max(0, selected))]) {
+    if (candidates.size === MORVANE_NATIVE_PREPARATION_ACTIVE_WINDOW) break;
+    if (cue && isPlayableCue(cue) && isNativeAudioAuthorityCue(cue)) candidates.add(cue);
+  }
+  return [...candidates];
+}
+
+function followerOf(active: ActiveCue, { show, playback }: Needs<'show' | 'playback'>): Cue | null {
+  const next = active.isGroup ? playback.getPlaylistWindow(active).next : null;
+  if (next || !active.cue.autoFollow || active.parent) return next;
+  const list = show.lists.find(({ id }) => id === active.cueListId);
+  return list ? getNextFollowCue(active.cue, list.cues) : null;
+}

@@ -1,0 +1,87 @@
+import type { Needs } from '../../services';
+import type { Cue } from '../../show-model';
+import type { OutputStream } from '../engines/stream';
+import type { DecodeCache } from '../preparation/decode-cache';
+import { ensureNativeHybridDurationForPreparation } from '../preparation/media-length';
+import {
+  getNativeAudioHybridPreparationPlan,
+  getNativePreparationLocalPath,
+  getWantedSound,
+} from '../preparation/preparation-plan';
+import type { Preparations, PreparedSound, WantedSound } from '../preparation/preparations';
+import { tellMissingOutputs } from '../unheard';
+import type { StartVoice } from './start-voice';
+import type { CueVoice } from './voices';
+
+/** How long the operator waits for a whole file that nobody has prepared. */
+const WHOLE_FILE_TIMEOUT_MS = 12_000;
+
+interface Parts {
+  stream: OutputStream;
+  preparations: Preparations;
+  decodeCache: DecodeCache;
+  startVoice: StartVoice;
+  /** The cue starts with too many others to be held whole. */
+  isForcedBounded(cue: Cue): boolean;
+}
+
+interface Decoded {
+  wanted: WantedSound;
+  sound: PreparedSound;
+}
+
+/** Has the cue's sound decoded as it is now, and brings it into the voice. */
+export function createDispatch(services: Needs<'bridge' | 'show' | 'log' | 'mixer'>, parts: Parts) {
+  const { bridge } = services;
+  const { stream, preparations, decodeCache, startVoice, isForcedBounded } = parts;
+
+  async function decode(voice: CueVoice, atSeconds: number): Promise<Decoded> {
+    const { cue } = voice.active;
+    const { holdings } = voice;
+    // Only the page can read an address.
+    if (voice.engine === 'asio' && !getNativePreparationLocalPath(cue)) {
+      voice.enter(atSeconds);
+      const { sampleRate } = stream;
+      const sound = toPreparedSound(await decodeCache.get(cue, sampleRate));
+      return { wanted: { path: cue.file ?? '', sampleRate }, sound };
+    }
+    await ensureNativeHybridDurationForPreparation(services, cue);
+    holdings.check();
+    // By now the length is known, by which the cue's points go.
+    voice.enter(atSeconds);
+    const { sampleRate } = stream;
+    const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, isForcedBounded(cue));
+    const wanted = getWantedSound(cue, plan, voice.startSeconds, voice.stream);
+    if (wanted.range)
+      holdings.own(() => void bridge.resetNativeAudioSequentialStream(voice.stream));
+    const sound = await preparations.take(wanted, holdings, { timeoutMs: WHOLE_FILE_TIMEOUT_MS });
+    return { wanted, sound };
+  }
+
+  return async (voice: CueVoice, atSeconds: number): Promise<void> => {
+    const opening = stream.join(voice.active.lockedAudioOutputDeviceId, voice.holdings);
+    let [decoded] = await Promise.all([decode(voice, atSeconds), opening]);
+    if (decoded.sound.sampleRate !== stream.sampleRate) {
+      // It was decoded for the device that the stream has left.
+      decoded.sound.release();
+      decoded = await decode(voice, atSeconds);
+    }
+    if (stream.device) tellMissingOutputs(services, voice.active.cue, stream.device);
+    const { wanted, sound } = decoded;
+    await startVoice(voice, wanted, sound);
+  };
+}
+
+export type Dispatch = ReturnType<typeof createDispatch>;
+
+function toPreparedSound(sound: Awaited<ReturnType<DecodeCache['get']>>): PreparedSound {
+  const { buffer, sampleRate, channels, frameCount } = sound;
+  return {
+    sampleRate,
+    channels,
+    frameCount,
+    pcmFrom: (first) => buffer.subarray(first * channels),
+    read: async (first, count) => buffer.subarray(first * channels, (first + count) * channels),
+    release() {},
+  };
+}

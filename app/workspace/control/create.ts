@@ -1,0 +1,95 @@
+import { errorText } from '../../morvane-core/error-text';
+import type { Needs } from '../services';
+import { isGroupCue } from '../show-model';
+import type { Control } from '.';
+import { createControlAuthority } from './control-authority';
+import { handleShortcutKeydown } from './keyboard-shortcuts';
+import { createMorvaneLogic } from './logic/engine';
+import { createControlMidi } from './midi/control';
+import { createMidiLearn } from './midi/learn';
+import { createMidiRefresh } from './midi/refresh';
+import { createRuntimeNativeMidiAuthority } from './midi/shared-inputs';
+import { createMidiShortcuts } from './midi/shortcuts';
+import { createOscCommands } from './osc/commands';
+import { oscFeedbackForLogicEvent } from './osc/messages';
+import { publishPageGlobals } from './page-globals';
+import { createClockStartRules } from './start-rules/clock';
+import { createListeners } from './start-rules/listeners';
+import { createMidiStartRules } from './start-rules/midi';
+import { evaluateOscStartRules } from './start-rules/osc';
+import { createControlTimecode } from './timecode/control-timecode';
+import { createTimecodeCues } from './timecode/timecode-cues';
+
+export function createControl(
+  services: Needs<
+    | 'bridge'
+    | 'clock'
+    | 'settings'
+    | 'show'
+    | 'playback'
+    | 'transport'
+    | 'cueList'
+    | 'log'
+    | 'watchdogLog'
+  >,
+): Control {
+  const logic = createMorvaneLogic(services.clock.date, console.log);
+  const listeners = createListeners(services);
+  const controlTimecode = createControlTimecode(services);
+  const authority = createControlAuthority(services, controlTimecode.getTimecode);
+  publishPageGlobals(logic, authority);
+
+  const runOscCommand = createOscCommands(services, listeners);
+  const clockRules = createClockStartRules(services, listeners);
+  const midiLearn = createMidiLearn(services, () => midiInputs);
+  const midiInputs = createRuntimeNativeMidiAuthority(services, midiLearn.takes);
+  const setupShortcutMidiRuntime = createMidiRefresh(services, midiInputs, [
+    createMidiShortcuts(services),
+    createControlMidi(services, createMidiStartRules(services, listeners, authority)),
+    controlTimecode.mtc,
+  ]);
+
+  function emit(name: string, payload: Record<string, unknown>): void {
+    try {
+      logic.emit(name, payload);
+    } catch (error) {
+      console.warn('[Tavolen Logic] emit failed', name, errorText(error));
+    }
+    try {
+      oscFeedbackForLogicEvent(services, name, payload.number);
+    } catch (error) {
+      console.warn(`No device was told of ${name}`, errorText(error));
+    }
+  }
+
+  async function followOsc(address: string): Promise<void> {
+    try {
+      if (evaluateOscStartRules(services, listeners, authority, address)) return;
+      if (authority.externalTriggerAllowed('osc')) await runOscCommand(address);
+    } catch (error) {
+      console.warn('OSC command failed', errorText(error));
+    }
+  }
+
+  return {
+    ...createTimecodeCues(services, listeners),
+    learnMidi: midiLearn.learnMidi,
+    logic,
+    emit,
+    emitCue(event, cue, more) {
+      const { id, number, name, type } = cue;
+      const index = services.show.homeOf(cue)?.cues.indexOf(cue) ?? -1;
+      emit(event, { index, id, number, name, type, isGroup: isGroupCue(cue), ...more });
+    },
+    configureControlTimecodeRuntime: controlTimecode.configureControlTimecodeRuntime,
+    setupShortcutMidiRuntime,
+    startClockTriggers: clockRules.follow,
+    resetAutomationClockTriggerState: clockRules.reset,
+    handleShortcutKeydown: (event) => handleShortcutKeydown(services, listeners, event),
+    bindNetworkOscBridge() {
+      services.bridge.onNetworkOscCommand((commands) => {
+        for (const { address } of commands) followOsc(address);
+      });
+    },
+  };
+}

@@ -1,0 +1,54 @@
+import type { Needs } from '../services';
+import type { Media } from '.';
+import { createAnalysis } from './analysis';
+import { createCaches } from './caches';
+import { bindCueEditor, type CueEditor } from './cue-editor/editor';
+import { resolveCueEmbeddedAudioState } from './embedded-audio';
+import { bindSequencePanel, type SequencePanel } from './sequence/panel';
+import { getCueAudioSrc, getCueVideoOutputSrc } from './sources';
+import { createAnalyses } from './waveforms/analyses';
+import { createCountedLength } from './waveforms/counted-length';
+
+export function createMedia(
+  services: Needs<
+    | 'bridge'
+    | 'clock'
+    | 'settings'
+    | 'show'
+    | 'playback'
+    | 'transport'
+    | 'mixer'
+    | 'control'
+    | 'cueList'
+    | 'editInProgress'
+    | 'log'
+  >,
+): Media {
+  const { cache, ...caches } = createCaches(services);
+  const analyses = createAnalyses(services, cache, createCountedLength(services));
+  let cueEditor: CueEditor | null = null;
+  let sequence: SequencePanel | null = null;
+  return {
+    bindEditors() {
+      cueEditor = bindCueEditor(services, analyses);
+      sequence = bindSequencePanel(services, analyses);
+      services.show.onChange((changes) => {
+        if (changes.some(({ what }) => what === 'rows' || what === 'lists')) {
+          analyses.scheduleProjectWaveformBackgroundScan();
+        }
+      });
+      analyses.scheduleProjectWaveformBackgroundScan();
+    },
+    deleteSelectedGainPoint: () => cueEditor?.deleteSelected() ?? false,
+
+    getCueAudioSrc,
+    getCueVideoOutputSrc,
+    resolveCueEmbeddedAudioState,
+    ...analyses,
+    ...caches,
+    ...createAnalysis(services, analyses),
+
+    updateSequencePlayheadFromRunningGroup: () =>
+      sequence?.updateSequencePlayheadFromRunningGroup(),
+  };
+}

@@ -1,0 +1,168 @@
+import assert from 'node:assert/strict';
+import { beforeEach, test } from 'node:test';
+import { createHandClock, type HandClock } from '../../../../test/support/clock';
+import type { ActiveCue } from '../../playback';
+import type { Services } from '../../services';
+import { type Cue, runtimeGains } from '../../show-model';
+import type { Fades } from '..';
+import { prepareEnvelope } from './envelope';
+import { createFades, type OtherGains } from './fades';
+
+let clock: HandClock;
+let fades: Fades & OtherGains;
+let active: { pausedAt: number | null; cue: Cue };
+/** Where the media stands in seconds. */
+let media: () => number;
+/** What the engine was asked for, and when it gets there. */
+let asked: { gain: number; dueMs: number }[];
+
+beforeEach(() => {
+  clock = createHandClock();
+  const begin = clock.now();
+  media = () => (clock.now() - begin) / 1000;
+  asked = [];
+  const refresh = ({ cue }: ActiveCue, rampMs: number) =>
+    asked.push({ gain: runtimeGains(cue).transportFade, dueMs: clock.now() - begin + rampMs });
+  fades = createFades({
+    clock,
+    playback: { getMediaSeconds: () => media() },
+    mixer: { refresh },
+  } as unknown as Services);
+});
+
+function run(fields: Partial<Cue>): ActiveCue {
+  active = { pausedAt: null, cue: { id: 'cue', type: 'Audio', ...fields } as Cue };
+  return active as ActiveCue;
+}
+
+/** Each level is asked for some time ahead, so it may be off by so much. */
+function isAbout(level: number, what: string, tolerance = 0.1): void {
+  const { transportFade } = runtimeGains(active.cue);
+  assert.ok(Math.abs(transportFade - level) <= tolerance, `${what}: ${transportFade}`);
+}
+
+test('a fade-in stands still in a pause and goes on from there', async () => {
+  const cue = run({ fadeInEnabled: true, fadeInTime: '2' });
+  runtimeGains(cue.cue).transportFade = 0;
+  fades.beginCueFadeIn(cue);
+  await clock.move(1000);
+  isAbout(0.5, 'half of it');
+  active.pausedAt = clock.now();
+  await clock.move(60_000);
+  isAbout(0.5, 'in the pause');
+  active.pausedAt = null;
+  await clock.move(500);
+  isAbout(0.75, 'after the pause');
+  await clock.move(600);
+  isAbout(1, 'at its end', 0);
+});
+
+test('a fade-out is silent at the end of the media, wherever the operator has sought', async () => {
+  const cue = run({ durationSeconds: 10, fadeOutEnabled: true, fadeOutTime: '4' });
+  fades.armNaturalCueFadeOut(cue, 0);
+  await clock.move(5000);
+  isAbout(1, 'before it', 0);
+  await clock.move(3000);
+  isAbout(0.5, 'half of it');
+  const { now } = clock;
+  const soughtAt = now();
+  media = () => 2 + (now() - soughtAt) / 1000;
+  await clock.move(1000);
+  isAbout(1, 'sought back', 0);
+  await clock.move(7000);
+  isAbout(0, 'at the end', 0);
+});
+
+test('a slow fade is a line of few requests, and a seek takes it off that at once', async () => {
+  const cue = run({ durationSeconds: 100, fadeOutEnabled: true, fadeOutTime: '100' });
+  fades.armNaturalCueFadeOut(cue, 0);
+  await clock.move(50_000);
+  assert.ok(asked.length > 10 && asked.length < 40, `${asked.length} requests`);
+  for (const { gain, dueMs } of asked) assert.ok(Math.abs(gain - (1 - dueMs / 100_000)) < 0.001);
+
+  media = () => 10;
+  await clock.move(50);
+  isAbout(0.9, 'sought back', 0.01);
+  assert.ok((asked.at(-1)?.dueMs ?? Infinity) <= 50_200);
+});
+
+test('a stop at the beginning of a slow fade-in makes nothing louder', async () => {
+  const cue = run({ fadeInEnabled: true, fadeInTime: '100' });
+  runtimeGains(cue.cue).transportFade = 0;
+  fades.beginCueFadeIn(cue);
+  await clock.move(200);
+  fades.rampActiveCueTransportGain(cue, 0, 2);
+  isAbout(0.002, 'as the stop begins', 0.001);
+});
+
+test('a fade-out longer than what is played takes all of it; a loop has none', async () => {
+  const short = run({ durationSeconds: 4, fadeOutEnabled: true, fadeOutTime: '60' });
+  media = () => 2;
+  fades.armNaturalCueFadeOut(short, 2);
+  await clock.move(50);
+  isAbout(1, 'at its beginning');
+  media = () => 3;
+  await clock.move(50);
+  isAbout(0.5, 'half of it');
+
+  const endless = { fadeOutEnabled: true, fadeOutTime: '4', loopEnabled: true };
+  fades.armNaturalCueFadeOut(run({ durationSeconds: 4, ...endless }), 0);
+  await clock.move(50);
+  isAbout(1, 'in a loop', 0);
+});
+
+test('a stop fade goes on from where the others are, and tells whether it got to its end', async () => {
+  const cue = run({ fadeInEnabled: true, fadeInTime: '2' });
+  runtimeGains(cue.cue).transportFade = 0;
+  fades.beginCueFadeIn(cue);
+  await clock.move(1000);
+  const ends: boolean[] = [];
+  fades.rampActiveCueTransportGain(cue, 0, 10).then((reached) => ends.push(reached));
+  await clock.move(5000);
+  isAbout(0.25, 'half of the first');
+  fades.rampActiveCueTransportGain(cue, 0, 1).then((reached) => ends.push(reached));
+  await clock.move(1100);
+  isAbout(0, 'at the end of the second', 0);
+  fades.rampActiveCueTransportGain(cue, 1, 1).then((reached) => ends.push(reached));
+  fades.cancelActiveCueTransportFade(cue);
+  await clock.move(0);
+  assert.deepEqual(ends, [false, true, false]);
+});
+
+test('an envelope is met at each keyframe, and after a seek at once', async () => {
+  const gain = () => runtimeGains(active.cue).envelope;
+  const dbAt = (percent: number, gainDb: number) =>
+    ({ id: `${percent} ${gainDb}`, percent, gainDb, interpolation: 'linear' }) as const;
+  const keyframes = [dbAt(0, -60), dbAt(1, 0), dbAt(50, 0), dbAt(50, -20)];
+  const cue = run({ durationSeconds: 10, cueEditorGainEnvelope: { keyframes } });
+  prepareEnvelope(cue, 0);
+  assert.equal(gain(), 0);
+  fades.followEnvelope(cue);
+  await clock.move(100);
+  assert.equal(gain(), 1);
+  const { length } = asked;
+  await clock.move(4880);
+  assert.equal(asked.length, length, 'nothing moves, so nothing is asked for');
+  assert.equal(gain(), 1);
+  await clock.move(40);
+  assert.ok(Math.abs(gain() - 0.1) < 1e-6, `${gain()} behind the step`);
+
+  media = () => 3;
+  fades.followEnvelope(cue);
+  assert.equal(gain(), 1);
+  assert.ok((asked.at(-1)?.dueMs ?? Infinity) <= 5020 + 20);
+});
+
+test('a cue is lowered on one line with its fade, and also while it is paused', async () => {
+  const cue = run({ durationSeconds: 60 });
+  const { cue: own } = cue;
+  fades.rampActiveCueTransportGain(cue, 0, 4);
+  fades.rampDuck(cue, 0.5, 2);
+  await clock.move(1000);
+  isAbout(0.75, 'the fade');
+  assert.ok(Math.abs(runtimeGains(own).duck - 0.75) < 0.05, `${runtimeGains(own).duck}`);
+  active.pausedAt = clock.now();
+  await clock.move(1500);
+  isAbout(0.75, 'the fade in the pause');
+  assert.equal(runtimeGains(own).duck, 0.5);
+});

@@ -1,0 +1,31 @@
+import type { Needs } from '../../services';
+import type { Cue } from '../../show-model';
+
+/** What of a cue is heard at once when it changes. */
+const HEARD = [
+  'cueEditorGainEnvelope',
+  'processorEffects',
+  'mixerSourceDb',
+  'mixerOutputRouting',
+  'mixerAssignLeft',
+  'mixerAssignRight',
+] as const satisfies readonly (keyof Cue)[];
+
+/** Running cues sound as the show has them now, whoever edits them, undo and redo too. */
+export function followEdits({ show, playback, mixer }: Needs<'show' | 'playback' | 'mixer'>) {
+  const known = new WeakMap<Cue, unknown[]>();
+  return show.onChange((changes) => {
+    for (const change of changes) {
+      if (change.what !== 'cue') continue;
+      const { cue } = change;
+      const active = playback.getActiveCue(cue);
+      if (!active) continue;
+      const now = HEARD.map((field) => cue[field]);
+      const before = known.get(cue);
+      known.set(cue, now);
+      if (before && now.every((value, at) => value === before[at])) continue;
+      mixer.followMedia(active);
+      mixer.refresh(active);
+    }
+  });
+}

@@ -1,0 +1,77 @@
+import type { Voice } from '../../audio-transport';
+import type { ActiveCue } from '../../playback';
+import type { Needs } from '../../services';
+import type { OutputGains } from './routes';
+
+/** The only one who tells the native engines how loud a voice is. */
+export interface MixerAuthority {
+  /**
+   * Brings the cue's voice to its present gains, within so many milliseconds. While one request is
+   * on its way, further ones wait and become the newest. Resolves when the voice has what was
+   * asked for last; rejects with what the engine said. Does nothing for a cue without a voice.
+   */
+  apply(active: ActiveCue, rampMs?: number): Promise<void>;
+}
+
+interface Channel {
+  /** What the voice has, as a text; empty when nobody knows. */
+  applied: string;
+  rampMs?: number;
+  isStale: boolean;
+  isSending: boolean;
+  sent: Promise<void>;
+}
+
+export function createMixerAuthority(
+  services: Needs<'bridge' | 'transport'>,
+  gainsOf: (active: ActiveCue) => OutputGains,
+): MixerAuthority {
+  const channels = new WeakMap<ActiveCue, Channel>();
+
+  function channelOf(active: ActiveCue): Channel {
+    let channel = channels.get(active);
+    if (!channel) {
+      channel = { applied: '', isStale: false, isSending: false, sent: Promise.resolve() };
+      channels.set(active, channel);
+    }
+    return channel;
+  }
+
+  async function send(active: ActiveCue, channel: Channel): Promise<void> {
+    let refused = '';
+    channel.isSending = true;
+    try {
+      while (channel.isStale) {
+        channel.isStale = false;
+        const voice = services.transport.getVoice(active);
+        if (!voice) return;
+        const { left, right } = gainsOf(active);
+        const wanted = `${voice.engine} ${voice.id}: ${left} | ${right}`;
+        if (wanted === channel.applied) continue;
+        const { status, ok, lastError } = await setGains(voice, { left, right }, channel.rampMs);
+        refused = ok ? '' : lastError || status;
+        channel.applied = ok ? wanted : '';
+      }
+    } finally {
+      channel.isSending = false;
+    }
+    if (refused) throw new Error(refused);
+  }
+
+  function setGains({ engine, id }: Voice, { left, right }: OutputGains, rampMs?: number) {
+    const { bridge } = services;
+    return engine === 'asio'
+      ? bridge.setAsioVoiceOutputMatrix(String(id), left, right, rampMs)
+      : bridge.nativePlaybackSetVoiceOutputMatrix(id, left, right, rampMs);
+  }
+
+  return {
+    apply(active, rampMs) {
+      const channel = channelOf(active);
+      channel.isStale = true;
+      channel.rampMs = rampMs;
+      if (!channel.isSending) channel.sent = send(active, channel);
+      return channel.sent;
+    },
+  };
+}

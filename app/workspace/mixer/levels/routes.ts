@@ -1,0 +1,128 @@
+import { isRecord } from '../../../morvane-core/settings/stored-values';
+import { dbToLinear, MAX_LINEAR_GAIN, normalizeDbValue } from '../../../morvane-core/sound/levels';
+import type { Cue, MixerOutputRoute } from '../../show-model';
+
+/** Which outputs a cue's sound reaches. */
+
+export const MIXER_OUTPUTS = 64;
+
+/** How much of the source's left and right channel reaches each output, from the first on. */
+export interface OutputGains {
+  readonly left: readonly number[];
+  readonly right: readonly number[];
+}
+
+/** One row an output. What the cue doesn't say is as in a new cue: left to 1, right to 2. */
+export function normalizeCueMixerOutputRouting(
+  cue: Cue,
+  count = MIXER_OUTPUTS,
+): MixerOutputRoute[] {
+  const stored = new Map<number, Record<string, unknown>>();
+  // Shows may hold anything in here, and call it by older names.
+  const rows: readonly unknown[] = cue.mixerOutputRouting ?? cue.mixer?.outputRoutes ?? [];
+  for (const row of rows) {
+    if (isRecord(row) && !stored.has(Number(row.output))) stored.set(Number(row.output), row);
+  }
+  return Array.from({ length: count }, (_, index) => {
+    const output = index + 1;
+    const row = stored.get(output) ?? {};
+    return {
+      output,
+      name: String(row.name || `Out ${output}`),
+      leftSource: String(row.leftSource ?? row.left ?? (output === 1 ? '1' : '0')),
+      rightSource: String(row.rightSource ?? row.right ?? (output === 2 ? '2' : '0')),
+      gainDb: normalizeDbValue(row.gainDb ?? row.db, 0),
+    };
+  });
+}
+
+/** What a cue's table does to sound at full level. */
+interface OutputTable {
+  gains: OutputGains;
+  /** Of each output for whatever reaches it; 0 while no source is chosen. */
+  trims: readonly number[];
+}
+
+/** Inner records of cues are replaced and never written into, so a table stays what it was. */
+const tables = new WeakMap<object, OutputTable>();
+const NO_TABLE = {};
+
+/** Fades and faders ask for it all the time. */
+function tableOf(cue: Cue): OutputTable {
+  const stored = cue.mixerOutputRouting ?? cue.mixer?.outputRoutes ?? NO_TABLE;
+  let table = tables.get(stored);
+  if (!table) {
+    table = readTable(normalizeCueMixerOutputRouting(cue));
+    tables.set(stored, table);
+  }
+  return table;
+}
+
+function readTable(routes: readonly MixerOutputRoute[]): OutputTable {
+  const outputs = routes.map(({ leftSource, rightSource, gainDb }) => {
+    const sources = [digitsOf(leftSource), digitsOf(rightSource)];
+    const gain = dbToLinear(gainDb);
+    const gainOf = (source: number) => sources.filter((one) => one === source).length * gain;
+    return { left: gainOf(1), right: gainOf(2), trim: Math.max(...sources) > 0 ? gain : 0 };
+  });
+  return {
+    gains: {
+      left: withoutSilentEnd(outputs.map(({ left }) => left)),
+      right: withoutSilentEnd(outputs.map(({ right }) => right)),
+    },
+    trims: outputs.map(({ trim }) => trim),
+  };
+}
+
+export const getOutputGains = (cue: Cue): OutputGains => tableOf(cue).gains;
+
+/** The last output that hears anything of the cue; 0 is none. */
+export function getLastOutput(cue: Cue): number {
+  const { left, right } = getOutputGains(cue);
+  return Math.max(left.length, right.length);
+}
+
+/** The gain of one output for whatever reaches it; nothing does while no source is chosen. */
+export const getOutputTrim = (cue: Cue, output: number): number =>
+  tableOf(cue).trims[output - 1] ?? 0;
+
+/** The same at this level. */
+export function atLevel({ left, right }: OutputGains, level: number): OutputGains {
+  const scale = (gain: number) => Math.min(MAX_LINEAR_GAIN, gain * level);
+  return { left: left.map(scale), right: right.map(scale) };
+}
+
+/**
+ * The output whose trim each side of a stereo device goes by, where cues don't reach single outputs.
+ * 0 is none.
+ */
+export function getCueOutputAssignment(cue: Cue): { left: number; right: number } {
+  const { mixerAssignLeft, mixerAssignRight, routing } = cue;
+  const assigned = routing?.assignments ?? {};
+  const isMono = isMonoSource(cue);
+  const left = outputOf(mixerAssignLeft ?? (isMono ? assigned.M : assigned.L), 1);
+  return { left, right: isMono ? left : outputOf(mixerAssignRight ?? assigned.R, 2) };
+}
+
+export function isMonoSource({ sourceChannelMode, sourceChannelCount, routing }: Cue): boolean {
+  return (
+    String(sourceChannelMode || routing?.sourceChannelMode).toLowerCase() === 'mono' ||
+    (sourceChannelCount || routing?.sourceChannelCount) === 1
+  );
+}
+
+/** As the operator has written it, or as a list that names one output or none. */
+function outputOf(assigned: unknown, usual: number): number {
+  if (assigned === undefined) return usual;
+  if (Array.isArray(assigned))
+    return assigned.length > 0 ? outputOf(String(assigned[0]), usual) : 0;
+  return /\d/.test(String(assigned)) ? Math.min(MIXER_OUTPUTS, digitsOf(assigned)) : usual;
+}
+
+function digitsOf(text: unknown): number {
+  return Number(String(text).replace(/\D/g, ''));
+}
+
+function withoutSilentEnd(gains: readonly number[]): readonly number[] {
+  return gains.slice(0, gains.findLastIndex((gain) => gain > 0) + 1);
+}

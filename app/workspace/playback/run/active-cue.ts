@@ -1,0 +1,49 @@
+import type { Cue } from '../../show-model';
+
+/**
+ * One run of a cue or group, from GO until it is done or stopped. Playback alone makes and changes
+ * it; what another area keeps about a run stays with that area, in a weak map.
+ *
+ * Times are those of the page's clock, in milliseconds. They move on by the length of each pause,
+ * so `(pausedAt ?? now) - time` is what has passed without it.
+ */
+export interface ActiveCue {
+  /** Unique while the page lives. */
+  readonly id: number;
+  /** The cue itself, so what the operator edits counts at once. */
+  readonly cue: Cue;
+  /** The list that it was started from. Its row is wherever the cue stands now. */
+  readonly cueListId: string;
+  readonly isGroup: boolean;
+  /** The run of the group that started this one. */
+  readonly parent: ActiveCue | null;
+  readonly phase: Phase;
+  /** Since when it stands still, null while it runs. */
+  readonly pausedAt: number | null;
+  /** The operator let the loop go: it ends with this pass. */
+  readonly loopReleased: boolean;
+  /** When its Delay In began, as if it had never been paused or moved. */
+  readonly lifecycleStartTime: number;
+  /** When its media stood at 0, likewise; null until it is heard or seen. */
+  readonly mediaStartTime: number | null;
+  /** When its Delay Out began, likewise; null before. */
+  readonly postWaitStartTime: number | null;
+  /** The audio output that it started with, whatever the cue says by now. */
+  readonly lockedAudioOutputDeviceId: string;
+  /** What plays it on the standard engine. */
+  readonly player: HTMLMediaElement | null;
+}
+
+/** Each run goes through these in order. It may skip some, and end in any. */
+export type Phase =
+  /** Waits for its time. */
+  | 'delay-in'
+  /** Its media is being readied, silent and unseen. */
+  | 'starting'
+  /** Is heard or seen, or acts. */
+  | 'playing'
+  /** Done; waits before the next cue follows. */
+  | 'delay-out'
+  /** Fades out because it was stopped. Nothing follows from it any more. */
+  | 'stopping'
+  | 'ended';

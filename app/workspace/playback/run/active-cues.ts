@@ -1,0 +1,95 @@
+import { createPausableTimers } from '../../../morvane-core/pausable-timers';
+import { type Cue, isGroupCue } from '../../show-model';
+import type { Engine } from '../engine';
+import type { Run } from './run';
+
+/** Who runs. */
+export interface ActiveCues {
+  /** Every run of a cue or group, in the order in which they started. */
+  activeCues(): readonly Run[];
+  /** The cue's run; there is never more than one. */
+  getActiveCue(cue: Cue): Run | undefined;
+  isActiveCueStillRunning(run: Run): boolean;
+  /** The time as the run sees it: it stands still in a pause. */
+  timeOf(run: Run): number;
+  /** Calls when a cue starts, pauses, resumes, moves to its next phase or ends. */
+  onChange(listener: () => void): () => void;
+
+  createActiveCue(cue: Cue, how: StartOptions): Run;
+  removeActiveCue(run: Run): void;
+  /** Tells those who listen that a run has changed. */
+  changed(): void;
+}
+
+/** How a cue is started, apart from what the cue itself says. */
+export interface StartOptions extends Partial<Pick<Run, 'parent' | 'playedBy'>> {
+  /** Where on its card it begins, in seconds: a Delay In that lies before is left out. */
+  atSeconds?: number;
+  startPaused?: boolean;
+}
+
+export function createActiveCues({ services }: Pick<Engine, 'services'>): ActiveCues {
+  const runs: Run[] = [];
+  const byCue = new Map<Cue, Run>();
+  const listeners = new Set<() => void>();
+  let lastId = 0;
+
+  function changed(): void {
+    for (const listener of listeners) {
+      try {
+        listener();
+      } catch (error) {
+        console.error('A listener of playback failed', error);
+      }
+    }
+  }
+
+  return {
+    activeCues: () => runs,
+    getActiveCue: (cue) => byCue.get(cue),
+    isActiveCueStillRunning: (run) => run.phase !== 'ended',
+    timeOf: (run) => run.pausedAt ?? services.clock.now(),
+    changed,
+
+    onChange(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+
+    createActiveCue(cue, { parent, playedBy, startPaused = false }) {
+      const now = services.clock.now();
+      lastId += 1;
+      const run: Run = {
+        id: lastId,
+        cue,
+        cueListId: services.show.homeOf(cue)?.id ?? '',
+        isGroup: isGroupCue(cue),
+        parent: parent ?? null,
+        phase: 'delay-in',
+        pausedAt: startPaused ? now : null,
+        loopReleased: false,
+        lifecycleStartTime: now,
+        mediaStartTime: null,
+        postWaitStartTime: null,
+        lockedAudioOutputDeviceId: '',
+        player: null,
+        timers: createPausableTimers(services.clock, { paused: startPaused }),
+        phaseEnd: null,
+        decks: [],
+        startAtSeconds: 0,
+        playedBy: playedBy ?? [],
+        launch: null,
+        group: null,
+      };
+      runs.push(run);
+      byCue.set(cue, run);
+      return run;
+    },
+
+    removeActiveCue(run) {
+      const place = runs.indexOf(run);
+      if (place >= 0) runs.splice(place, 1);
+      byCue.delete(run.cue);
+    },
+  };
+}

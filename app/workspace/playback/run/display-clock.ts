@@ -1,0 +1,84 @@
+import { parseDurationToSeconds } from '../../../morvane-core/time-text';
+import {
+  type Cue,
+  getCueDelayInSeconds,
+  getCueDelayOutSeconds,
+  getCueTypeName,
+  getDurationSeconds,
+  getGroupPlaybackMode,
+  getSoundEndSeconds,
+} from '../../show-model';
+import type { ActiveCue } from './active-cue';
+
+/** How long a running cue is, and how far it has got, as the operator reads it. In seconds. */
+export interface DisplayTimes {
+  elapsed: number;
+  /** More than 0, so that it can divide. */
+  total: number;
+  /** Less than from `elapsed` to `total` when the sound ends before its file. */
+  left: number;
+}
+
+export type ClockedCue = Pick<
+  ActiveCue,
+  'cue' | 'isGroup' | 'parent' | 'phase' | 'lifecycleStartTime' | 'postWaitStartTime' | 'player'
+>;
+
+/** When it is for a run: its time stands still in a pause. */
+export interface Moment {
+  now: number;
+  mediaSeconds: number;
+}
+
+const LEAST_TOTAL = 0.01;
+const SECONDS_A_WORD = 0.35;
+const SHORTEST_SPEECH = 3;
+
+/** Counts from GO through Delay In, media and Delay Out. Seeks go by it. */
+export function getLifecycleTimes(run: ClockedCue, { now, mediaSeconds }: Moment): DisplayTimes {
+  const delayIn = getCueDelayInSeconds(run.cue);
+  const length = getMediaLength(run.cue);
+  const total = Math.max(LEAST_TOTAL, delayIn + length + getCueDelayOutSeconds(run.cue));
+  let elapsed = delayIn + mediaSeconds;
+  if (run.phase === 'delay-in') {
+    elapsed = Math.min(delayIn, (now - run.lifecycleStartTime) / 1000);
+  } else if (run.postWaitStartTime !== null) {
+    elapsed = delayIn + length + (now - run.postWaitStartTime) / 1000;
+  }
+  elapsed = Math.min(total, Math.max(0, elapsed));
+  // The page's own player goes on to the end of the file.
+  const cutOff =
+    run.player || run.postWaitStartTime !== null
+      ? 0
+      : getDurationSeconds(run.cue) - getSoundEndSeconds(run.cue);
+  return { elapsed, total, left: Math.max(0, total - elapsed - Math.max(0, cutOff)) };
+}
+
+/**
+ * Whether its card counts the Delay In down, and from then on the media up from 0. Groups, and what
+ * they play one by one, are shown as a whole.
+ */
+export function usesDelayPreRollDisplay({ isGroup, parent }: ClockedCue): boolean {
+  return parent ? getGroupPlaybackMode(parent.cue) === 'All' : !isGroup;
+}
+
+/** The same without the Delay In, which is over. */
+export function getPreRollTimes(run: ClockedCue, moment: Moment): DisplayTimes {
+  const { elapsed, total, left } = getLifecycleTimes(run, moment);
+  const delayIn = getCueDelayInSeconds(run.cue);
+  return {
+    left,
+    elapsed: Math.max(0, elapsed - delayIn),
+    total: Math.max(LEAST_TOTAL, total - delayIn),
+  };
+}
+
+/** How long it plays, without delays; 0 when nobody knows. */
+export function getMediaLength(cue: Cue): number {
+  const type = getCueTypeName(cue);
+  if (type === 'hold') return Math.max(0, parseDurationToSeconds(cue.duration));
+  const seconds = getDurationSeconds(cue);
+  if (type !== 'tts' || seconds > 0) return seconds;
+  const words = (cue.text || cue.name).match(/\S+/g) ?? [];
+  return Math.max(SHORTEST_SPEECH, Math.round(words.length * SECONDS_A_WORD));
+}

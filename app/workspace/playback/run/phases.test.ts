@@ -1,0 +1,73 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { assertNothingLeft, runShow, type Step } from '../../../../test/support/run-show';
+
+/** Delay In until 2, media of 4 seconds until 6, Delay Out until 9, then the next cue. */
+const cues = (type: string) => [
+  { number: '1', type, duration: '00:04', preWait: '00:02', postWait: '00:03', autoFollow: true },
+  { number: '2', type: 'Hold', duration: '00:01' },
+];
+
+/** What was heard of the first cue, and when the second one began; null when it never did. */
+const cases: [what: string, steps: Step[], heard: string[], next: number | null][] = [
+  ['all its phases', [], ['2–6'], 9],
+  ['a pause in its Delay In', [pause(1), resume(5)], ['6–10'], 13],
+  [
+    'two pauses in its media',
+    [pause(3), resume(4), pause(5), resume(9)],
+    ['2–3', '4–5', '9–11'],
+    14,
+  ],
+  ['a pause in its Delay Out', [pause(8), resume(20)], ['2–6'], 21],
+  [
+    'a pause and a resume at once',
+    [pause(3), resume(3), pause(4), resume(5)],
+    ['2–3', '3–4', '5–7'],
+    10,
+  ],
+  ['a seek inside its Delay In', [seek(1, 0)], ['3–7'], 10],
+  ['a seek from its Delay In into its media', [seek(1, 5)], ['1–2'], 5],
+  ['a seek in its media', [seek(3, 5)], ['2–3', '3–4'], 7],
+  ['a seek to its end', [seek(3, 99)], ['2–3'], 3],
+  ['a seek from its media into its Delay Out', [seek(3, 7)], ['2–3'], 5],
+  ['a seek from its Delay In into its Delay Out', [seek(1, 7)], [], 3],
+  ['the same in a pause', [pause(3), seek(4, 7), resume(6)], ['2–3'], 8],
+  ['a seek in its Delay Out', [seek(7, 8)], ['2–6'], 8],
+  ['a seek back from its Delay Out', [seek(7, 0)], ['2–6'], 10],
+  ['a seek in a pause', [pause(3), seek(4, 5), resume(6)], ['2–3', '6–7'], 10],
+  ['a seek in a pause of its Delay In', [pause(1), seek(1.5, 5), resume(6)], ['6–7'], 10],
+  ['a stop in its Delay In', [stop(1)], [], null],
+  ['a stop in its media', [stop(3)], ['2–3'], null],
+  ['a stop in its Delay Out', [stop(7)], ['2–6'], null],
+  ['a stop in a pause', [pause(3), stop(4)], ['2–3'], null],
+];
+
+for (const type of ['Audio', 'Video', 'Hold']) {
+  test(`a cue goes through its phases: ${type}`, async () => {
+    for (const [what, steps, heard, next] of cases) {
+      const show = await runShow({ cues: cues(type), steps: [[0, 'go', '1'], ...steps] });
+      const started = show.journal.find((line) => line.endsWith('started 2'));
+      assert.equal(started ? Number.parseFloat(started) : null, next, `${what}: the next cue`);
+      if (type !== 'Hold')
+        assert.deepEqual(
+          show.players.heard,
+          heard.map((span) => `1 ${span}`),
+          what,
+        );
+      assertNothingLeft(show);
+    }
+  });
+}
+
+function pause(at: number): Step {
+  return [at, 'pause'];
+}
+function resume(at: number): Step {
+  return [at, 'resume'];
+}
+function stop(at: number): Step {
+  return [at, 'stop', '1'];
+}
+function seek(at: number, to: number): Step {
+  return [at, 'seek', '1', to];
+}

@@ -1,0 +1,84 @@
+import {
+  type Cue,
+  getCueDelayInSeconds,
+  getCueDelayOutSeconds,
+  getCueEditorRuntimeModel,
+  getCueLoopRange,
+  getCueTypeName,
+  getDurationSeconds,
+  getGroupLoopCount,
+  getPlayedSeconds,
+  isGroupCue,
+  isMediaCue,
+} from '../../show-model';
+import { getMediaLength } from './display-clock';
+import type { Run } from './run';
+
+/** Where a run stands: so many seconds into one of its parts. */
+export interface PlaceInRun {
+  phase: 'delay-in' | 'playing' | 'delay-out';
+  seconds: number;
+}
+
+type Placed = Pick<Run, 'cue' | 'isGroup' | 'loopReleased' | 'group'>;
+
+/** They are done as soon as they have acted. */
+const ACT_AT_ONCE = ['play', 'pause', 'stop', 'release', 'osc', 'midi'];
+
+/**
+ * Where in its run a second lies, counted from the beginning of the Delay In. Starts, seeks and
+ * groups all go by this.
+ */
+export function placeInRun(run: Placed, seconds: number): PlaceInRun {
+  const { cue } = run;
+  const delayIn = getCueDelayInSeconds(cue);
+  if (seconds < delayIn) return { phase: 'delay-in', seconds: Math.max(0, seconds) };
+  const played = seconds - delayIn;
+  const loop = isMediaCue(cue) ? getCueLoopRange(cue, run) : null;
+  if (loop) {
+    return { phase: 'playing', seconds: played < loop.loopOut ? played : loop.loopIn };
+  }
+  const length = run.isGroup ? getGroupSeconds(run) : getPlayingSeconds(cue);
+  // What takes no time has its turn all the same when it is started at its beginning.
+  if (played === 0 || played < length) return { phase: 'playing', seconds: played };
+  return { phase: 'delay-out', seconds: Math.min(played - length, getCueDelayOutSeconds(cue)) };
+}
+
+/**
+ * The second of its card at which a cue stands so long after its beginning: cards count the whole
+ * media, of which its points may have cut off the beginning and the end.
+ */
+export function toCardSeconds(cue: Cue, sinceBeginning: number): number {
+  const delayIn = getCueDelayInSeconds(cue);
+  if (sinceBeginning <= delayIn) return sinceBeginning;
+  const played = getPlayedSeconds(cue);
+  return sinceBeginning < delayIn + played
+    ? sinceBeginning + (getCueEditorRuntimeModel(cue)?.inSeconds ?? 0)
+    : sinceBeginning + getDurationSeconds(cue) - played;
+}
+
+/** Whether a cue that has begun so long ago would be done by now. */
+export function isOverAfter(cue: Cue, sinceBeginning: number): boolean {
+  if (sinceBeginning === 0) return false;
+  const seconds = toCardSeconds(cue, sinceBeginning);
+  const place = placeInRun(
+    { cue, isGroup: isGroupCue(cue), loopReleased: false, group: null },
+    seconds,
+  );
+  return place.phase === 'delay-out' && place.seconds === getCueDelayOutSeconds(cue);
+}
+
+/** Between its delays. Infinity: until something else ends it, or for a time that nobody knows. */
+function getPlayingSeconds(cue: Cue): number {
+  const type = getCueTypeName(cue);
+  if (ACT_AT_ONCE.includes(type)) return 0;
+  const seconds = getMediaLength(cue);
+  return seconds === 0 && type !== 'hold' && type !== 'fade' ? Number.POSITIVE_INFINITY : seconds;
+}
+
+/** With all its passes. Once it plays, its seconds are those of the present pass. */
+function getGroupSeconds({ cue, group }: Placed): number {
+  const once = getDurationSeconds(cue) || Number.POSITIVE_INFINITY;
+  if (group) return group.isLastPass() ? once : Number.POSITIVE_INFINITY;
+  return once * (getGroupLoopCount(cue) || Number.POSITIVE_INFINITY);
+}

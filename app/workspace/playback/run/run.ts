@@ -1,0 +1,117 @@
+import type { PausableTimers } from '../../../morvane-core/pausable-timers';
+import type { Cue } from '../../show-model';
+import type { ActiveCue, Phase } from './active-cue';
+import { isMediaOver } from './phase';
+
+type Changeable<Record> = { -readonly [Field in keyof Record]: Record[Field] };
+
+/** A running cue as playback itself sees it: every `ActiveCue` is one. */
+export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent' | 'phase'> {
+  readonly id: number;
+  readonly cue: Cue;
+  /** Moved on by `moveToPhase` alone. */
+  readonly phase: Phase;
+  readonly parent: Run | null;
+  /**
+   * All that is to happen later goes through these: they stand still while the run is paused, and
+   * are dropped when it ends.
+   */
+  readonly timers: PausableTimers;
+  /** What ends the present phase by time alone. */
+  phaseEnd: { cancel: () => void } | null;
+  /** What it is heard and seen through. Whoever starts one adds it before it begins to exist. */
+  readonly decks: Deck[];
+  /** Where its media will begin, in seconds. */
+  startAtSeconds: number;
+  /** The Play cues that led to it, one started by the other. */
+  readonly playedBy: readonly Cue[];
+  /** What it starts together with, in the same moment. Its start asks after a first wait. */
+  launch: Launch | null;
+  /** Of a group, once it plays: how it goes through what it holds. */
+  group: GroupPlay | null;
+}
+
+export interface GroupPlay {
+  /** Plays from this second of its whole run on, Delay In aside. */
+  begin(atSeconds: number): void;
+  /** Something that it holds, at any depth, is heard or seen now, or acts. */
+  childBegan(child: Run): void;
+  childEnded(child: Run, how: ChildEnd): void;
+  /** No other pass comes after the present one. */
+  isLastPass(): boolean;
+  /** Moves what plays to this second of the present pass. */
+  seek(seconds: number): Promise<void>;
+  /** Goes to the pass that this second of its whole run lies in, and tells where in the pass. */
+  skipPasses(seconds: number): number;
+  /** What it plays, and what comes then, as far as it goes one by one. */
+  getWindow?(): { current: Cue | null; next: Cue | null };
+}
+
+/** `stopped`: somebody asked for it. Whatever else ended the child, it has had its turn. */
+export type ChildEnd = 'played' | 'stopped';
+
+/** What plays a cue: a voice, a picture, the page's player, or mere time. */
+export interface Deck {
+  /** Rejects when it can't be paused; then the cue runs on. */
+  pause?(): void | Promise<void>;
+  resume?(): void | Promise<void>;
+  /** Moves it to this second of the media; a paused one stays paused. */
+  seek?(seconds: number): void | Promise<void>;
+  /** The loop of the cue was let go. */
+  releaseLoop?(): void;
+  /** Ends it and gives back all that it held, also when it isn't ready yet. */
+  stop?(): void | Promise<void>;
+}
+
+/** Media that begin in the same moment. */
+export interface Launch {
+  /** This one is ready. Resolves when all may begin, or have. */
+  join(ready: ReadyMedia): Promise<void>;
+  /** The others don't wait for this one any longer. */
+  leave(run: Run): void;
+}
+
+export interface ReadyMedia {
+  readonly run: Run;
+  /** The second from which it will be heard or seen. */
+  at: number;
+}
+
+/** What went wrong with a cue, in the words that the operator reads. */
+export class CueError extends Error {}
+
+/**
+ * Waits for `work`, then goes on only if the run does. Every wait of every start goes through it:
+ * what it throws for a run that was stopped, or sought past its media, is heard by nobody.
+ */
+export async function during<Result>(run: Run, work: Result | Promise<Result>): Promise<Result> {
+  const result = await work;
+  insistOnRunning(run);
+  return result;
+}
+
+/** Right before something begins to play: it may have been stopped since the last wait told. */
+export function insistOnRunning(run: Run): void {
+  if (isMediaOver(run)) throw new CueError('It was stopped.');
+}
+
+/** Waits until the run isn't paused: whatever is ready to be heard or seen asks this first. */
+export async function untilResumed(run: Run): Promise<void> {
+  while (run.pausedAt !== null) {
+    await during(run, new Promise<void>((resume) => run.timers.after(0, resume)));
+  }
+}
+
+/** Ends the present phase after so long, whatever was said before. */
+export function endPhaseAfter(run: Run, ms: number, next: () => void): void {
+  run.phaseEnd?.cancel();
+  run.phaseEnd = { cancel: run.timers.after(ms, next) };
+}
+
+/** The run, and all that it started, directly or not, in the order in which they started. */
+export function getActiveBranch(root: Run, runs: readonly Run[]): Run[] {
+  const branch = new Set([root]);
+  // A child always starts after its group.
+  for (const run of runs) if (run.parent && branch.has(run.parent)) branch.add(run);
+  return [...branch];
+}

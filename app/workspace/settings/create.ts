@@ -1,0 +1,29 @@
+import { createQueue } from '../../morvane-core/queue';
+import { withValue } from '../../morvane-core/settings/path';
+import type { Needs } from '../services';
+import type { Settings } from '.';
+import { createAppliedSettings, takeDocument } from './applied-settings';
+import { type ApplyNeeds, createApplySettings } from './apply-settings';
+import { loadSettings } from './load-settings';
+import { takeUpdate } from './settings-updates';
+
+export function createSettings(services: ApplyNeeds & Needs<'bridge'>): Settings {
+  const applied = createAppliedSettings();
+  const applyRuntimeSettings = createApplySettings(services, applied);
+  // What came later is newer, however long the application of the one before takes.
+  const inTurn = createQueue();
+
+  return Object.assign(applied, {
+    applyRuntimeSettings,
+    loadRuntimeSettings: () => inTurn(() => loadSettings(services, applied, applyRuntimeSettings)),
+    bindRuntimeSettingsBridge() {
+      services.bridge.onSettingsUpdated((update) => {
+        inTurn(() => takeUpdate(services, applied, applyRuntimeSettings, update));
+      });
+    },
+    set(path: string, value: unknown, source: string) {
+      takeDocument(applied, withValue(applied.document, path.split('.'), value));
+      services.control.emit('settings.runtime.applied', { source });
+    },
+  });
+}

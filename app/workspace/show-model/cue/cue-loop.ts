@@ -1,0 +1,58 @@
+import { formatDurationPrecise, parseDurationToSeconds } from '../../../morvane-core/time-text';
+import type { Cue, CueFields } from './cue';
+import { getDurationSeconds } from './durations';
+
+/** What a cue repeats, in seconds of its media. */
+export interface LoopRange {
+  loopIn: number;
+  loopOut: number;
+  /** 0 when the length isn't known. */
+  mediaEnd: number;
+}
+
+interface Run {
+  readonly loopReleased: boolean;
+}
+
+/** No engine can repeat less. */
+const SHORTEST_LOOP = 0.05;
+
+export function cueLoopIsEnabled(cue: Cue): boolean {
+  const mode = String(cue.loopMode ?? '').toLowerCase();
+  return (
+    cue.loopEnabled === true ||
+    cue.loop === true ||
+    ['on', 'loop', 'infinite', 'count'].includes(mode)
+  );
+}
+
+/** Whether this run still loops: the operator may have let the loop go. */
+function activeCueLoopIsEnabled(run: Run | null, cue: Cue): boolean {
+  return !run?.loopReleased && cueLoopIsEnabled(cue);
+}
+
+/** Null when it doesn't loop. A missing end is the end of the media. */
+export function getCueLoopRange(cue: Cue, run: Run | null = null): LoopRange | null {
+  if (!activeCueLoopIsEnabled(run, cue)) return null;
+  const mediaEnd = getDurationSeconds(cue);
+  let loopIn = Math.max(0, parseDurationToSeconds(cue.loopIn));
+  let loopOut = parseDurationToSeconds(cue.loopOut);
+  if (loopOut <= 0) loopOut = mediaEnd;
+  if (mediaEnd > 0) {
+    loopOut = Math.min(loopOut, mediaEnd);
+    loopIn = Math.min(loopIn, Math.max(0, mediaEnd - SHORTEST_LOOP));
+  }
+  if (loopOut <= loopIn + SHORTEST_LOOP) {
+    loopOut = Math.max(mediaEnd, loopIn + SHORTEST_LOOP);
+  }
+  return { loopIn, loopOut, mediaEnd };
+}
+
+/** The loop points that a cue still lacks: its whole media. */
+export function ensureCueLoopDefaults(cue: Cue): CueFields {
+  const isEndOpen = ['', '00:00', '00:00.000'].includes(cue.loopOut ?? '');
+  return {
+    ...(!cue.loopIn && { loopIn: '00:00.000' }),
+    ...(isEndOpen && { loopOut: formatDurationPrecise(getDurationSeconds(cue)) }),
+  };
+}

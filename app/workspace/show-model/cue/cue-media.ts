@@ -1,0 +1,26 @@
+import type { MediaInspection } from '../../../bridge/requests/media';
+
+/** What is known of a cue's file. What the last inspection couldn't tell stays as it was. */
+export interface MediaRecord {
+  format: 'mvmedia';
+  version: 2;
+  mediaType: 'Audio' | 'Video';
+  sourcePath: string;
+  /** 0 when unknown. */
+  durationSeconds: number;
+  durationDisplay: string;
+  container?: MediaInspection['container'] | null;
+  video?: MediaInspection['video'] | null;
+  /** Older shows only say whether there is any. */
+  audio?: MediaInspection['audio'] | boolean | null;
+  hasAudio?: boolean;
+  /** The file that this was learnt from. */
+  sourceIdentity?: MediaInspection['sourceIdentity'] | null;
+  inspection?:
+    | { status: 'complete'; provider: string }
+    | { status: 'failed' | 'unavailable'; provider: string; error: string; code: string };
+  /** ISO time. */
+  analyzedAt?: string;
+  nativeAudioPreparationPlan?: Record<string, unknown>;
+  nativeHybridDurationSource?: string;
+}

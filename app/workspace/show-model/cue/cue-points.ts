@@ -1,0 +1,86 @@
+import { isRecord, recordOf } from '../../../morvane-core/settings/stored-values';
+import type { Cue, CueEditorMarkers } from './cue';
+import { cueLoopIsEnabled } from './cue-loop';
+import { getDurationSeconds } from './durations';
+
+/** Which part of its media a cue plays. Everything is in seconds of the media. */
+export interface CueEditorModel {
+  duration: number;
+  inSeconds: number;
+  outSeconds: number;
+  /** From In to Out, over and over. */
+  fullLoop: boolean;
+  /** Between In and Out, in their order there. */
+  markers: {
+    /** Its place in the cue's own list. */
+    sourceIndex: number;
+    /** Where the stretch begins that the marker repeats. */
+    regionStartSeconds: number;
+    seconds: number;
+    /** How often it is repeated, -1 without end. */
+    loopCount: number;
+  }[];
+}
+
+const SHORTEST_SECONDS = 0.02;
+
+/** Null for what isn't an Audio cue, or has no known length. */
+export function getCueEditorRuntimeModel(cue: Cue): CueEditorModel | null {
+  const duration = getDurationSeconds(cue);
+  if (cue.type !== 'Audio' || duration <= 0) return null;
+  const points = normalizeData(cue.cueEditorMarkers);
+  const [from, to] = [Math.min(points.in, points.out), Math.max(points.in, points.out)];
+  const secondsAt = (percent: number) => (duration * percent) / 100;
+  const inSeconds = secondsAt(from);
+
+  let regionStartSeconds = inSeconds;
+  const markers = points.markers
+    .map((marker, sourceIndex) => ({ ...marker, sourceIndex }))
+    .filter(({ percent }) => percent > from && percent < to)
+    .sort((one, other) => one.percent - other.percent)
+    .map(({ sourceIndex, percent, loopCount }) => {
+      const marker = { sourceIndex, regionStartSeconds, seconds: secondsAt(percent), loopCount };
+      regionStartSeconds = marker.seconds;
+      return marker;
+    });
+
+  return {
+    duration,
+    inSeconds,
+    outSeconds: Math.max(secondsAt(to), Math.min(duration, inSeconds + SHORTEST_SECONDS)),
+    fullLoop: cueLoopIsEnabled(cue),
+    markers,
+  };
+}
+
+/** A cue's points as they count, whatever the show holds; older ones only knew slices. */
+export function normalizeData(stored: unknown): CueEditorMarkers {
+  const points = recordOf(stored);
+  const listed = [points.markers, points.slices].find(Array.isArray) ?? [];
+  return {
+    in: percentOf(points.in) ?? 0,
+    out: percentOf(points.out) ?? 100,
+    markers: listed.flatMap((entry: unknown) => {
+      const marker = isRecord(entry) ? entry : { percent: entry ?? undefined };
+      const percent = percentOf(marker.percent);
+      return percent === null ? [] : { percent, loopCount: normalizeLoopCount(marker.loopCount) };
+    }),
+  };
+}
+
+/** Whether something would move in the sound if the media's length were another. */
+export function hasCuePoints({ cueEditorMarkers, cueEditorGainEnvelope }: Cue): boolean {
+  const points = normalizeData(cueEditorMarkers);
+  const keyframes = cueEditorGainEnvelope?.keyframes ?? [];
+  return points.in > 0 || points.out < 100 || points.markers.length > 0 || keyframes.length > 0;
+}
+
+/** -1 for every negative one. */
+export function normalizeLoopCount(value: unknown): number {
+  return Math.max(-1, Math.trunc(Number(value)) || 0);
+}
+
+function percentOf(stored: unknown): number | null {
+  const percent = stored === undefined ? Number.NaN : Number(stored);
+  return Number.isFinite(percent) ? Math.min(100, Math.max(0, percent)) : null;
+}

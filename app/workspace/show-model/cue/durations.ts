@@ -1,0 +1,77 @@
+import {
+  formatTimecodeFrameNumber,
+  getTimecodeCueRange,
+  getTimecodeRateInfo,
+} from '../../../morvane-core/control/timecode';
+import { formatDuration, parseDurationToSeconds } from '../../../morvane-core/time-text';
+import type { Cue, CueFields } from './cue';
+import { getCueTypeName } from './cue-types';
+
+/** How long cues last, in seconds. */
+
+/** The length without delays; of a group, one pass. A Random group has none of its own. */
+export function getDurationSeconds(cue: Cue): number {
+  const type = getCueTypeName(cue);
+  if (type === 'fade') return Math.max(0, Number(cue.fadeGainTime) || 0);
+  if (type === 'timecode') {
+    const { durationFrames } = getTimecodeCueRange(cue);
+    return durationFrames / getTimecodeRateInfo(cue.timecodeFrameRate).actualFps;
+  }
+  return (
+    known(cue.durationSeconds) ??
+    known(cue.mvmedia?.durationSeconds) ??
+    Math.max(0, parseDurationToSeconds(cue.duration))
+  );
+}
+
+/** The length as the cue table shows it. */
+export function getDurationDisplay(cue: Cue): string {
+  if (getCueTypeName(cue) === 'timecode') {
+    return formatTimecodeFrameNumber(
+      getTimecodeCueRange(cue).durationFrames,
+      cue.timecodeFrameRate,
+    );
+  }
+  const seconds = getDurationSeconds(cue);
+  if (seconds > 0) return formatDuration(seconds);
+  return cue.mvmedia?.durationDisplay || cue.duration || '00:00';
+}
+
+export function getCueDelayInSeconds(cue: Cue): number {
+  return Math.max(0, parseDurationToSeconds(cue.preWait));
+}
+
+export function getCueDelayOutSeconds(cue: Cue): number {
+  return Math.max(0, parseDurationToSeconds(cue.postWait));
+}
+
+export function isMediaCue(cue: Cue): boolean {
+  return ['audio', 'video'].includes(getCueTypeName(cue));
+}
+
+/** What a cue stores of its media's length; null when that isn't known. */
+export function mediaLengthFields(cue: Cue, seconds: number): CueFields | null {
+  if (known(seconds) === undefined) return null;
+  const duration = formatDuration(seconds);
+  const isEndOpen = ['', '00:00', '00:00.000'].includes(cue.endTime ?? '');
+  return {
+    durationSeconds: seconds,
+    duration,
+    ...(isEndOpen && { endTime: duration }),
+    mvmedia: {
+      format: 'mvmedia',
+      version: 2,
+      mediaType: getCueTypeName(cue) === 'video' ? 'Video' : 'Audio',
+      sourcePath: cue.file ?? '',
+      ...cue.mvmedia,
+      durationSeconds: seconds,
+      durationDisplay: duration,
+    },
+  };
+}
+
+function known(seconds: unknown): number | undefined {
+  return typeof seconds === 'number' && Number.isFinite(seconds) && seconds > 0
+    ? seconds
+    : undefined;
+}

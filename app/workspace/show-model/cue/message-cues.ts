@@ -1,0 +1,57 @@
+import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
+import type { NetworkProfile } from '../../../morvane-core/settings/profiles';
+import type { Cue } from './cue';
+
+/** What OSC and MIDI cues send. */
+
+/** Whether an OSC cue can send, in words for the operator. */
+export function getOscCueValidation(
+  cue: Cue,
+  profiles: readonly DeepReadonly<NetworkProfile>[],
+): { ok: boolean; message: string } {
+  const refused = (message: string) => ({ ok: false, message });
+  const profileId = cue.oscProfileId?.trim();
+  const address = cue.oscMessage?.trim();
+  if (!profileId) return refused('Select Network Profile');
+  if (!address) return refused('Enter OSC Message');
+  if (!address.startsWith('/')) return refused('OSC Message Must Start With /');
+  const profile = profiles.find(({ id }) => id === profileId);
+  if (!profile) return refused('Network Profile Not Found');
+  if (!profile.enabled) return refused('Network Profile Disabled');
+  if (!profile.osc.send) return refused('OSC Send Disabled');
+  return { ok: true, message: 'Ready' };
+}
+
+/** The message of a MIDI cue, and how the operator reads it. */
+export function buildMidiCueMessage(cue: Cue): { bytes: number[]; description: string } {
+  const channel = cue.midiChannel ?? 1;
+  const status = (kind: number) => kind + channel - 1;
+  if (cue.midiMessage === 'controlChange') {
+    const { midiController: controller = 0, midiValue: value = 127 } = cue;
+    return {
+      bytes: [status(0xb0), controller, value],
+      description: `Control Change · Ch ${channel} · CC ${controller} · Value ${value}`,
+    };
+  }
+  if (cue.midiMessage === 'programChange') {
+    const { midiProgram: program = 0 } = cue;
+    return {
+      bytes: [status(0xc0), program],
+      description: `Program Change · Ch ${channel} · Program ${program}`,
+    };
+  }
+  const { midiNote: note = 60 } = cue;
+  // With a velocity of 0 it would end the note.
+  const velocity = Math.max(1, cue.midiVelocity ?? 100);
+  return {
+    bytes: [status(0x90), note, velocity],
+    description: `Note On · Ch ${channel} · ${midiNoteName(note)} · Velocity ${velocity}`,
+  };
+}
+
+const NOTES = ['C', 'C#', 'D', 'D#', 'E', 'F', 'F#', 'G', 'G#', 'A', 'A#', 'B'];
+
+/** "C4 / 60". */
+export function midiNoteName(note: number): string {
+  return `${NOTES[note % 12]}${Math.floor(note / 12) - 1} / ${note}`;
+}

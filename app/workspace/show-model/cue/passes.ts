@@ -1,0 +1,142 @@
+import { PASS_RATE, type Passes, type Stretch, toFrame } from '../../../morvane-core/sound/passes';
+import type { Cue } from './cue';
+import { getCueLoopRange } from './cue-loop';
+import { type CueEditorModel, getCueEditorRuntimeModel } from './cue-points';
+import { getDurationSeconds } from './durations';
+
+/** What is heard of a cue's file, between its points, with their repeats and its loop. */
+export interface CuePasses extends Passes {
+  /** Which marker each stretch belongs to, by its place in the cue's list. */
+  readonly owners: readonly (number | null)[];
+}
+
+/** What was heard since it last began anew. It outlives every change of the points. */
+export interface Heard {
+  /** Markers that are behind. They are over, wherever they are moved. */
+  readonly passed: ReadonlySet<number>;
+  /** How often the marker that comes next was repeated. */
+  readonly repeated: { marker: number; times: number } | null;
+}
+
+export const NOTHING_HEARD: Heard = { passed: new Set(), repeated: null };
+
+/** A time that is written in milliseconds may miss the file's end by that much. */
+const TO_THE_END = 0.001;
+
+/** From where the sound stands on, when `heard` lies behind it. */
+export function getCuePasses(
+  cue: Cue,
+  run: { readonly loopReleased: boolean } | null = null,
+  heard: Heard = NOTHING_HEARD,
+): CuePasses {
+  const isReleased = run?.loopReleased === true;
+  const model = getCueEditorRuntimeModel(cue);
+  // What is let go still ends where its loop does. A picture goes on to its own end.
+  const loop = model || !isReleased ? getPlayedLoop(cue, model) : null;
+  const duration = getDurationSeconds(cue);
+  const end = loop?.to ?? model?.outSeconds ?? duration;
+  const isToTheEnd = end === 0 || (end > duration - TO_THE_END && (model !== null || !loop));
+  const to = isToTheEnd ? null : toFrame(end);
+
+  const first = split(toFrame(model?.inSeconds ?? 0), to, model, { heard, isReleased });
+  const padded = model === null;
+  if (!loop || isReleased) return { ...first, again: null, padded };
+  const anew = split(toFrame(loop.from), to, model, { heard: NOTHING_HEARD, isReleased });
+  return {
+    stretches: [...first.stretches, ...anew.stretches],
+    owners: [...first.owners, ...anew.owners],
+    again: first.stretches.length,
+    padded,
+  };
+}
+
+/** The same when somebody moves the sound to this second: what lies before is over. */
+export function getHeardBefore(cue: Cue, seconds: number): Heard {
+  const markers = getCueEditorRuntimeModel(cue)?.markers ?? [];
+  const behind = markers.filter((marker) => toFrame(marker.seconds) <= toFrame(seconds));
+  return { passed: new Set(behind.map(({ sourceIndex }) => sourceIndex)), repeated: null };
+}
+
+/** What was heard by now of these passes, which began behind `before`. */
+export function getHeard(
+  { owners, again }: CuePasses,
+  before: Heard,
+  { stretch, made }: { stretch: number; made: number },
+): Heard {
+  const isAnew = again !== null && stretch >= again;
+  const behind = owners.slice(isAnew ? again : 0, stretch).filter((owner) => owner !== null);
+  const marker = owners[stretch] ?? null;
+  const earlier = isAnew || before.repeated?.marker !== marker ? 0 : before.repeated.times;
+  return {
+    passed: new Set([...(isAnew ? [] : before.passed), ...behind]),
+    repeated: marker === null ? null : { marker, times: earlier + made },
+  };
+}
+
+/** Where a cue's sound ends the last time, in seconds of its media; 0 when that isn't known. */
+export function getSoundEndSeconds(cue: Cue): number {
+  const model = getCueEditorRuntimeModel(cue);
+  return (model && (getPlayedLoop(cue, model)?.to ?? model.outSeconds)) ?? getDurationSeconds(cue);
+}
+
+/** How long its sound still takes from a second of its media on, with all repeats that are ahead. */
+export function getSoundSecondsLeft(cue: Cue, mediaSeconds: number): number {
+  const ahead = getCueEditorRuntimeModel(cue)?.markers.filter((one) => one.seconds > mediaSeconds);
+  const repeats = (ahead ?? []).map(
+    ({ loopCount, seconds, regionStartSeconds }) =>
+      Math.max(0, loopCount) * (seconds - regionStartSeconds),
+  );
+  const left = getSoundEndSeconds(cue) - mediaSeconds;
+  return Math.max(0, left) + repeats.reduce((sum, seconds) => sum + seconds, 0);
+}
+
+/** Whether something in it is repeated until it is let go: its loop, or a marker. */
+export function isEndless(
+  cue: Cue,
+  run: { readonly loopReleased: boolean } | null = null,
+): boolean {
+  if (getCueLoopRange(cue, run)) return true;
+  const markers = getCueEditorRuntimeModel(cue)?.markers ?? [];
+  return !run?.loopReleased && markers.some(({ loopCount }) => loopCount < 0);
+}
+
+/** Within In and Out, unless nothing would be left. */
+function getPlayedLoop(cue: Cue, model: CueEditorModel | null) {
+  const loop = getCueLoopRange(cue);
+  if (!loop) return null;
+  const whole = { from: model?.inSeconds ?? 0, to: model?.outSeconds ?? loop.loopOut };
+  const from = Math.max(loop.loopIn, whole.from);
+  const to = Math.min(loop.loopOut, whole.to);
+  return to - from >= 1 / PASS_RATE ? { from, to } : whole;
+}
+
+/** Parts the frames at the markers. One that owns no frame is passed by. */
+function split(
+  begin: number,
+  end: number | null,
+  model: CueEditorModel | null,
+  { heard, isReleased }: { heard: Heard; isReleased: boolean },
+): { stretches: Stretch[]; owners: (number | null)[] } {
+  const stretches: Stretch[] = [];
+  const owners: (number | null)[] = [];
+  let from = begin;
+  for (const { sourceIndex, seconds, loopCount } of model?.markers ?? []) {
+    const to = toFrame(seconds);
+    if (to <= from || (end !== null && to >= end)) continue;
+    const isPassed = heard.passed.has(sourceIndex) || (loopCount < 0 && isReleased);
+    const { marker, times } = heard.repeated ?? { marker: null, times: 0 };
+    const left = loopCount - (marker === sourceIndex ? times : 0);
+    stretches.push({
+      from,
+      to,
+      times: isPassed ? 1 : loopCount < 0 ? null : Math.max(0, left) + 1,
+    });
+    owners.push(sourceIndex);
+    from = to;
+  }
+  if (end === null || end > from || stretches.length === 0) {
+    stretches.push({ from, to: end, times: 1 });
+    owners.push(null);
+  }
+  return { stretches, owners };
+}

@@ -1,0 +1,66 @@
+import { errorText } from '../../../morvane-core/error-text';
+import type { Needs } from '../../services';
+import type { ShowChange } from '../show';
+import type { ShowState, Step } from './show-state';
+
+export type ShowListener = (changes: readonly ShowChange[]) => void;
+
+export interface Announcer {
+  listen(listener: ShowListener): () => void;
+  /** What a listener changes is announced when all have heard what was before. */
+  announce(changes: readonly ShowChange[]): void;
+}
+
+export function createAnnouncer(services: Needs<'log'>): Announcer {
+  const listeners = new Set<ShowListener>();
+  const waiting: (readonly ShowChange[])[] = [];
+  let isAnnouncing = false;
+
+  function tell(listener: ShowListener, changes: readonly ShowChange[]): void {
+    try {
+      listener(changes);
+    } catch (error) {
+      services.log(`A change of the show couldn't be shown everywhere: ${errorText(error)}`);
+    }
+  }
+
+  return {
+    listen(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    announce(changes) {
+      if (changes.length > 0) waiting.push(changes);
+      if (isAnnouncing) return;
+      isAnnouncing = true;
+      for (let next = waiting.shift(); next; next = waiting.shift()) {
+        for (const listener of [...listeners]) tell(listener, next);
+      }
+      isAnnouncing = false;
+    },
+  };
+}
+
+/** What a step changed. */
+export function changesOf(state: ShowState, step: Step): ShowChange[] {
+  const { lists, active, file } = state;
+  const changes: ShowChange[] = [];
+  const tabs = [...step.lists].map(([list, { name }]) => ({ list, name }));
+  const hasSameTabs =
+    tabs.length === lists.length &&
+    lists.every((list, tab) => list === tabs[tab]?.list && list.name === tabs[tab].name);
+  if (!hasSameTabs || active !== step.active) changes.push({ what: 'lists' });
+  for (const list of lists) {
+    if (step.lists.get(list)?.rows !== state.rowsOf(list)) changes.push({ what: 'rows', list });
+  }
+  for (const cue of step.fields.keys()) {
+    const list = state.homeOf(cue);
+    if (list) changes.push({ what: 'cue', list, cue });
+  }
+  const selection = step.lists.get(active)?.selection;
+  if (step.reselected || active !== step.active || selection !== active.selection) {
+    changes.push({ what: 'selection' });
+  }
+  if (file !== step.file) changes.push({ what: 'file' });
+  return changes;
+}

@@ -1,0 +1,139 @@
+import { countText } from '../../count-text';
+import type { Needs } from '../../services';
+import type { CueEditing } from '..';
+import { copyCues } from '../cue/copy-cue';
+import type { Cue } from '../cue/cue';
+import { isGroupCue } from '../cue/cue-types';
+import { createCue } from '../cue/new-cue';
+import { serializeCueForStorage } from '../cue/stored-cue';
+import {
+  assignCueToGroup,
+  getCueSubtreeEntries,
+  getGroupLastChildIndex,
+  getParentGroupInfo,
+} from '../groups/group-tree';
+import { moveRows } from '../lists/move-rows';
+import { getDefaultCueName, getNextCueNumber } from '../lists/numbering';
+import { selectOnly } from '../lists/selection';
+import type { CueList } from '../show';
+
+export function createCueEditing(
+  services: Needs<'show' | 'settings' | 'cueList' | 'mixer' | 'log'>,
+): CueEditing {
+  /** The copied cue as it was then. It outlives lists and shows. */
+  let clipboard: Cue | null = null;
+
+  function insert(label: string, cue: Cue): void {
+    const { show } = services;
+    const list = show.active;
+    const { row, link } = placeOfNewCue(list, cue);
+    const placed = { ...cue, ...link };
+    show.edit({ undo: label }, (write) => {
+      write.rows(list, list.cues.toSpliced(row, 0, placed));
+      write.selection(list, selectOnly(placed));
+    });
+  }
+
+  async function deleteSelectedCue(): Promise<boolean> {
+    const { show, cueList, mixer, log } = services;
+    const cue = show.active.selection.current;
+    if (!cue) return false;
+    const isGroup = isGroupCue(cue);
+    const name = cue.name || (isGroup ? 'Group' : 'Cue');
+    if (!(await cueList.confirm({ action: 'deleteCue', isGroup, name }))) return false;
+
+    // Meanwhile the show went on: another row may be selected, or another list shown.
+    const list = show.lists.find(({ cues }) => cues.includes(cue));
+    if (!list) return false;
+    const gone = new Set(getCueSubtreeEntries(cue, list.cues));
+    show.edit({ undo: 'Delete cue' }, (write) => {
+      write.rows(
+        list,
+        list.cues.filter((row) => !gone.has(row)),
+      );
+    });
+    for (const one of gone) mixer.clearRuntimeCueOverrides(one);
+    log(
+      isGroup
+        ? `Deleted group and ${countText(gone.size - 1, 'child cue')}: ${name}`
+        : `Deleted cue: ${name}`,
+    );
+    return true;
+  }
+
+  function copySelectedCue(): void {
+    const cue = services.show.active.selection.current;
+    if (!cue) return;
+    clipboard = serializeCueForStorage(cue);
+    services.log('Copied cue');
+  }
+
+  return {
+    addCue(type) {
+      const { show, settings, log } = services;
+      const cue = createCue(
+        {
+          type,
+          number: getNextCueNumber(show.lists),
+          name: getDefaultCueName(type, show.active.cues),
+        },
+        settings.document,
+      );
+      insert('Add cue', cue);
+      const row = show.active.cues.findIndex(({ id }) => id === cue.id);
+      log(`Added cue ${cue.number} ${cue.name} (${type}) at index ${row}`);
+    },
+
+    deleteSelectedCue,
+    copySelectedCue,
+
+    async cutSelectedCue() {
+      copySelectedCue();
+      await deleteSelectedCue();
+    },
+
+    pasteCueClipboard() {
+      if (!clipboard) return;
+      const [copy] = copyCues([clipboard], [getNextCueNumber(services.show.lists)]);
+      if (!copy) return;
+      insert('Paste cue', copy);
+      services.log('Pasted cue');
+    },
+
+    moveCueByDrag(dragged, target, place) {
+      const { show } = services;
+      const list = show.active;
+      const moved = moveRows(list.cues, dragged, target, place);
+      if (!moved) return false;
+      const { cues, anchor } = list.selection;
+      const others = cues.filter((cue) => cue !== dragged);
+      show.edit({ undo: 'Move cue' }, (write) => {
+        write.rows(list, moved.cues);
+        write.cue(dragged, moved.link);
+        if (place === 'inside' && target.collapsed) write.cue(target, { collapsed: false });
+        write.selection(
+          list,
+          cues.length > 1
+            ? { current: dragged, cues: [...others, dragged], anchor: anchor ?? dragged }
+            : selectOnly(dragged),
+        );
+      });
+      return true;
+    },
+  };
+}
+
+/**
+ * Below the selected row: beside a group's child as the next child; below a group, or as a group
+ * itself, outside.
+ */
+function placeOfNewCue({ cues, selection }: CueList, cue: Cue) {
+  const { current } = selection;
+  if (!current) return { row: cues.length, link: null };
+  const isOutside = isGroupCue(current) || isGroupCue(cue);
+  const group = isOutside ? null : getParentGroupInfo(current, cues);
+  return {
+    row: getGroupLastChildIndex(current, cues) + 1,
+    link: group && assignCueToGroup(cue, group, cues),
+  };
+}

@@ -1,0 +1,71 @@
+import type { Cue, CueFields } from '../cue/cue';
+import { changedRange } from '../lists/row-range';
+import type { CueList, CueSelection } from '../show';
+
+/** The way back over one step. */
+export interface HistoryEntry {
+  label: string;
+  /** The list that the operator saw before the step. */
+  shown: CueList;
+  /** Every list that the step touched, with its rows when those changed. */
+  lists: ReadonlyMap<CueList, RowsChange | null>;
+  /** The fields that the step changed, as they were. */
+  fields: ReadonlyMap<Cue, CueFields>;
+}
+
+export interface RowsChange {
+  before: readonly Cue[];
+  after: readonly Cue[];
+  /** What was selected before. */
+  selection: CueSelection;
+}
+
+export type Direction = 'undo' | 'redo';
+
+const MOST_ENTRIES = 100;
+
+/** The steps that can be taken back, and those that can be done again; the newest is last. */
+export class History {
+  #entries: Record<Direction, HistoryEntry[]> = { undo: [], redo: [] };
+
+  /** A new step: what was taken back before can't be done again. */
+  push(entry: HistoryEntry): void {
+    this.#entries.undo.push(entry);
+    if (this.#entries.undo.length > MOST_ENTRIES) this.#entries.undo.shift();
+    this.#entries.redo = [];
+  }
+
+  next(direction: Direction): HistoryEntry | undefined {
+    return this.#entries[direction].at(-1);
+  }
+
+  /** The next entry was applied; `back` leads over it again, if it changed anything. */
+  turn(direction: Direction, back: HistoryEntry | null): void {
+    this.#entries[direction].pop();
+    if (back) this.#entries[direction === 'undo' ? 'redo' : 'undo'].push(back);
+  }
+
+  /** Forgets the steps that touched a list which is gone. */
+  keepLists(lists: readonly CueList[]): void {
+    const isKept = ({ lists: touched }: HistoryEntry) =>
+      [...touched.keys()].every((list) => lists.includes(list));
+    this.#entries.undo = this.#entries.undo.filter(isKept);
+    this.#entries.redo = this.#entries.redo.filter(isKept);
+  }
+}
+
+/**
+ * The rows from before a step, in their order. Of the rows as they are `now`, those that were
+ * removed since stay away, and those that came since are answered apart.
+ */
+export function restoreRows(
+  { before, after }: Pick<RowsChange, 'before' | 'after'>,
+  now: readonly Cue[],
+): { rows: readonly Cue[]; since: readonly Cue[] } {
+  if (!changedRange(after, now)) return { rows: before, since: [] };
+  const [wanted, left, present] = [new Set(before), new Set(after), new Set(now)];
+  return {
+    rows: before.filter((cue) => present.has(cue) || !left.has(cue)),
+    since: now.filter((cue) => !wanted.has(cue) && !left.has(cue)),
+  };
+}

@@ -1,0 +1,189 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { cuesOf, outlineOf } from '../../../../test/support/cue-outline';
+import type { Cue } from '../cue/cue';
+import { NOTHING_SELECTED, selectOnly } from '../lists/selection';
+import type { CueList, ShowChange, ShowWriter } from '../show';
+import { createShowModel } from './open-show';
+
+/** A show whose visible list holds these rows, and a second list for others. */
+function openShow(outline: string, otherOutline = 'x') {
+  const log: string[] = [];
+  const show = createShowModel({ log: (line) => log.push(line) });
+  const main = show.active;
+  const other: CueList = { id: 'cl_2', name: 'Other', cues: [], selection: NOTHING_SELECTED };
+  show.edit({ unsaved: false }, (write) => {
+    write.lists([main, other]);
+    write.rows(main, cuesOf(outline));
+    write.rows(other, cuesOf(otherOutline));
+  });
+  const cue = (id: string): Cue => {
+    const found = show.lists.flatMap(({ cues }) => cues).find((one) => one.id === id);
+    return found ?? assert.fail(`There is no cue ${id}.`);
+  };
+  const without = (list: CueList, ...gone: Cue[]) => list.cues.filter((row) => !gone.includes(row));
+  return { show, main, other, log, cue, without };
+}
+
+test('one step is announced once, whatever it does', () => {
+  const { show, main, cue } = openShow('a b c');
+  const [a, b, c] = [cue('a'), cue('b'), cue('c')];
+  const heard: (readonly ShowChange[])[] = [];
+  show.onChange((changes) => heard.push(changes));
+
+  const answer = show.edit({}, (write) => {
+    write.cue(b, { notes: 'late' });
+    show.edit({}, () => write.rows(main, [c, a, b]));
+    return b.notes;
+  });
+
+  assert.equal(answer, 'late');
+  assert.equal(outlineOf(main.cues), 'c a b');
+  assert.deepEqual(heard, [
+    [{ what: 'rows', list: main }, { what: 'cue', list: main, cue: b }, { what: 'file' }],
+  ]);
+  assert.equal(show.file.saved, false);
+});
+
+test('a listener that fails keeps nothing from the others, and what one changes comes after', () => {
+  const { show, log, cue } = openShow('a');
+  const heard: string[] = [];
+  show.onChange(() => {
+    throw new Error('no room');
+  });
+  show.onChange(() => {
+    if (cue('a').notes === '1') show.edit({}, (write) => write.cue(cue('a'), { notes: '2' }));
+    heard.push('first');
+  });
+  const end = show.onChange(() => heard.push('second'));
+
+  show.edit({}, (write) => write.cue(cue('a'), { notes: '1' }));
+  assert.deepEqual(heard, ['first', 'second', 'first', 'second']);
+  assert.match(log[0] ?? '', /no room/);
+
+  end();
+  show.edit({}, (write) => write.cue(cue('a'), { notes: '3' }));
+  assert.equal(heard.length, 5);
+});
+
+test('a step that fails leaves the show as it was', () => {
+  const { show, main, other, cue, without } = openShow('a G -b');
+  const failing = () =>
+    show.edit({ undo: 'Try' }, (write) => {
+      write.rows(other, [cue('x'), cue('b')]);
+      write.cue(cue('a'), { name: 'changed' });
+      write.rows(main, without(main, cue('a')));
+      write.name(main, 'changed');
+      throw new Error('stuck');
+    });
+  assert.throws(failing, /stuck/);
+  assert.equal(outlineOf(main.cues), 'a G -b');
+  assert.equal(outlineOf(other.cues), 'x');
+  assert.deepEqual([cue('a').name, main.name, show.file.saved], ['a', 'Main Cue List', true]);
+});
+
+test('the selection stays on its cues, and the next row takes the place of a deleted one', () => {
+  const { show, main, cue, without } = openShow('a b c d');
+  const [a, b, d] = [cue('a'), cue('b'), cue('d')];
+  show.edit({}, (write) => {
+    write.selection(main, { current: b, cues: [b, d], anchor: d });
+    write.rows(main, [d, b, cue('c'), a]);
+  });
+  assert.deepEqual(main.selection, { current: b, cues: [b, d], anchor: d });
+  show.edit({}, (write) => write.rows(main, without(main, d)));
+  assert.deepEqual(main.selection, { current: b, cues: [b], anchor: b });
+  show.edit({}, (write) => write.rows(main, without(main, b)));
+  assert.equal(main.selection.current, cue('c'));
+  show.edit({}, (write) => write.rows(main, []));
+  assert.deepEqual(main.selection, NOTHING_SELECTED);
+});
+
+test('a folded group is selected in the place of what it hides', () => {
+  const { show, main, cue, without } = openShow('a G -b -H --c d');
+  const select = (id: string) => (write: ShowWriter) => write.selection(main, selectOnly(cue(id)));
+  const fold = (collapsed: boolean) => (write: ShowWriter) => write.cue(cue('G'), { collapsed });
+  const steps: [what: string, change: (write: ShowWriter) => void, selected: string][] = [
+    ['a child is selected', select('c'), 'c'],
+    ['its group is folded', fold(true), 'G'],
+    ['a hidden one is selected', select('b'), 'G'],
+    ['the last row is', select('d'), 'd'],
+    ['and deleted', (write) => write.rows(main, without(main, cue('d'))), 'G'],
+    ['the group is opened', fold(false), 'G'],
+    ['its last child is selected', select('H'), 'H'],
+  ];
+  for (const [what, change, selected] of steps) {
+    show.edit({}, change);
+    assert.equal(main.selection.current?.id, selected, what);
+  }
+  show.edit({ undo: 'Delete' }, (write) => write.rows(main, without(main, cue('H'), cue('c'))));
+  show.edit({}, fold(true));
+  show.undoCueEdit();
+  assert.equal(main.selection.current?.id, 'G', 'a hidden one is brought back');
+});
+
+test('undo takes back its own step alone and brings back the same cues', () => {
+  const { show, main, log, cue, without } = openShow('a b c');
+  const [a, b] = [cue('a'), cue('b')];
+  const rows = main.cues;
+  show.edit({ unsaved: false }, (write) => write.selection(main, selectOnly(b)));
+
+  show.edit({ undo: 'Delete cue' }, (write) => write.rows(main, without(main, b)));
+  show.edit({}, (write) => write.cue(a, { notes: 'loud' }));
+  show.edit({}, (write) => write.rows(main, [...cuesOf('new'), ...main.cues]));
+  show.edit({ unsaved: false }, (write) => write.file({ saved: true }));
+  show.undoCueEdit();
+
+  assert.equal(outlineOf(main.cues), 'a b c new');
+  assert.equal(main.cues, rows);
+  assert.equal(main.cues[1], b);
+  assert.equal(main.selection.current, b);
+  assert.equal(a.notes, 'loud');
+  assert.equal(show.file.saved, false);
+  show.redoCueEdit();
+  assert.equal(outlineOf(main.cues), 'new a c');
+  show.redoCueEdit();
+  assert.deepEqual(log, ['Undo: Delete cue', 'Redo', 'Nothing to redo']);
+});
+
+test('undo shows the list that it changes, and knows nothing of lists that are gone', () => {
+  const { show, main, other, log, cue } = openShow('a G -b', 'x');
+  show.edit({ undo: 'Rename cue' }, (write) => write.cue(cue('a'), { name: 'Overture' }));
+  show.edit({}, (write) => write.active(other));
+  show.undoCueEdit();
+  assert.equal(show.active, main);
+  assert.equal(cue('a').name, 'a');
+
+  show.edit({ undo: 'Move cues to cuelist' }, (write) => {
+    write.rows(other, [...other.cues, cue('G'), cue('b')]);
+    write.active(other);
+  });
+  assert.equal(outlineOf(main.cues), 'a');
+  show.undoCueEdit();
+  assert.deepEqual([show.active, outlineOf(main.cues)], [main, 'a G -b']);
+  assert.equal(outlineOf(other.cues), 'x');
+  show.redoCueEdit();
+  assert.deepEqual([show.active, outlineOf(other.cues)], [other, 'x G -b']);
+
+  // Whoever still holds a cue of a list that is gone changes nothing any more.
+  const gone = cue('x');
+  show.edit({ unsaved: false }, (write) => {
+    write.lists([main]);
+    write.file({ saved: true });
+  });
+  show.edit({ undo: 'Move marker' }, (write) => write.cue(gone, { notes: 'late' }));
+  show.undoCueEdit();
+  assert.deepEqual([log.at(-1), show.file.saved], ['Nothing to undo', true]);
+});
+
+test('a hundred steps can be taken back, and a new one ends what could be done again', () => {
+  const { show, log, cue } = openShow('a');
+  const a = cue('a');
+  for (let step = 1; step <= 101; step += 1) {
+    show.edit({ undo: 'Rename cue' }, (write) => write.cue(a, { name: String(step) }));
+  }
+  for (let step = 1; step <= 101; step += 1) show.undoCueEdit();
+  assert.deepEqual([a.name, log.at(-1)], ['1', 'Nothing to undo']);
+  show.edit({ undo: 'Rename cue' }, (write) => write.cue(a, { name: 'new' }));
+  show.redoCueEdit();
+  assert.deepEqual([a.name, log.at(-1)], ['new', 'Nothing to redo']);
+});

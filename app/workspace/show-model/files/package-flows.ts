@@ -1,0 +1,79 @@
+import { errorText } from '../../../morvane-core/error-text';
+import type { Needs } from '../../services';
+import type { PackageFlows } from '..';
+import { buildShowSavePayload } from './show-payload';
+import { leaving, type ShowWork } from './show-work';
+
+/** Big media take their time, and the operator sees meanwhile that the work goes on. */
+const UNTIL_THE_REPLY_MS = 24 * 60 * 60 * 1000;
+
+const IMPORT = leaving(
+  'Import Tavolen Package',
+  'Import a package and close the current unsaved project?',
+  'Import Package',
+);
+
+export function createPackageFlows(
+  services: Needs<'bridge' | 'show' | 'settings' | 'mixer' | 'cueList' | 'editInProgress' | 'log'>,
+  work: ShowWork,
+): PackageFlows {
+  const say = (message: string, ms: number) =>
+    services.cueList.setTemporaryStatusMessage(message, ms);
+
+  function failed(direction: 'export' | 'import', error?: string): void {
+    say(`Package ${direction} failed`, direction === 'export' ? 3000 : 3500);
+    services.log(`MVPACK ${direction} failed: ${error || 'Unknown error'}`);
+  }
+
+  async function exportPackage(): Promise<void> {
+    services.editInProgress.store();
+    const { path, name } = services.show.file;
+    say('Preparing Tavolen package…', UNTIL_THE_REPLY_MS);
+    const reply = await services.bridge.exportMorvanePackage({
+      project: JSON.parse(buildShowSavePayload(services)),
+      projectName: name,
+      projectPath: path ?? '',
+    });
+    if (!reply.ok) return failed('export', reply.error);
+    if (reply.canceled) {
+      const isNews = reply.missingMedia?.length;
+      return isNews ? say('Package export cancelled', 2500) : services.cueList.showSaveState();
+    }
+    const { mediaCount, missingMedia, filePath } = reply;
+    say(`Package exported${counted(mediaCount, 'media')}${ifAny(missingMedia, 'missing')}`, 3500);
+    services.log(`MVPACK exported: ${filePath}`);
+  }
+
+  async function importPackage(): Promise<void> {
+    const agreement = await work.askToLeave(IMPORT);
+    if (!agreement) return;
+    say('Importing Tavolen package…', UNTIL_THE_REPLY_MS);
+    const reply = await services.bridge.importMorvanePackage();
+    if (!reply.ok) return failed('import', reply.error);
+    if (reply.canceled) return services.cueList.showSaveState();
+    const source = 'mvpack-import';
+    if (!(await services.show.loadProjectFromPayload(reply, { source, agreement }))) {
+      return failed('import', 'its show was not opened');
+    }
+    const { mediaCount, missingMedia, externalMedia, path } = reply;
+    const counts = `${counted(mediaCount, 'media')}${ifAny(missingMedia, 'missing')}`;
+    say(`Package imported${counts}${ifAny(externalMedia, 'external')}`, 4000);
+    services.log(`MVPACK imported: ${path}`);
+  }
+
+  const run = (direction: 'export' | 'import', flow: () => Promise<void>) => async () => {
+    await work.once(direction, async () => {
+      await flow().catch((error) => failed(direction, errorText(error)));
+      return null;
+    });
+  };
+
+  return {
+    exportMorvanePackageFromFileMenu: run('export', exportPackage),
+    importMorvanePackageFromFileMenu: run('import', importPackage),
+  };
+}
+
+const counted = (count: number, what: string) => ` • ${count} ${what}`;
+const ifAny = (list: readonly unknown[], what: string) =>
+  list.length > 0 ? counted(list.length, what) : '';

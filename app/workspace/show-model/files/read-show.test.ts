@@ -1,0 +1,50 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { PageBridge } from '../../../bridge/page-bridge';
+import { createSystemClock } from '../../../morvane-core/clock';
+import { createServices } from '../../create-services';
+import { readShow } from './read-show';
+import { buildShowSavePayload } from './show-payload';
+
+test('a show is read as it was written', () => {
+  const services = createServices({ bridge: {} as PageBridge, clock: createSystemClock() });
+  services.log = () => {};
+  const { show } = services;
+  for (const type of ['Group', 'Audio'] as const) show.addCue(type);
+  const [group, sound] = show.active.cues;
+  assert.ok(group && sound);
+  show.edit({}, (write) => write.cue(sound, { parentId: group.id, name: 'Rain "{}"\n[' }));
+  show.addCueList();
+  services.mixer.master.setDb(-6);
+
+  const text = buildShowSavePayload(services);
+  const document = JSON.parse(text);
+  assert.equal(text, JSON.stringify(document, null, 2));
+  assert.deepEqual(document.cues, document.cuelists[0].cues);
+  assert.deepEqual(Object.keys(document), [
+    'cues',
+    'cuelists',
+    'activeCuelistId',
+    'projectSettings',
+  ]);
+
+  const { lists, settings } = readShow(`\uFEFF${text}`);
+  show.replaceCueLists(lists);
+  assert.equal(settings.audio.masterDb, -6);
+  assert.equal(buildShowSavePayload(services), text);
+});
+
+test('an old show has one routing table for the cues that have none', () => {
+  const own = [{ output: 2 }];
+  const { lists } = readShow(
+    JSON.stringify({
+      mixerRouting: [{ left: '1', db: 20 }],
+      cues: [{ id: 'a' }, { id: 'b', mixerOutputRouting: own }],
+    }),
+  );
+  const [a, b] = lists.active.cues;
+  assert.deepEqual(a?.mixerOutputRouting, [
+    { output: 1, name: 'Out 1', leftSource: '1', rightSource: '0', gainDb: 10 },
+  ]);
+  assert.deepEqual(b?.mixerOutputRouting, own);
+});

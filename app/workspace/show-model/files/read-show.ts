@@ -1,0 +1,57 @@
+import { isRecord, numberOf, textOf } from '../../../morvane-core/settings/stored-values';
+import {
+  extractProjectSettingsFromShowObject,
+  type ProjectSettings,
+  readProjectSettings,
+} from '../../../morvane-core/shows/project-profiles';
+import { extractCuesFromShowObject, parseShow } from '../../../morvane-core/shows/show-document';
+import type { MixerOutputRoute } from '../cue/cue-sound';
+import type { StoredRecord } from '../cue/stored-fields';
+import { type ReadCueLists, readCueLists } from '../lists/stored-lists';
+
+/** A show as it was read, ready to take the place of the open one. */
+export interface ReadShow {
+  lists: ReadCueLists;
+  settings: ProjectSettings;
+}
+
+/** Reads the text of a show file of any version. Throws for what is no show. */
+export function readShow(text: string): ReadShow {
+  const document = parseShow(text);
+  const settings = readProjectSettings(extractProjectSettingsFromShowObject(document));
+  const lists = readCueLists(withRoutingOfEachCue(document), {
+    audioOutputs: settings.audio.outputProfiles,
+    midi: settings.control.midi.profiles,
+  });
+  return { lists, settings };
+}
+
+/** What New opens. */
+export function emptyShow(): ReadShow {
+  return readShow('[]');
+}
+
+/** Old shows have one routing table for all of their cues. */
+function withRoutingOfEachCue(document: unknown): unknown {
+  if (!isRecord(document) || !Array.isArray(document.mixerRouting) || document.cuelists) {
+    return document;
+  }
+  const routes = document.mixerRouting.filter(isRecord).map(readRoute);
+  const cues = extractCuesFromShowObject(document)?.map((cue) =>
+    isRecord(cue) && !Array.isArray(cue.mixerOutputRouting)
+      ? { ...cue, mixerOutputRouting: routes }
+      : cue,
+  );
+  return { ...document, cues };
+}
+
+function readRoute(route: StoredRecord): MixerOutputRoute {
+  const output = numberOf(route.output, 1, 1);
+  return {
+    output,
+    name: textOf(route.name, `Out ${output}`),
+    leftSource: textOf(route.leftSource ?? route.left, '0'),
+    rightSource: textOf(route.rightSource ?? route.right, '0'),
+    gainDb: numberOf(route.gainDb ?? route.db, 0, -60, 10),
+  };
+}

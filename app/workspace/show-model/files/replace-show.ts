@@ -1,0 +1,70 @@
+import { errorText } from '../../../morvane-core/error-text';
+import type { Needs } from '../../services';
+import { applyProjectProfileSnapshot, type ProfileNeeds } from './apply-profiles';
+import type { ReadShow } from './read-show';
+import type { ShowFile } from './show-file';
+
+export type ReplaceNeeds = ProfileNeeds & Needs<'show' | 'playback' | 'log'>;
+
+export interface HowToReplace extends Pick<ShowFile, 'path' | 'saved'> {
+  /** For the diagnostic log: why playback stops, and who brought the new devices. */
+  reason: string;
+  source: string;
+  /** Pictures stay on the outputs. */
+  closeVideo?: false;
+}
+
+/**
+ * Puts a show in the place of the open one, in one step once that is silent. When it fails, the
+ * open show is as it was.
+ */
+export async function replaceShow(
+  services: ReplaceNeeds,
+  { lists, settings: devices }: ReadShow,
+  { path, saved, reason, source, closeVideo }: HowToReplace,
+): Promise<void> {
+  const { show, settings } = services;
+  // By now they may be readable, so that the show's devices can be stored with them.
+  if (!settings.stored) await settings.loadRuntimeSettings();
+  try {
+    await stopShow(services, reason, { closeVideo });
+    show.edit({ unsaved: false }, (write) => {
+      show.replaceCueLists(lists);
+      write.file({ path, replacing: false });
+    });
+  } catch (error) {
+    keepShow(services);
+    throw error;
+  }
+  const stored = applyProjectProfileSnapshot(services, devices, source);
+  show.edit({ unsaved: false }, (write) => write.file({ saved }));
+  prepareFirstCues(services);
+  await stored;
+}
+
+/** Silences the open show and lets no cue start until another one stands or `keepShow` is called. */
+export async function stopShow(
+  { show, playback, transport, mixer }: Needs<'show' | 'playback' | 'transport' | 'mixer'>,
+  reason: string,
+  how?: { closeVideo?: false },
+): Promise<void> {
+  show.edit({ unsaved: false }, (write) => write.file({ replacing: true }));
+  await playback.shutdown(reason, { ...how, skipPreparationReschedule: true });
+  await transport.releaseAllNativeAudioPreparations(reason);
+  mixer.clearRuntimeCueOverrides();
+}
+
+/** The show that was stopped stays open after all. */
+export function keepShow(services: Needs<'show' | 'transport' | 'log'>): void {
+  services.show.edit({ unsaved: false }, (write) => write.file({ replacing: false }));
+  prepareFirstCues(services);
+}
+
+/** Readies what GO plays first. Takes long where media lie on a slow drive; never rejects. */
+async function prepareFirstCues({ transport, log }: Needs<'transport' | 'log'>) {
+  try {
+    await transport.initializeNativeAudioPreparationAfterProjectLoad();
+  } catch (error) {
+    log(`The first cues could not be prepared: ${errorText(error)}`);
+  }
+}

@@ -1,0 +1,225 @@
+import assert from 'node:assert/strict';
+import { beforeEach, test } from 'node:test';
+import { setImmediate as otherWorkDone } from 'node:timers/promises';
+import { createHandClock, type HandClock } from '../../../../test/support/clock';
+import type { PageBridge } from '../../../bridge/page-bridge';
+import type { RecoveryCandidate } from '../../../bridge/requests/shows';
+import { createServices } from '../../create-services';
+import type { Services } from '../../services';
+
+const GALA = '/shows/Gala.tavl';
+const OTHER = JSON.stringify({ cues: [{ id: 'o', type: 'Hold', name: 'Other' }] });
+
+let services: Services;
+let clock: HandClock;
+/** What the main process was asked, in order. */
+let asked: string[];
+let answers: Partial<PageBridge>;
+/** The titles of the questions; the operator answers the first one with the first of `says`. */
+let questions: string[];
+let says: boolean[];
+
+beforeEach(() => {
+  [asked, answers, questions, says] = [[], {}, [], []];
+  clock = createHandClock();
+  const bridge = new Proxy({} as PageBridge, {
+    get:
+      (_, name: keyof PageBridge) =>
+      async (...given: unknown[]) => {
+        asked.push(name);
+        const answer = answers[name] as ((...given: unknown[]) => unknown) | undefined;
+        return answer ? answer(...given) : { ok: true };
+      },
+  });
+  services = createServices({ clock, bridge });
+  services.log = () => {};
+  services.playback.shutdown = async () => {};
+  services.cueList.setTemporaryStatusMessage = () => {};
+  services.cueList.confirm = async (question) => {
+    questions.push('title' in question ? question.title : question.action);
+    return says.shift() ?? false;
+  };
+  services.show.addCue('Hold');
+});
+
+/** A reply of the main process that comes when the test says so. */
+function later<Reply>() {
+  let come = (_: Reply) => {};
+  const reply = new Promise<Reply>((resolve) => {
+    come = resolve;
+  });
+  return { reply, come };
+}
+
+async function saveAsGala(): Promise<void> {
+  answers.showSaveDialog = async () => GALA;
+  assert.equal(await services.show.saveAs(), true);
+}
+
+const names = () => services.show.active.cues.map(({ name }) => name).join();
+
+test('what is edited while a save runs is still unsaved after it', async () => {
+  const { show } = services;
+  await saveAsGala();
+  assert.deepEqual([show.file.name, show.file.saved], ['Gala', true]);
+
+  show.addCue('Hold');
+  const written = later<{ ok: true }>();
+  answers.saveShow = () => written.reply;
+  const saving = show.saveProject();
+  await otherWorkDone();
+  show.addCue('Group');
+  written.come({ ok: true });
+  assert.equal(await saving, true);
+  assert.equal(show.file.saved, false);
+
+  answers.saveShow = async () => ({ ok: false, error: 'no space left' });
+  assert.equal(await show.saveProject(), false);
+  assert.equal(show.file.saved, false);
+});
+
+test('what is no show leaves the open one as it is, and playing', async () => {
+  const { show, playback } = services;
+  await saveAsGala();
+  playback.shutdown = () => assert.fail('The show was stopped.');
+  const { file } = show;
+  // It could be opened, but never be saved.
+  const deep = `[{"notes": ${'['.repeat(10_000)}${']'.repeat(10_000)}}]`;
+  const noShows = ['{"cues": [', '{}', '[1, 2]', '{"cuelists": [{"id": "cl_1"}]}', 'null', deep];
+  for (const data of noShows) {
+    const how = { source: 'toolbar' };
+    assert.equal(await show.loadProjectFromPayload({ path: '/bad', data }, how), false, data);
+  }
+  assert.deepEqual([names(), show.file], ['Hold Cue 1', file]);
+});
+
+test('whoever changed the show since the question is asked again', async () => {
+  const { show } = services;
+  const chosen = later<{ path: string; data: string }>();
+  answers.openShow = () => chosen.reply;
+  says = [true, false];
+  const opening = show.openProject();
+  await otherWorkDone();
+  // The same command while its dialog is open.
+  assert.equal(await show.openProject(), false);
+  await saveAsGala();
+  show.addCue('Hold');
+  chosen.come({ path: '/shows/Other.tavl', data: OTHER });
+  await clock.move(1000);
+  assert.equal(await opening, false);
+  assert.deepEqual(questions, ['Open Project', 'Open Project']);
+  assert.equal(show.file.path, GALA);
+});
+
+test('a save does not put another show into the file', async () => {
+  const { show, playback } = services;
+  await saveAsGala();
+  const silent = later<void>();
+  playback.shutdown = () => silent.reply;
+  const opening = show.loadProjectFromPayload(
+    { path: '/shows/Other.tavl', data: OTHER },
+    { source: 'toolbar' },
+  );
+  await otherWorkDone();
+  const saving = show.saveProject();
+  asked = [];
+  silent.come();
+  assert.deepEqual([await opening, await saving, names()], [true, false, 'Other']);
+  assert.ok(!asked.includes('saveShow'));
+});
+
+test('no cue starts while a show is replaced or closed', async () => {
+  const { show, playback } = services;
+  await saveAsGala();
+  const states: boolean[] = [];
+  playback.shutdown = async () => void states.push(show.file.replacing);
+  await show.newProject();
+  states.push(show.file.replacing);
+
+  answers.closeProject = async () => ({ ok: false, error: 'there is no other window' });
+  const closing = show.requestMorvaneProjectClose('menu');
+  await clock.move(1000);
+  assert.equal(await closing, false);
+  states.push(show.file.replacing);
+
+  answers.confirmWindowClose = async () => ({ ok: true });
+  show.answerCloseRequest(1);
+  await clock.move(1000);
+  states.push(show.file.replacing);
+  assert.deepEqual(states, [true, false, true, false, true, true]);
+});
+
+test('a snapshot is offered by every road to its show, and kept until that is answered', async () => {
+  const { show, cueList } = services;
+  const candidate = { id: 'a1', projectPath: '', data: OTHER } as RecoveryCandidate;
+  answers.getRecoveryCandidate = async (ofPath = candidate.projectPath) => ({
+    ok: true,
+    candidate: ofPath === candidate.projectPath ? candidate : null,
+  });
+  /** What was done with snapshots, but for the questions whether there is one. */
+  const after = async (road: () => unknown) => {
+    asked = [];
+    road();
+    await clock.move(1000);
+    return asked.filter((name) => /Recovery/.test(name) && name !== 'getRecoveryCandidate');
+  };
+  const { confirm } = cueList;
+
+  cueList.confirm = async () => {
+    throw new Error('There is no dialog.');
+  };
+  assert.deepEqual(await after(() => show.checkForProjectRecovery('')), []);
+  cueList.confirm = confirm;
+  assert.deepEqual(await after(saveAsGala), []);
+  assert.deepEqual(await after(() => show.newProject()), []);
+  assert.deepEqual(await after(() => show.checkForProjectRecovery('')), [
+    'discardRecoveryCandidate',
+  ]);
+
+  candidate.projectPath = GALA;
+  answers.openShow = async () => ({ path: GALA, data: '[]' });
+  says = [true];
+  assert.deepEqual(await after(() => show.openProject()), []);
+  assert.deepEqual([names(), show.file.path, show.file.saved], ['Other', GALA, false]);
+  assert.deepEqual(await after(() => show.checkForProjectRecovery()), []);
+  assert.deepEqual(await after(() => show.saveProject()), ['clearRecoverySnapshot']);
+});
+
+test('a snapshot is written when there is something new to keep', async () => {
+  const { show, settings } = services;
+  const minutes = settings.document.recovery.intervalMinutes;
+  const written = async () => {
+    asked = [];
+    await clock.move(minutes * 60_000);
+    return asked.includes('writeRecoverySnapshot');
+  };
+  show.startRecoverySnapshots();
+  assert.deepEqual([await written(), await written()], [true, false]);
+  show.addCue('Hold');
+  assert.equal(await written(), true);
+  await saveAsGala();
+  assert.ok(asked.includes('clearRecoverySnapshot'));
+  assert.equal(await written(), false);
+});
+
+test('a package is opened like any show, and says what it lacks', async () => {
+  const { show, cueList } = services;
+  const said: string[] = [];
+  cueList.setTemporaryStatusMessage = (message) => said.push(message);
+  const imported = {
+    ...{ ok: true, canceled: false, path: GALA, data: OTHER, mediaCount: 3 },
+    ...{ missingMedia: [{}], externalMedia: [], packagePath: '', importFolder: '' },
+  } as unknown as Awaited<ReturnType<PageBridge['importMorvanePackage']>>;
+  answers.importMorvanePackage = async () => imported;
+
+  await show.importMorvanePackageFromFileMenu();
+  assert.deepEqual([said.splice(0), names()], [[], 'Hold Cue 1']);
+  says = [true];
+  await show.importMorvanePackageFromFileMenu();
+  assert.equal(said.splice(0).at(-1), 'Package imported • 3 media • 1 missing');
+  assert.deepEqual([names(), show.file.path, show.file.saved], ['Other', GALA, true]);
+
+  answers.importMorvanePackage = async () => ({ ...imported, data: '{' }) as typeof imported;
+  await show.importMorvanePackageFromFileMenu();
+  assert.equal(said.at(-1), 'Package import failed');
+});

@@ -1,0 +1,150 @@
+import { errorText } from '../../../morvane-core/error-text';
+import { confirmTrace } from '../../confirm-trace';
+import type { Needs } from '../../services';
+import type { HowToLoad, ReadFile, Recovery, ShowFlows } from '..';
+import { showProjectLoadingOverlay } from './loading-overlay';
+import { emptyShow, readShow } from './read-show';
+import { type ReplaceNeeds, replaceShow } from './replace-show';
+import { buildShowSavePayload } from './show-payload';
+import { leaving, type ShowWork } from './show-work';
+
+export function createShowFlows(
+  services: ReplaceNeeds & Needs<'cueList' | 'control' | 'clock' | 'editInProgress'>,
+  work: ShowWork,
+  recovery: Pick<Recovery, 'clearRecoverySnapshots' | 'followOpenedShow'>,
+): ShowFlows {
+  /** Counts the shows: a save isn't meant for the one that took the place of its own. */
+  let openShow = 1;
+
+  function failed(command: 'Open' | 'Save', line: string): false {
+    services.log(line);
+    services.cueList.setTemporaryStatusMessage(`${command} failed`, 3500);
+    return false;
+  }
+
+  async function loadProjectFromPayload(
+    { path, data }: ReadFile,
+    { source, unsaved, agreement }: HowToLoad,
+  ): Promise<boolean> {
+    const { show, control, log } = services;
+    const isRecovery = source === 'project.recovery';
+    let uncover = () => {};
+    const isLoaded = await work.leave(agreement ?? (await work.askToLeave(OPEN)), async () => {
+      uncover = await showProjectLoadingOverlay(services, path);
+      try {
+        const reason = isRecovery ? 'project-recovery-open' : 'project-open';
+        await replaceShow(services, readShow(data), { path, saved: !unsaved, reason, source });
+        openShow += 1;
+        recovery.followOpenedShow(isRecovery ? null : path);
+        return true;
+      } catch (error) {
+        const what = `${isRecovery ? 'Recovery parse' : 'Parse'} error`;
+        return failed('Open', `${what}: ${errorText(error)}${path ? ` (${path})` : ''}`);
+      }
+    });
+    if (isLoaded) {
+      control.emit('project.opened', {
+        path: path ?? '',
+        cueCount: show.active.cues.length,
+        source,
+      });
+      log(isRecovery ? 'Recovered project data opened' : `Show loaded: ${path}`);
+    }
+    uncover();
+    return isLoaded;
+  }
+
+  function saveTo(path: string, ofShow: number): Promise<boolean> {
+    return work.inTurn(async () => {
+      const { show, bridge, control, log } = services;
+      if (ofShow !== openShow) return failed('Save', 'Save error: another show was opened');
+      services.editInProgress.store();
+      const { changes } = show.file;
+      try {
+        const data = buildShowSavePayload(services);
+        const reply = await bridge.saveShow({ filePath: path, data });
+        if (!reply.ok) throw new Error(reply.error || 'Unknown save error');
+      } catch (error) {
+        return failed('Save', `Save error: ${errorText(error)}`);
+      }
+      const isLatest = show.file.changes === changes;
+      show.edit({ unsaved: false }, (write) =>
+        write.file(isLatest ? { path, saved: true } : { path }),
+      );
+      await recovery.clearRecoverySnapshots();
+      control.emit('project.saved', { path, cueCount: show.active.cues.length });
+      log(`Saved show to ${path}`);
+      return true;
+    });
+  }
+
+  async function saveAs(): Promise<boolean> {
+    const { show, bridge, log } = services;
+    const ofShow = openShow;
+    const suggestion = show.file.path ? `${show.file.name}.tavl` : 'MyShow.tavl';
+    const path = await work.once('saveAs', () => bridge.showSaveDialog(suggestion));
+    if (path) return saveTo(path, ofShow);
+    log('Save cancelled');
+    return false;
+  }
+
+  return {
+    async newProject() {
+      confirmTrace('New Project button clicked');
+      const agreement = await work.once('new', () => work.askToLeave(NEW));
+      const isNew = await work.leave(agreement, async () => {
+        confirmTrace('New Project executing');
+        const { settings, control, log } = services;
+        const closesVideo = settings.flags.stopCuesOnProjectClose;
+        try {
+          await replaceShow(services, emptyShow(), {
+            path: null,
+            saved: true,
+            reason: closesVideo ? 'project-new' : 'project-new-engine-release',
+            source: 'project.new',
+            ...(!closesVideo && { closeVideo: false }),
+          });
+        } catch (error) {
+          log(`New Project error: ${errorText(error)}`);
+          return false;
+        }
+        openShow += 1;
+        await recovery.clearRecoverySnapshots();
+        control.emit('project.new', { cueCount: 0 });
+        log('New empty show created');
+        return true;
+      });
+      return isNew;
+    },
+
+    async openProject() {
+      confirmTrace('Open Project button clicked');
+      const chosen = await work.once('open', async () => {
+        const agreement = await work.askToLeave(OPEN);
+        if (!agreement) return null;
+        confirmTrace('Open Project executing openShow');
+        const read = await services.bridge.openShow();
+        return read && { agreement, read };
+      });
+      if (!chosen) return false;
+      const { agreement, read } = chosen;
+      if ('error' in read) return failed('Open', `Open error: ${read.error}`);
+      return loadProjectFromPayload(read, { source: 'toolbar', agreement });
+    },
+
+    loadProjectFromPayload,
+
+    async saveProject() {
+      const { path } = services.show.file;
+      return path && !/\.mvane$/i.test(path) ? saveTo(path, openShow) : saveAs();
+    },
+
+    saveAs,
+  };
+}
+
+const NEW = leaving(
+  'New Project',
+  'Create a new empty project and close the current unsaved project?',
+);
+const OPEN = leaving('Open Project', 'Open another project and close the current unsaved project?');

@@ -1,0 +1,71 @@
+import { createQueue } from '../../../morvane-core/queue';
+import { confirmTrace } from '../../confirm-trace';
+import type { Question } from '../../question';
+import type { Needs } from '../../services';
+import type { Agreement } from '..';
+
+/**
+ * What is done with the open show as a whole happens one piece after the other: saving, replacing,
+ * closing, writing a snapshot. Questions and file dialogs hold nothing up.
+ */
+export interface ShowWork {
+  inTurn<Result>(piece: () => Promise<Result>): Promise<Result>;
+  /** Runs a command's dialog, and answers null when the same one is still open. */
+  once<Answer>(command: string, dialog: () => Promise<Answer | null>): Promise<Answer | null>;
+  /** Asks while there are unsaved changes. Null when the operator keeps them. */
+  askToLeave(question: Question): Promise<Agreement | null>;
+  /** Runs, in its turn, what ends the open show. Asks again when the show was changed since. */
+  leave(agreement: Agreement | null, piece: () => Promise<boolean>): Promise<boolean>;
+}
+
+export function createShowWork(services: Needs<'show' | 'cueList' | 'editInProgress'>): ShowWork {
+  const inTurn = createQueue();
+  const open = new Set<string>();
+
+  async function askToLeave(question: Question): Promise<Agreement | null> {
+    services.editInProgress.store();
+    const { saved, changes } = services.show.file;
+    // Exit also asks about running cues.
+    if (saved && question.action !== 'exit') return { question, changes };
+    const mayLeave = await services.cueList.confirm(question);
+    const name = 'title' in question ? question.title : 'Exit';
+    confirmTrace(`${name} confirmation result`, mayLeave);
+    return mayLeave ? { question, changes } : null;
+  }
+
+  return {
+    inTurn,
+
+    async once(command, dialog) {
+      if (open.has(command)) return null;
+      open.add(command);
+      try {
+        return await dialog();
+      } finally {
+        open.delete(command);
+      }
+    },
+
+    askToLeave,
+
+    async leave(agreement, piece) {
+      let agreed = agreement;
+      while (agreed) {
+        const { changes, question } = agreed;
+        const done = await inTurn(async () => {
+          const { file } = services.show;
+          return file.saved || file.changes === changes ? { result: await piece() } : null;
+        });
+        if (done) return done.result;
+        agreed = await askToLeave(question);
+      }
+      return false;
+    },
+  };
+}
+
+/** The question before a show with unsaved changes goes. */
+export function leaving(title: string, message: string, confirmText = title): Question {
+  const detail = 'Unsaved changes may be lost.';
+  return { action: 'closeUnsavedProject', title, message, detail, confirmText };
+}

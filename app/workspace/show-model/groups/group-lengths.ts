@@ -1,0 +1,95 @@
+import { formatDuration, parseDurationToSeconds } from '../../../morvane-core/time-text';
+import type { Cue, CueFields } from '../cue/cue';
+import { getCueEditorRuntimeModel } from '../cue/cue-points';
+import { isGroupCue, isPlayableCue } from '../cue/cue-types';
+import { getDurationSeconds } from '../cue/durations';
+import { getGroupLoopCount, getGroupPlaybackMode } from './group-mode';
+import { getPlayableGroupChildren } from './group-tree';
+
+/** How long cues and groups take, in seconds. */
+
+/** From In to Out. */
+export function getPlayedSeconds(cue: Cue): number {
+  const model = getCueEditorRuntimeModel(cue);
+  return model ? model.outSeconds - model.inSeconds : getDurationSeconds(cue);
+}
+
+/** With Delay In and Delay Out, and without what its points cut off. Repeats don't count. */
+export function getTotalSeconds(cue: Cue): number {
+  return Math.max(0, delays(cue) + getPlayedSeconds(cue));
+}
+
+export interface GroupLength {
+  /** One pass over its playable children. */
+  once: number;
+  /** Until what waits for it goes on: with its delays, and with every pass when they are counted. */
+  total: number;
+}
+
+/** How long the groups of a list run, innermost first. */
+export function getGroupLengths(cues: readonly Cue[]): ReadonlyMap<Cue, GroupLength> {
+  const lengths = new Map<Cue, GroupLength>();
+  const children = new Map<string, { longest: number; sum: number }>();
+  for (let row = cues.length - 1; row >= 0; row -= 1) {
+    const cue = cues[row];
+    if (!cue) continue;
+    let total: number;
+    if (isGroupCue(cue)) {
+      const { longest, sum } = children.get(cue.id) ?? { longest: 0, sum: 0 };
+      const once = getGroupPlaybackMode(cue) === 'All' ? longest : sum;
+      total = Math.max(0, delays(cue) + once * Math.max(1, getGroupLoopCount(cue)));
+      lengths.set(cue, { once, total });
+    } else if (cue.parentId === undefined) {
+      continue;
+    } else {
+      total = getTotalSeconds(cue);
+    }
+    if (cue.parentId === undefined || !isPlayableCue(cue)) continue;
+    const siblings = children.get(cue.parentId);
+    if (siblings) {
+      siblings.longest = Math.max(siblings.longest, total);
+      siblings.sum += total;
+    } else {
+      children.set(cue.parentId, { longest: total, sum: total });
+    }
+  }
+  return lengths;
+}
+
+/**
+ * The durations of a list's groups that are no longer right, innermost first. `edit` calls it for
+ * each list that changed, so it takes one pass.
+ */
+export function updateAllGroupDurations(cues: readonly Cue[]): ReadonlyMap<Cue, CueFields> {
+  const changes = new Map<Cue, CueFields>();
+  for (const [cue, { once }] of getGroupLengths(cues)) {
+    // A Random group is as long as the child that it plays, so at rest it has no length.
+    const durationSeconds = getGroupPlaybackMode(cue) === 'Random' ? 0 : once;
+    if (cue.durationSeconds === durationSeconds && cue.duration) continue;
+    changes.set(cue, { durationSeconds, duration: formatDuration(durationSeconds) });
+  }
+  return changes;
+}
+
+function delays(cue: Cue): number {
+  return parseDurationToSeconds(cue.preWait) + parseDurationToSeconds(cue.postWait);
+}
+
+/** A child on the timeline of its group, in seconds, with its delays and all its passes. */
+export interface ChildSpan {
+  child: Cue;
+  start: number;
+  length: number;
+}
+
+/** What a Playlist plays, laid end to end. */
+export function getPlaylistTimeline(group: Cue, cues: readonly Cue[]): ChildSpan[] {
+  const lengths = getGroupLengths(cues);
+  let start = 0;
+  return getPlayableGroupChildren(group, cues).map((child) => {
+    const length = lengths.get(child)?.total ?? getTotalSeconds(child);
+    const span = { child, start, length };
+    start += length;
+    return span;
+  });
+}

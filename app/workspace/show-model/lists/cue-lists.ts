@@ -1,0 +1,82 @@
+import type { Needs } from '../../services';
+import type { CueListEditing } from '..';
+import { copyCues } from '../cue/copy-cue';
+import type { CueList } from '../show';
+import { newListId, newListName, tidyListName, uniqueName } from './list-names';
+import { getNumbersOfCopies } from './numbering';
+import { NOTHING_SELECTED, selectOnly } from './selection';
+
+export function createCueListEditing(
+  services: Needs<'show' | 'playback' | 'cueList' | 'control' | 'log'>,
+): CueListEditing {
+  /** Shows a new list at this tab. */
+  function insert(tab: number, list: Pick<CueList, 'name' | 'cues'>): void {
+    const { show } = services;
+    const id = newListId(show.lists.map((one) => one.id));
+    const added = { ...list, id, selection: NOTHING_SELECTED };
+    show.edit({}, (write) => {
+      write.lists(show.lists.toSpliced(tab, 0, added));
+      write.active(added);
+    });
+  }
+
+  return {
+    addCueList() {
+      const { lists } = services.show;
+      insert(lists.length, { name: newListName(lists), cues: [] });
+    },
+
+    duplicateCueList(list) {
+      const { lists } = services.show;
+      insert(lists.indexOf(list) + 1, {
+        name: uniqueName(`${list.name} Copy`, lists),
+        cues: copyCues(list.cues, getNumbersOfCopies(list.cues, lists)),
+      });
+    },
+
+    renameCueList(list, text) {
+      const name = tidyListName(text);
+      if (name) services.show.edit({}, (write) => write.name(list, name));
+    },
+
+    moveCueList(list, step) {
+      const { show } = services;
+      const tab = show.lists.indexOf(list) + step;
+      if (tab < 0 || tab >= show.lists.length) return;
+      const others = show.lists.filter((other) => other !== list);
+      show.edit({}, (write) => write.lists(others.toSpliced(tab, 0, list)));
+    },
+
+    async deleteCueList(list) {
+      const { show, playback, cueList } = services;
+      if (show.lists.length === 1) return;
+      const { name, cues } = list;
+      const question = { action: 'deleteCuelist', name, cueCount: cues.length } as const;
+      if (!(await cueList.confirm(question))) return;
+
+      // Meanwhile another show may have been opened.
+      const tab = show.lists.indexOf(list);
+      const others = show.lists.filter((other) => other !== list);
+      const neighbour = others[tab] ?? others.at(-1);
+      if (tab === -1 || !neighbour) return;
+      for (const active of [...playback.activeCues()]) {
+        if (cues.includes(active.cue)) playback.stopActiveCue(active, { reason: 'delete-cuelist' });
+      }
+      show.edit({}, (write) => {
+        if (show.active === list) write.active(neighbour);
+        write.lists(others);
+      });
+    },
+
+    replaceCueLists({ lists, active, leftOut }) {
+      const { show, control, log } = services;
+      control.resetAutomationClockTriggerState();
+      show.edit({ unsaved: false }, (write) => {
+        write.lists(lists);
+        write.active(active);
+        write.selection(active, selectOnly(active.cues[0]));
+      });
+      if (leftOut > 0) log(`Left out what is no cue or cue list: ${leftOut} entries of the show`);
+    },
+  };
+}

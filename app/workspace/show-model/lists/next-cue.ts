@@ -1,0 +1,52 @@
+import type { Cue } from '../cue/cue';
+import { isGroupCue, isPlayableCue } from '../cue/cue-types';
+import { getCueLevel, getCuesHiddenByCollapse } from '../groups/group-tree';
+
+/** Which cue comes after another one in its list. */
+
+/** The cue that starts when this one is done and follows: what a group holds is done with it. */
+export function getNextFollowCue(cue: Cue, cues: readonly Cue[]): Cue | null {
+  const row = cues.indexOf(cue);
+  return row < 0 ? null : getNextPlayableCue(cues, rowAfter(row, cues));
+}
+
+/** The cue that needs the next GO: the first one after this that neither follows nor is hidden. */
+export function getNextManualGoCue(cue: Cue, cues: readonly Cue[]): Cue | null {
+  let row = cues.indexOf(cue);
+  if (row < 0) return null;
+  let last = cue;
+  while (last.autoFollow) {
+    const next = playableRow(cues, rowAfter(row, cues));
+    const follower = cues[next];
+    if (!follower) return null;
+    [row, last] = [next, follower];
+  }
+  return getNextVisibleCue(cues, rowAfter(row, cues));
+}
+
+/** The first playable cue from this row on. */
+export function getNextPlayableCue(cues: readonly Cue[], row: number): Cue | null {
+  return cues[playableRow(cues, row)] ?? null;
+}
+
+/** The same among those that no folded group hides: the operator sees what is selected. */
+export function getNextVisibleCue(cues: readonly Cue[], row: number): Cue | null {
+  const hidden = getCuesHiddenByCollapse(cues);
+  return cues.find((cue, at) => at >= row && isPlayableCue(cue) && !hidden.has(cue)) ?? null;
+}
+
+function playableRow(cues: readonly Cue[], row: number): number {
+  let at = row;
+  while (at < cues.length && !isPlayableCue(cues[at] as Cue)) at += 1;
+  return at;
+}
+
+/** Behind the cue and, when it is a group, all that it holds. */
+function rowAfter(row: number, cues: readonly Cue[]): number {
+  const cue = cues[row];
+  let after = row + 1;
+  if (!cue || !isGroupCue(cue)) return after;
+  const level = getCueLevel(cue);
+  while (after < cues.length && getCueLevel(cues[after] as Cue) > level) after += 1;
+  return after;
+}

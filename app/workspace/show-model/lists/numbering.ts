@@ -1,0 +1,49 @@
+import { getDefaultAutomationOscMessage } from '../../../morvane-core/control/start-rules';
+import type { Cue, CueFields } from '../cue/cue';
+import { normalizeCueType } from '../cue/cue-types';
+import type { CueList } from '../show';
+
+/** One more than the highest number of the show. */
+export function getNextCueNumber(lists: readonly Pick<CueList, 'cues'>[]): string {
+  return getNextNumber(lists.flatMap(({ cues }) => cues.map(({ number }) => number)));
+}
+
+/** One more than the highest number in these texts; "2.5" counts as 2 and "A12" as 12. */
+export function getNextNumber(texts: readonly string[]): string {
+  let highest = 0n;
+  for (const text of texts) {
+    const number = BigInt(text.match(/\d+/)?.[0] ?? 0);
+    if (number > highest) highest = number;
+  }
+  return String(highest + 1n);
+}
+
+/** Numbers for copies of these cues, from the next of the show on: "A3b" becomes "A12b". */
+export function getNumbersOfCopies(
+  cues: readonly Cue[],
+  lists: readonly Pick<CueList, 'cues'>[],
+): string[] {
+  const first = BigInt(getNextCueNumber(lists));
+  return cues.map(({ number }, at) => {
+    const next = String(first + BigInt(at));
+    return /\d/.test(number) ? number.replace(/\d+(?=\D*$)/, next) : next;
+  });
+}
+
+/**
+ * What gives the cue another number. Its OSC address goes along unless the operator chose one: else
+ * the next cue with the old number would get the same, and one message would start both.
+ */
+export function withNumber({ startRules }: Cue, number: string): CueFields {
+  if (!startRules?.oscAddressAuto) return { number };
+  const oscAddress = getDefaultAutomationOscMessage(number);
+  return { number, startRules: { ...startRules, oscAddress } };
+}
+
+/** What a new cue is called, counted among those of its type in its list. */
+export function getDefaultCueName(type: string, cues: readonly Cue[]): string {
+  if (type === 'Section') return 'SECTION';
+  if (type === 'OSC') return 'OSC Cue';
+  const same = cues.filter((cue) => normalizeCueType(cue.type) === type);
+  return `${type} Cue ${same.length + 1}`;
+}

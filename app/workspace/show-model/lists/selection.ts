@@ -1,0 +1,48 @@
+import type { Cue } from '../cue/cue';
+import { getCuesHiddenByCollapse } from '../groups/group-tree';
+import type { CueSelection } from '../show';
+
+export const NOTHING_SELECTED: CueSelection = { current: null, cues: [], anchor: null };
+
+/** This cue alone, or nothing. */
+export function selectOnly(cue: Cue | null | undefined): CueSelection {
+  return cue ? { current: cue, cues: [cue], anchor: cue } : NOTHING_SELECTED;
+}
+
+/**
+ * The selection after the rows changed. It stays on its cues; when the current one is gone, the
+ * row that took its place is selected, or the last.
+ */
+export function keepSelection(
+  selection: CueSelection,
+  before: readonly Cue[],
+  after: readonly Cue[],
+): CueSelection {
+  const { current, anchor } = selection;
+  if (!current) return selection;
+  const rows = new Set(after);
+  if (!rows.has(current)) {
+    const row = before.indexOf(current);
+    return selectOnly(row < 0 ? null : (after[row] ?? after.at(-1)));
+  }
+  const cues = selection.cues.filter((cue) => rows.has(cue));
+  if (cues.length === selection.cues.length && (!anchor || rows.has(anchor))) return selection;
+  return { current, cues, anchor: anchor && rows.has(anchor) ? anchor : current };
+}
+
+/** GO never plays what nobody sees: a folded group takes the place of what it hides. */
+export function selectVisible(selection: CueSelection, rows: readonly Cue[]): CueSelection {
+  const { current, anchor, cues } = selection;
+  if (cues.every(({ parentId }) => parentId === undefined)) return selection;
+  const hidden = getCuesHiddenByCollapse(rows);
+  if (!cues.some((cue) => hidden.has(cue))) return selection;
+  if (current && hidden.has(current)) {
+    const above = rows.slice(0, rows.indexOf(current));
+    return selectOnly(above.findLast((cue) => !hidden.has(cue)));
+  }
+  return {
+    current,
+    cues: cues.filter((cue) => !hidden.has(cue)),
+    anchor: anchor && hidden.has(anchor) ? current : anchor,
+  };
+}
