@@ -6,7 +6,7 @@ import {
 } from '../../morvane-core/video/layer-order';
 import type { Size } from '../../page/video/mask-shapes';
 import { createRectangles } from './rectangles';
-import type { Frame, Scene, Surface } from './surface';
+import { createCanvas, type Frame, type Scene, type Surface } from './surface';
 import { createWarpedRun } from './warped-run';
 import { createWarpedZone } from './warped-zone';
 
@@ -91,7 +91,8 @@ function createFrames(video: Size, window: Size): (element: HTMLVideoElement) =>
     width: Math.max(1, Math.round(video.width * scale)),
     height: Math.max(1, Math.round(video.height * scale)),
   };
-  const picture = new OffscreenCanvas(size.width, size.height);
+  // One that belongs to no page takes twice as long where there is no graphics card.
+  const picture = createCanvas(size);
   const context = picture.getContext('2d', { alpha: false });
   return (element) => {
     context?.drawImage(element, 0, 0, size.width, size.height);

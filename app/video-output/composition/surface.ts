@@ -9,7 +9,7 @@ export interface Surface {
 
 /** A frame of the video. Its picture may be smaller than the video. */
 export interface Frame {
-  readonly picture: HTMLVideoElement | OffscreenCanvas;
+  readonly picture: HTMLVideoElement | HTMLCanvasElement;
   readonly size: Size;
 }
 
