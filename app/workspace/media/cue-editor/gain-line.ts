@@ -82,7 +82,7 @@ export function createGainLine(editor: Editor, view: View, preview: Preview): Ga
       const keyframes = cue ? keyframesOf(cue) : [];
       layer.classList.toggle('has-points', keyframes.length > 0);
       render(
-        repeat(keyframes, ({ id }) => id, point),
+        repeat(view.withoutCovered(keyframes), ({ id }) => id, point),
         layer,
       );
     },

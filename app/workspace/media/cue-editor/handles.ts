@@ -82,8 +82,8 @@ export function createHandles(editor: Editor, view: View, { gainLine, markers, p
   });
   // Delete means the cue again.
   document.addEventListener('pointerdown', ({ target }) => {
-    const isElsewhere = target instanceof Element && !target.closest('.cue-editor, .popup-menu');
-    if (isElsewhere) gainLine.select(null);
+    const isHere = target instanceof Element && target.closest('#cueEditorWaveform, .popup-menu');
+    if (!isHere) gainLine.select(null);
   });
 }
 

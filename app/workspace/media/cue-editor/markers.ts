@@ -95,16 +95,16 @@ export function createMarkers({ services }: Editor, view: View): Markers {
 
   return {
     draw(cue) {
-      const points = pointsOf(cue ?? ({} as Cue));
+      const points = normalizeData(cue?.cueEditorMarkers);
       render(
         cue
           ? [
               boundary('in', points.in),
               boundary('out', points.out),
               repeat(
-                points.markers.map((one, index) => ({ one, index })),
+                view.withoutCovered(points.markers.map((one, index) => ({ ...one, index }))),
                 ({ index }) => `${cue.id} ${index}`,
-                ({ one, index }) => marker(cue, one, index),
+                (one) => marker(cue, one, one.index),
               ),
             ]
           : nothing,

@@ -20,6 +20,8 @@ import {
 export interface View {
   /** Where a share of the media lies in the view, on whole pixels of the screen; null outside. */
   xOf(percent: number): number | null;
+  /** Of those that lie on one pixel the first: a show may hold thousands. */
+  withoutCovered<Point extends { percent: number }>(points: readonly Point[]): Point[];
   /** The same, and the nearer side of the view for what lies outside. */
   edgeOf(percent: number): number;
   /** What of the media lies under the pointer, and how far down it is, from 0 to 1. */
@@ -46,7 +48,9 @@ export function createView(editor: Editor, preview: Preview): View {
   let analysis: { of: Cue | null; key: string; sound: AudioAnalysis | null } | null = null;
   let isMoving = false;
 
-  const width = () => Math.max(1, wave.clientWidth);
+  /** Measured once for each picture: between two changes of the page it costs a new layout. */
+  let measured = 1;
+  const width = () => measured;
 
   wave
     .closest('.tab-content')
@@ -138,6 +142,15 @@ export function createView(editor: Editor, preview: Preview): View {
       const isSeen = x >= 0 && x <= width();
       return isSeen ? Math.round(x * devicePixelRatio) / devicePixelRatio : null;
     },
+    withoutCovered(points) {
+      const taken = new Set<number>();
+      return points.filter(({ percent }) => {
+        const x = Math.round(xOfPercent(viewport, width(), percent));
+        const isFree = !taken.has(x);
+        taken.add(x);
+        return isFree && x >= -1 && x <= width() + 1;
+      });
+    },
     edgeOf: (percent) => Math.min(width(), Math.max(0, xOfPercent(viewport, width(), percent))),
     placeOf({ clientX, clientY }) {
       const { left, top, height } = wave.getBoundingClientRect();
@@ -148,6 +161,7 @@ export function createView(editor: Editor, preview: Preview): View {
     },
     draw(shown, topsOf) {
       cue = shown;
+      measured = Math.max(1, wave.clientWidth);
       viewport = clampViewport(viewport, width());
       const duration = cue ? getDurationSeconds(cue) : 0;
       const isAudio = cue !== null && getCueTypeName(cue) === 'audio';

@@ -57,9 +57,9 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
 
   const isShown = () => cueList.shownTab() === 'timeline' && cueList.canEditWorkspace();
   const visibleSeconds = () => getSequenceVisibleSeconds(zoom);
-  /** What the names don't cover. */
-  const viewWidth = () => Math.max(1, scroller.clientWidth - ruler.offsetLeft);
-  const pixelsPerSecond = () => viewWidth() / visibleSeconds();
+  /** What the names don't cover; measured once for each picture. */
+  let viewWidth = 1;
+  const pixelsPerSecond = () => viewWidth / visibleSeconds();
 
   function setZoom(percent: number): void {
     const from = scroller.scrollLeft / pixelsPerSecond();
@@ -76,6 +76,7 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
 
   function draw(): void {
     if (!isShown()) return;
+    viewWidth = Math.max(1, scroller.clientWidth - ruler.offsetLeft);
     const group = context.group();
     sequence = group && getSequence(group, show.active.cues);
     findElement('sequenceMode').textContent = `Mode: ${sequence?.mode ?? '—'}`;
