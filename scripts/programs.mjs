@@ -21,11 +21,11 @@ const programs = {
   zenity: process.platform === 'linux' ? [['zenity', 'kdialog']] : [],
   pulseaudio: process.platform === 'linux' ? [['pulseaudio'], ['parec'], ['pactl']] : [],
   sox: [['sox']],
-  unzip: [['unzip']],
+  unzip: process.platform === 'win32' ? [] : [['unzip']],
   // A window system that nobody sees, and a hand on its pointer and keys.
   xvfb: process.platform === 'linux' ? [['Xvfb']] : [],
   xdotool: process.platform === 'linux' ? [['xdotool']] : [],
-  osc: [['oscsend']],
+  osc: process.platform === 'linux' ? [['oscsend']] : [],
 };
 
 /** @type {Need[]} */

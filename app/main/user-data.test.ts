@@ -12,6 +12,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, mock, test } from 'node:test';
+import { symbolicLinks } from '../../test/support/systems';
 import { configureTavolenUserData, insistOnWritable, userDataFolder } from './user-data';
 
 const MARKER = '.tavolen-migrated-from-morvane';
@@ -48,7 +49,7 @@ test('a folder that cannot be written is named', async () => {
   rmSync(userData, { recursive: true });
   // Root may write everywhere else.
   writeFileSync(userData, '');
-  await assert.rejects(insistOnWritable(userData), new RegExp(userData));
+  await assert.rejects(insistOnWritable(userData), ({ message }) => message.includes(userData));
 });
 
 test('what the legacy folder holds is brought over once, and never over what is there', async () => {
@@ -71,7 +72,7 @@ test('what the legacy folder holds is brought over once, and never over what is 
   assert.ok(!existsSync(join(userData, 'settings.json')));
 });
 
-test('an item that fails is tried again at the next start, and no half copy stands in its place', async () => {
+test('an item that fails is tried again, and leaves no half copy', symbolicLinks, async () => {
   const warn = mock.method(console, 'warn', () => {});
   const broken = join(legacy, 'Recovery', 'broken link');
   mkdirSync(join(legacy, 'Recovery'), { recursive: true });

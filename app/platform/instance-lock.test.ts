@@ -17,7 +17,7 @@ beforeEach(() => {
 afterEach(() => rmSync(join(userData, '..'), { recursive: true }));
 
 test('of several starts at the same moment one runs and is handed the others', async () => {
-  const pipe = join(userData, '..', 'pipe');
+  const pipe = process.platform === 'win32' ? pipeName('test') : join(userData, '..', 'pipe');
   const kinds: Record<
     string,
     (start: LaterStart, serve: Serve) => ReturnType<typeof lockInstance>
@@ -70,6 +70,7 @@ test('a killed instance blocks nobody, and one that is quitting is waited for', 
   second.kill();
   assert.ok('lock' in (await waiting));
 
+  if (process.platform === 'win32') return;
   const onlyTheOwner = 0o700;
   assert.equal(statSync(join(userData, 'instance')).mode & 0o777, onlyTheOwner);
 });
@@ -84,7 +85,7 @@ type Serve = Parameters<typeof lockInstance>[2];
 /** An instance in a process of its own, which refuses later starts once it is written to. */
 async function startElsewhere(): Promise<ChildProcess> {
   const script = `
-    import { lockInstance } from ${JSON.stringify(join(import.meta.dirname, 'instance-lock.ts'))};
+    import { lockInstance } from '${new URL('instance-lock.ts', import.meta.url)}';
     const result = await lockInstance(${JSON.stringify(userData)}, { args: [], folder: '/' },
       async () => ({ ok: true }));
     console.log('lock' in result);

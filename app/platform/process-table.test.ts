@@ -28,6 +28,10 @@ test('this process is found with its times, and a lost lister is reported', asyn
   }
   table.end();
 
-  const lost = createProcessTable({ program: 'false', args: [], parse: () => null });
-  await assert.rejects(lost.read(), /false has ended/);
+  const lost = createProcessTable({
+    program: process.execPath,
+    args: ['--version'],
+    parse: () => null,
+  });
+  await assert.rejects(lost.read(), /node.* has ended/);
 });

@@ -3,13 +3,14 @@ import { execFileSync } from 'node:child_process';
 import { mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
+import { unzipProgram } from '../../../test/support/systems';
 import { temporaryFolder } from '../../../test/support/temporary-folder';
 import { sanitize } from '../../morvane-core/settings/sanitize';
 import { createScriptedDialogs } from '../../platform/dialogs';
 import { exportDiagnostics } from './export';
 import { normalizePlaybackStartupLatency, systemRecord } from './records';
 
-test('the package holds the records and the newest log, and replaces no file unasked', async () => {
+test('the package holds records and logs, and replaces none unasked', unzipProgram, async () => {
   const folder = temporaryFolder();
   const logFolder = path.join(folder, 'logs');
   mkdirSync(path.join(logFolder, 'old'), { recursive: true });

@@ -13,6 +13,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { afterEach, beforeEach, test } from 'node:test';
+import { symbolicLinks } from '../../../test/support/systems';
 import { insist, replaceFile } from './replace-file';
 
 let folder: string;
@@ -36,7 +37,8 @@ test('text, bytes and streams become the whole file, which keeps its permissions
     await replaceFile(show, content);
     assert.equal(readFileSync(show, 'utf8'), text);
   }
-  assert.equal(statSync(show).mode & 0o777, 0o640);
+  // Windows has but one bit for them.
+  if (process.platform !== 'win32') assert.equal(statSync(show).mode & 0o777, 0o640);
   assert.deepEqual(readdirSync(folder), ['show.tavl']);
 });
 
@@ -67,7 +69,7 @@ test('writes to one file at the same moment happen in order', async () => {
   assert.equal(readFileSync(show, 'utf8'), 'second');
 });
 
-test('a link stays a link, also when its file does not exist yet', async () => {
+test('a link stays a link, also when its file does not exist yet', symbolicLinks, async () => {
   const link = join(folder, 'link.tavl');
   symlinkSync('show.tavl', link);
   for (const text of ['made', 'replaced']) {

@@ -4,6 +4,7 @@ import path from 'node:path';
 import test from 'node:test';
 import { createHandClock } from '../../../test/support/clock';
 import { makeMedia } from '../../../test/support/media';
+import { shellScripts } from '../../../test/support/systems';
 import { temporaryFolder } from '../../../test/support/temporary-folder';
 import { until } from '../../../test/support/until';
 import { createInspection } from './inspection';
@@ -48,9 +49,11 @@ test('what is no media file is refused with its reason', async () => {
     [folder, 'NOT_A_FILE'],
     [text, 'FFPROBE_FAILED'],
     [text, 'FFPROBE_UNAVAILABLE', path.join(folder, 'no-such-program')],
-    [text, 'INVALID_JSON', program('echo text')],
-    [text, 'OUTPUT_LIMIT', program('head -c 9000000 /dev/zero')],
   ];
+  if (!shellScripts.skip) {
+    cases.push([text, 'INVALID_JSON', program('echo text')]);
+    cases.push([text, 'OUTPUT_LIMIT', program('head -c 9000000 /dev/zero')]);
+  }
   for (const [filePath, code, ffprobe = 'ffprobe'] of cases) {
     const inspection = createInspection({ clock, ffprobe, usesProbeCache: async () => true });
     const answer = await inspection.inspectMediaWithFfprobe(filePath);
@@ -58,7 +61,7 @@ test('what is no media file is refused with its reason', async () => {
   }
 });
 
-test('the time limit of an inspection begins when its turn comes', async () => {
+test('the time limit of an inspection begins when its turn comes', shellScripts, async () => {
   const started = path.join(folder, 'started');
   const ffprobe = program(`echo >> ${started}; exec sleep 60`);
   const inspection = createInspection({ clock, ffprobe, usesProbeCache: async () => true });

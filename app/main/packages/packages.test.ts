@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { join, resolve } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { beforeEach, test } from 'node:test';
+import { unzipProgram } from '../../../test/support/systems';
 import { temporaryFolder } from '../../../test/support/temporary-folder';
 import type { PageLoad } from '../../bridge/operations';
 import { packArchive } from '../../platform/archive';
@@ -41,7 +42,8 @@ function media(name: string, content: string): string {
 }
 
 test('a package brings a show and each of its sounds once, and says what is missing', async () => {
-  const rain = media('rain?.mp3', 'rain');
+  // Windows allows no such name, but may get the package.
+  const rain = media(process.platform === 'win32' ? 'rain.mp3' : 'rain?.mp3', 'rain');
   const files = [rain, media('rain again.wav', 'rain'), ` ${rain}`, media('wind.wav', 'wind')];
   const gone = Array.from({ length: 9 }, (_, i) => join(folder, `gone ${i}.wav`));
   const first = [...files, ...gone].map((file, i) => ({ id: i + 1, name: `Cue ${i + 1}`, file }));
@@ -62,7 +64,7 @@ test('a package brings a show and each of its sounds once, and says what is miss
   const { mediaCount, missingMedia, externalMedia } = exported;
   assert.deepEqual([mediaCount, missingMedia.length], [2, 9]);
   assert.deepEqual(externalMedia, [{ cueId: '7', source: 'https://example.org/a.mp3' }]);
-  execFileSync('unzip', ['-t', filePath]);
+  if (!unzipProgram.skip) execFileSync('unzip', ['-t', filePath]);
 
   for (const name of ['Gala Act 1', 'Gala Act 1 (2)']) {
     const reply = await packages(filePath)['import-morvane-package'](page);

@@ -1,4 +1,4 @@
-import { join } from 'node:path';
+import { posix } from 'node:path';
 import {
   type DialogProgram,
   otherButton,
@@ -65,7 +65,7 @@ export const kdialog: DialogProgram = {
 };
 
 function pathOf({ folder, name }: Start): string {
-  return join(folder, name);
+  return posix.join(folder, name);
 }
 
 function filterOf(filters: readonly FileFilter[] = []): string {

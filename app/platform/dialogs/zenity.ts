@@ -1,4 +1,4 @@
-import { join } from 'node:path';
+import { posix } from 'node:path';
 import {
   type Call,
   type DialogProgram,
@@ -64,7 +64,7 @@ function fileSelection(
       `--title=${title}`,
       ...form,
       // A folder without a slash at its end would be selected, not opened.
-      `--filename=${join(folder, '/', name)}`,
+      `--filename=${posix.join(folder, '/', name)}`,
       ...filters.map(({ name, extensions }) => `--file-filter=${name} | ${patterns(extensions)}`),
     ],
   };

@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import test from 'node:test';
 import { makeMedia } from '../../../../../test/support/media';
+import { shellScripts } from '../../../../../test/support/systems';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder';
 import { DecodeQueue } from './decode-queue';
 import { MEMORY_LIMIT, PcmMemory } from './memory';
@@ -31,7 +32,7 @@ test('what would pass the memory limit fails, and takes nothing', async () => {
   assert.equal(memory.held, MEMORY_LIMIT - size + 1);
 });
 
-test('a sound whose decoder is killed halfway is decoded anew, once', async () => {
+test('a sound whose decoder is killed halfway is decoded anew, once', shellScripts, async () => {
   const folder = temporaryFolder();
   for (const [deaths, outcome] of [
     [1, 'ready'],
