@@ -1,7 +1,6 @@
-import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { startTavolen } from '../support/app';
-import { until } from '../support/until';
+import { untilEqual } from '../support/until';
 
 test('settings that another window saves apply in the workspace at once', async (t) => {
   const app = await startTavolen();
@@ -20,12 +19,11 @@ test('settings that another window saves apply in the workspace at once', async 
   const news = async () => (await log()).slice(before);
 
   await settings.evaluate(() => PageBridge.saveSettings({ recovery: { intervalMinutes: 7 } }));
-  await until('the first settings', async () => (await news()).length === 1);
+  await untilEqual(news, ['Settings applied to Tavolen runtime']);
   await settings.evaluate(() =>
     PageBridge.saveSettings({ audio: { outputProfiles: [{ name: 'Foyer' }] } }),
   );
-  await until('the new profile', async () => (await news()).length === 3);
-  assert.deepEqual(await news(), [
+  await untilEqual(news, [
     'Settings applied to Tavolen runtime',
     'Settings applied to Tavolen runtime',
     'Project marked unsaved due to Settings change',

@@ -4,6 +4,7 @@ import type { RunningTavolen } from '../support/app';
 import { makeMedia } from '../support/media';
 import { type SoundDevice, startSoundDevice } from '../support/sound-device';
 import { selectCue, startWithShow, withoutStopQuestion } from '../support/steps';
+import { soundServer } from '../support/systems';
 import { until } from '../support/until';
 
 let device: SoundDevice;
@@ -12,6 +13,7 @@ let app: RunningTavolen;
 let page: Page;
 
 before(async () => {
+  if (soundServer.skip) return;
   device = await startSoundDevice();
   unplugHall = device.addOutput('hall');
   const [short, long] = await Promise.all(
@@ -37,7 +39,7 @@ before(async () => {
     {
       cues: [
         cue('Hall', short, 'hall'),
-        cue('Stage', short, 'stage'),
+        cue('Stage', long, 'stage'),
         cue('Gone', short, 'gone'),
         cue('Long', long, 'hall'),
       ],
@@ -47,8 +49,8 @@ before(async () => {
   );
 });
 after(async () => {
-  await app.close();
-  await device.end();
+  await app?.close();
+  await device?.end();
 });
 
 async function go(name: string): Promise<void> {
@@ -58,6 +60,16 @@ async function go(name: string): Promise<void> {
 
 const logged = (text: string) => page.locator('#drawer').getByText(text).first().waitFor();
 
+/** Stops all cues, for the first or second time. */
+async function stop(times: number): Promise<void> {
+  await page.locator('#previewStopBtn').click();
+  await page
+    .locator('#drawer')
+    .getByText('Stopped all cues')
+    .nth(times - 1)
+    .waitFor();
+}
+
 /** The driver that sounds now. */
 function sounding(driver: string) {
   return until(`sound on ${driver}`, async () => {
@@ -66,28 +78,27 @@ function sounding(driver: string) {
   });
 }
 
-test('a cue goes to its own ASIO driver, unless others play on another', async () => {
+test('a cue goes to its own ASIO driver, unless others play on another', soundServer, async () => {
   await go('Long');
   await sounding('hall');
   await go('Stage');
   await logged('"The stage" is not opened while other cues play.');
-  await page.locator('#previewStopBtn').click();
-  await logged('Stopped all cues');
+  await stop(1);
   const recording = await device.record();
   await go('Stage');
   await sounding('stage');
   await until('the sound', () => recording.samples().at(-1) === 0.5);
   await recording.end();
   // Until then no other driver is opened.
-  await logged('Cue Stage finished');
+  await stop(2);
 });
 
-test('a cue whose driver is not there fails by its name', async () => {
+test('a cue whose driver is not there fails by its name', soundServer, async () => {
   await go('Gone');
   await logged('The ASIO driver "gone" is not there.');
 });
 
-test('a driver that was unplugged plays on once it is back, and so does the next cue', async () => {
+test('an unplugged driver plays on once it is back, and the next cue', soundServer, async () => {
   await go('Long');
   await sounding('hall');
   unplugHall();

@@ -7,7 +7,7 @@ import type { RunningTavolen } from '../support/app';
 import { captureSound, SAMPLE_RATE as RATE } from '../support/capture';
 import { makeMedia, makeNoise, secondsOf, soundOf } from '../support/media';
 import { decodersOf } from '../support/processes';
-import { allGroup, selectCue, startWithShow } from '../support/steps';
+import { allGroup, selectCue, startWithShow, withoutStopQuestion } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
@@ -22,7 +22,7 @@ const EXACT = ['-c:a', 'pcm_f32le'];
 const FROM_IN = ['WAV', 'FLAC', 'MP3', 'Ogg', 'Short'] as const;
 
 const capture = captureSound(20);
-const userData = temporaryFolder();
+const userData = withoutStopQuestion();
 const replaced = path.join(temporaryFolder(), 'replaced.wav');
 let app: RunningTavolen;
 let page: Page;
@@ -149,7 +149,6 @@ test('GO and Stop at every moment of a start leave nothing behind', async () => 
       await new Promise((stop) => setTimeout(stop, moment));
       document.getElementById('previewStopBtn')?.click();
     }, 15 * round);
-    await page.getByRole('dialog').getByRole('button', { name: 'Stop' }).click();
     await page.locator('#drawer').getByText('Stopped all cues').nth(round).waitFor();
   }
   const left = await until('the last stop', async () => {

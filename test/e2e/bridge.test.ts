@@ -10,6 +10,7 @@ import { makeMedia } from '../support/media';
 import { processesOf } from '../support/processes';
 import { startSoundDevice } from '../support/sound-device';
 import { runMenu, startWithShow, withoutStopQuestion } from '../support/steps';
+import { soundServer } from '../support/systems';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
@@ -41,7 +42,7 @@ test('a crashed workspace, loaded again, gets a new secret and its file as it is
   assert.equal(await answerTo({ ...used, 'Sec-WebSocket-Protocol': 'tavolen' }), '');
 });
 
-test('when the network process of the browser dies, the show goes on', async (t) => {
+test('when the network process of the browser dies, the show goes on', soundServer, async (t) => {
   const device = await startSoundDevice();
   t.after(device.end);
   const file = await makeMedia({ type: 'wav', seconds: 60, sound: ['steady'] });

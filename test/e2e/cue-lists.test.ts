@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { startTavolen } from '../support/app';
 import { newProject, runMenu } from '../support/steps';
-import { until } from '../support/until';
+import { untilEqual } from '../support/until';
 
 test('cues are grouped and go from list to list by mouse', async (t) => {
   const app = await startTavolen();
@@ -47,13 +47,12 @@ test('cues are grouped and go from list to list by mouse', async (t) => {
 
 /** Waits for these tabs; ">" marks the one that is shown. */
 async function tabsRead(page: Page, expected: string[]): Promise<void> {
-  await until(`the tabs ${expected.join(', ')}`, async () => {
-    const tabs = await page.locator('#cueListTabs > [role=tab]').evaluateAll((all) =>
+  const read = () =>
+    page.locator('#cueListTabs > [role=tab]').evaluateAll((all) =>
       all.map((tab) => {
         const mark = tab.getAttribute('aria-selected') === 'true' ? '> ' : '';
         return mark + tab.textContent?.trim();
       }),
     );
-    return tabs.join() === expected.join();
-  });
+  await untilEqual(read, expected);
 }

@@ -6,6 +6,7 @@ import { makeNoise, soundOf } from '../support/media';
 import { type SoundDevice, startSoundDevice } from '../support/sound-device';
 import { selectCue, startWithShow } from '../support/steps';
 import { stretchesOf } from '../support/stretches';
+import { soundServer } from '../support/systems';
 import { until } from '../support/until';
 
 const RATE = 48_000;
@@ -15,6 +16,7 @@ let page: Page;
 let source: Float32Array;
 
 before(async () => {
+  if (soundServer.skip) return;
   device = await startSoundDevice();
   const file = await makeNoise('wav', 20, ['-c:a', 'pcm_f32le']);
   source = soundOf(file);
@@ -27,14 +29,15 @@ before(async () => {
   await page.getByRole('tab', { name: 'Cue Editor' }).click();
 });
 after(async () => {
-  await app.close();
-  await device.end();
+  await app?.close();
+  await device?.end();
 });
 
-test('the preview plays the frames that the show plays, and rests at In', async () => {
+test('the preview plays the frames that the show plays, and rests at In', soundServer, async () => {
   const recording = await device.record();
+  const plays = page.getByRole('button', { name: 'Pause preview' }).waitFor();
   await page.getByRole('button', { name: 'Play preview' }).click();
-  await page.getByRole('button', { name: 'Pause preview' }).waitFor();
+  await plays;
   await page.getByRole('button', { name: 'Play preview' }).waitFor();
   const stretches = await until('its end on the device', () => {
     const found = stretchesOf(recording.samples(), source, 1e-6);

@@ -5,7 +5,7 @@ import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import type { RunningTavolen } from '../support/app';
 import { makeMedia } from '../support/media';
-import { runMenu, startWithShow } from '../support/steps';
+import { drawn, runMenu, startWithShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
@@ -18,7 +18,7 @@ let page: Page;
 function makeShow(): object {
   const hold = (row: number, fields = {}) => {
     const name = `Hold ${row}`;
-    return { type: 'Hold', number: `${row}`, name, duration: '00:01', autoFollow: true, ...fields };
+    return { type: 'Hold', number: `${row}`, name, duration: '00:02', autoFollow: true, ...fields };
   };
   const cues = Array.from({ length: 38 }, (_, row) => hold(row + 1));
   cues.splice(10, 2, hold(11, { parentId: 'folded' }), hold(12, { parentId: 'folded' }));
@@ -75,6 +75,7 @@ test('rows are selected, named, nested and moved by mouse, and each edit is undo
   await nameOf('video')
     .or(nameOf('Video'))
     .click({ modifiers: ['Shift'] });
+  await drawn(page);
   const selected = await namesIn(':is(.selected, .cue-selected)');
   assert.equal(selected.length, 39);
   assert.ok(!selected.includes('Hold 11'), 'What is folded away stays out.');
@@ -124,7 +125,7 @@ test('dropped songs become cues behind an open group, and nothing elsewhere', as
 test('the menu of a row that comes into view stays open', async () => {
   const row = rowOf('Hold 30');
   // The picture after the last edit brings the selected row into view, wherever this one is then.
-  await page.waitForTimeout(500);
+  await drawn(page);
   await row.evaluate((element) => {
     element.scrollIntoView({ block: 'end' });
     element.closest('.cue-list-table-scroll')?.scrollBy(0, -15);
@@ -146,9 +147,11 @@ test('the next cue stays in sight when the list gets lower in Edit mode', async 
   await row.evaluate((element) => element.scrollIntoView({ block: 'end' }));
   await row.click();
   await page.locator('#editModeBtn').click();
-  const place = await row.boundingBox();
-  const below = await page.locator('#bottomPanelGrid').boundingBox();
-  assert.ok(place && below && place.y + place.height <= below.y);
+  await until('the row above the panel', async () => {
+    const place = await row.boundingBox();
+    const below = await page.locator('#bottomPanelGrid').boundingBox();
+    return place && below && place.y + place.height <= below.y;
+  });
 });
 
 test('a name can be typed to its end while the show goes on', async () => {

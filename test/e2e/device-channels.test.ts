@@ -5,8 +5,10 @@ import { makeNoise, soundOf } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
 import { startWithShow } from '../support/steps';
 import { stretchesOf } from '../support/stretches';
+import { soundServer } from '../support/systems';
+import { until } from '../support/until';
 
-test("cues sound on their own pair of a device's eight outputs, sample for sample", async (t) => {
+test('each cue sounds on its own pair of eight outputs, unchanged', soundServer, async (t) => {
   const device = await startSoundDevice();
   t.after(device.end);
   device.addOutput('house', 8);
@@ -27,11 +29,17 @@ test("cues sound on their own pair of a device's eight outputs, sample for sampl
   const recording = await device.record('house');
   await page.locator('#goBtn').click();
   await page.locator('#drawer').getByText('Cue 7 finished').waitFor();
-  await recording.end();
   const source = soundOf(file);
-  const samples = recording.samples();
+  const heardOn = (left: number) =>
+    recording.samples().filter((_, i) => [left - 1, left].includes(i % 8));
+  // The last of it is still on its way when the cue has ended.
+  await until('the last sound', () => {
+    const last = stretchesOf(heardOn(7), source).at(-1);
+    return last && last.sourceAt + last.frames === source.length / 2;
+  });
+  await recording.end();
   for (const left of pairs) {
-    const heard = samples.filter((_, i) => [left - 1, left].includes(i % 8));
+    const heard = heardOn(left);
     // On a busy machine there are gaps, but no frame is missing.
     let next = 0;
     for (const { sourceAt, frames } of stretchesOf(heard, source)) {

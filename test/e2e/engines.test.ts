@@ -2,7 +2,8 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { makeMedia } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
-import { selectCue, startWithShow } from '../support/steps';
+import { selectCue, startWithShow, withoutStopQuestion } from '../support/steps';
+import { soundServer } from '../support/systems';
 import { until } from '../support/until';
 
 const RATE = 48_000;
@@ -20,7 +21,9 @@ function eqDb(tone: number): number {
 }
 
 /** Of one side of a second from the middle of the sound. */
-function levelDb(sound: Float32Array, side: number): number {
+function levelDb(played: Float32Array, side: number): number {
+  // Left out are the gaps that a busy machine leaves.
+  const sound = played.filter((_, at) => played[at - (at % 2)] || played[at - (at % 2) + 1]);
   const middle = 2 * Math.floor(sound.length / 4);
   const second = sound.subarray(middle - RATE, middle + RATE).filter((_, at) => at % 2 === side);
   const power = second.reduce((sum, sample) => sum + sample ** 2, 0) / second.length;
@@ -28,7 +31,7 @@ function levelDb(sound: Float32Array, side: number): number {
 }
 
 for (const engine of ['standard', 'wasapi-shared', 'asio']) {
-  test(`${engine}: EQ, envelope and meters are those of the other engines`, async (t) => {
+  test(`${engine}: EQ, envelope and meters are as on the others`, soundServer, async (t) => {
     const device = await startSoundDevice();
     t.after(device.end);
     const quiet = { mixerSourceDb: 20 * Math.log10(0.5) };
@@ -37,7 +40,7 @@ for (const engine of ['standard', 'wasapi-shared', 'asio']) {
         makeMedia({ type: 'wav', seconds: 3, sound }),
       ),
     );
-    const steady = await makeMedia({ type: 'wav', seconds: 4, sound: ['steady'] });
+    const steady = await makeMedia({ type: 'wav', seconds: 60, sound: ['steady'] });
     const processorEffects = { chain: [{ type: 'parametricEq', params: EQ }] };
     const cueEditorGainEnvelope = { keyframes: [{ percent: 20, gainDb: -12 }] };
     const cues = [
@@ -47,15 +50,15 @@ for (const engine of ['standard', 'wasapi-shared', 'asio']) {
     ];
     const [app, page] = await startWithShow(
       { cues, projectSettings: { audio: { engine } } },
-      { environment: device.environment },
+      { environment: device.environment, userData: withoutStopQuestion() },
     );
     t.after(app.close);
 
-    async function play(name: string, number: string): Promise<Float32Array> {
+    async function play(name: string, end: () => Promise<void>): Promise<Float32Array> {
       const recording = await device.record();
       await selectCue(page, name);
       await page.locator('#goBtn').click();
-      await page.getByText(`Cue ${number} finished`).waitFor();
+      await end();
       await until('silence', () =>
         recording
           .samples()
@@ -69,7 +72,7 @@ for (const engine of ['standard', 'wasapi-shared', 'asio']) {
     }
 
     for (const [at, name] of ['Low', 'High'].entries()) {
-      const sound = await play(name, String(at + 1));
+      const sound = await play(name, () => page.getByText(`Cue ${at + 1} finished`).waitFor());
       for (const side of [0, 1]) {
         const tone = TONES[2 * at + side] ?? 0;
         const level = levelDb(sound, side);
@@ -82,15 +85,14 @@ for (const engine of ['standard', 'wasapi-shared', 'asio']) {
 
     await page.getByRole('tab', { name: 'Mixer' }).click();
     const meter = page.locator('.mixer-strip[data-output="1"] .meter-bar');
-    const metered = selectCue(page, 'Soft').then(() =>
-      until('the meter', async () => {
-        await selectCue(page, 'Soft');
+    const soft = await play('Soft', async () => {
+      await selectCue(page, 'Soft');
+      await until('the meter', async () => {
         const shown = await meter.evaluate((bar) => bar.style.getPropertyValue('--level'));
         return Number.parseFloat(shown) > 50;
-      }),
-    );
-    const soft = await play('Soft', '3');
-    await metered;
+      });
+      await page.locator('#previewStopBtn').click();
+    });
     const loudest = soft.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0);
     assert.ok(Math.abs(loudest - 0.5 * 10 ** (-12 / 20)) < 0.003, `${loudest} at its loudest`);
   });

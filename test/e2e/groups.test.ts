@@ -8,11 +8,12 @@ import { captureSound, SAMPLE_RATE as RATE } from '../support/capture';
 import { makeMedia } from '../support/media';
 import { startWithShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
+import { until } from '../support/until';
 
 const sound = captureSound(8);
 const missing = path.join(temporaryFolder(), 'thunder.wav');
 /** Long enough to be stopped on a busy machine before it ends. */
-const STOPPED_SECONDS = 5;
+const STOPPED_SECONDS = 10;
 let app: RunningTavolen;
 let page: Page;
 
@@ -96,13 +97,10 @@ test('a playlist goes past a missing file, which plays once it is back', async (
     [1, 0, 1],
   );
 
-  assert.equal(
-    await page
-      .locator('#cueTableBody')
-      .getByTitle(/thunder\.wav/)
-      .count(),
-    1,
-  );
+  await page
+    .locator('#cueTableBody')
+    .getByTitle(/thunder\.wav/)
+    .waitFor();
 
   copyFileSync(await makeMedia({ type: 'wav', seconds: 1, sound: ['steady'] }), missing);
   await go('Gap 2');
@@ -112,7 +110,7 @@ test('a playlist goes past a missing file, which plays once it is back', async (
 
 test('Stop All leaves silence, and GO plays again', async () => {
   await go('Row');
-  await log('Starting cue 6 Row 1 (Audio)');
+  await until('the first cue', () => heardOn(6).length > 0);
   await page.locator('#previewStopBtn').click();
   await page.getByRole('button', { name: 'Stop All' }).click();
   await log('Stopped all cues');

@@ -7,7 +7,7 @@ import { type RunningTavolen, startTavolen } from '../support/app';
 import { makeMedia } from '../support/media';
 import { selectCue, startWithShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
-import { until } from '../support/until';
+import { until, untilEqual } from '../support/until';
 
 const TYPES = [
   'Audio',
@@ -87,7 +87,7 @@ test('what is typed stays with its cue while GO is pressed from outside', async 
     number,
     name: `Hold ${number}`,
     type: 'Hold',
-    duration: '00:30',
+    duration: '10:00',
   }));
   const [app, page] = await startWithShow({ cues }, { userData });
   t.after(app.close);
@@ -149,14 +149,14 @@ test('several cues are visited without a change, take one entry and give it back
 
   await openTab(page, 'General');
   const delay = page.locator('#propPreWait');
-  assert.equal(await delay.getAttribute('placeholder'), 'Multiple Values');
+  await untilEqual(() => delay.getAttribute('placeholder'), 'Multiple Values');
   await delay.focus();
   await page.keyboard.type('7');
   await page.keyboard.press('Enter');
   const delays = async () => (await page.locator('.cue-delay-in-cell').allInnerTexts()).join(' ');
-  await until('the delays', async () => (await delays()) === '00:07 00:07 00:07');
+  await untilEqual(delays, '00:07 00:07 00:07');
   await page.keyboard.press('Control+z');
-  await until('the old delays', async () => (await delays()) === '00:02 00:05 00:00');
+  await untilEqual(delays, '00:02 00:05 00:00');
   assert.deepEqual(await save(page, file), before);
 });
 

@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core';
 import { startTavolen } from '../support/app';
 import { processesOf } from '../support/processes';
 import { leaveBy } from '../support/steps';
+import { processFolder } from '../support/systems';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
@@ -18,7 +19,7 @@ before(() => {
   process.chdir(folder);
 });
 
-test('later starts bring their shows into the one workspace, during start-up too', async (t) => {
+test('later starts bring their shows, during start-up too', processFolder, async (t) => {
   const userData = temporaryFolder();
   const app = await startTavolen({ userData, args: ['First.tavl'] });
   t.after(app.close);

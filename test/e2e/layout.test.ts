@@ -4,33 +4,34 @@ import type { Page } from 'playwright-core';
 import { startTavolen } from '../support/app';
 import { newProject } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
+import { untilEqual } from '../support/until';
 
 test('panels keep the sizes that the operator gave them', async (t) => {
   const userData = temporaryFolder();
   let app = await startTavolen({ userData });
   t.after(() => app.close());
   let page = await newProject(app);
-  assert.deepEqual(await sizes(page), { bottom: 170, running: 220 });
+  await untilEqual(() => sizes(page), { bottom: 170, running: 220 });
 
   await drag(page, '#horizontalSplitter', 0, -80);
   await drag(page, '#verticalSplitter', -60, 0);
   const chosen = { bottom: 250, running: 280 };
-  assert.deepEqual(await sizes(page), chosen);
+  await untilEqual(() => sizes(page), chosen);
   await page.locator('#showModeBtn').click();
-  assert.deepEqual(await sizes(page), { bottom: 0, running: 310 });
+  await untilEqual(() => sizes(page), { bottom: 0, running: 310 });
   await page.locator('#editModeBtn').click();
-  assert.deepEqual(await sizes(page), chosen);
+  await untilEqual(() => sizes(page), chosen);
   await app.close();
 
   app = await startTavolen({ userData });
   page = await newProject(app);
-  assert.deepEqual(await sizes(page), chosen);
+  await untilEqual(() => sizes(page), chosen);
   // Mirrored, the panel stands on the left of its edge.
   await page.evaluate(() => MorvaneI18n.setLocale('ar'));
   await drag(page, '#verticalSplitter', 40, 0);
-  assert.deepEqual(await sizes(page), { ...chosen, running: 320 });
+  await untilEqual(() => sizes(page), { ...chosen, running: 320 });
   await page.locator('#verticalSplitter').dblclick();
-  assert.deepEqual(await sizes(page), { ...chosen, running: 220 });
+  await untilEqual(() => sizes(page), { ...chosen, running: 220 });
 });
 
 function sizes(page: Page) {

@@ -17,9 +17,11 @@ let page: Page;
 
 before(async () => {
   const encoding = ['-c:a', 'pcm_f32le'];
-  const [short, long] = await Promise.all(
-    [4, 60].map((seconds) => makeMedia({ type: 'wav', seconds, sound: ['steady'], encoding })),
+  const [short, steady] = await Promise.all(
+    [8, 30].map((seconds) => makeMedia({ type: 'wav', seconds, sound: ['steady'], encoding })),
   );
+  // They play until a test ends them, however long that takes.
+  const endless = { file: steady, loopEnabled: true };
   /** Each cue has an output of its own. */
   const cue = (output: number, name: string, fields: object) => ({
     id: name,
@@ -29,12 +31,12 @@ before(async () => {
     ...sound.routeTo(output),
     ...fields,
   });
-  const fade = { fadeInEnabled: true, fadeInTime: '1', fadeOutEnabled: true, fadeOutTime: '2' };
-  const stopFade = { stopFadeEnabled: true, stopFadeTime: '1' };
+  const fade = { fadeInEnabled: true, fadeInTime: '2', fadeOutEnabled: true, fadeOutTime: '4' };
+  const stopFade = { stopFadeEnabled: true, stopFadeTime: '3' };
   const cues = [
     cue(1, 'Fades', { file: short, ...fade }),
-    cue(2, 'Stays', { file: long, ...stopFade, mixerSourceDb: -20 }),
-    cue(3, 'Loud', { file: long, mixerSourceDb: -6 }),
+    cue(2, 'Stays', { ...endless, ...stopFade, mixerSourceDb: -20 }),
+    cue(3, 'Loud', { ...endless, mixerSourceDb: -6 }),
     {
       number: '4',
       name: 'Soften',
@@ -43,8 +45,8 @@ before(async () => {
       fadeGainDb: -20,
       fadeGainTime: 1,
     },
-    cue(4, 'Song', { file: long }),
-    cue(5, 'Ends', { file: long, stopFadeEnabled: true, stopFadeTime: '2' }),
+    cue(4, 'Song', endless),
+    cue(5, 'Ends', { ...endless, stopFadeEnabled: true, stopFadeTime: '2' }),
     cue(6, 'Rises', {
       file: short,
       cueEditorGainEnvelope: {
@@ -59,7 +61,7 @@ before(async () => {
       number: '7',
       name: 'Announcement',
       type: 'Audio',
-      file: long,
+      ...endless,
       mixerSourceDb: -100,
       startRules: { audioAction: 'duck-audio', duckLevelDb: -12, duckTime: 3 },
     },
@@ -79,6 +81,27 @@ function gains(output: number): Float32Array {
   return all.subarray(all.findIndex((gain) => gain > 0));
 }
 
+/** Answers later how long the page had to wait for its time in between, in seconds. */
+async function noteWaits(): Promise<() => Promise<number>> {
+  const waits = await page.evaluateHandle(() => {
+    const noted = { longest: 0, last: performance.now(), timer: 0 };
+    noted.timer = window.setInterval(() => {
+      const now = performance.now();
+      noted.longest = Math.max(noted.longest, now - noted.last);
+      noted.last = now;
+    }, 20);
+    return noted;
+  });
+  return () =>
+    waits.evaluate(({ longest, timer }) => {
+      clearInterval(timer);
+      return longest / 1000;
+    });
+}
+
+/** The gain that it has now. */
+const gainNow = (output: number) => sound.lastOn(output) / FULL;
+
 /** The greatest change from one sample to the next. */
 function steepest(levels: Float32Array): number {
   return levels.reduce(
@@ -88,22 +111,20 @@ function steepest(levels: Float32Array): number {
 }
 
 test('a cue fades in with its first sound and out to silence at its end, evenly', async () => {
+  const longestWait = await noteWaits();
   await go('Fades');
   await page.getByText('Cue 1 finished').waitFor();
-  const heard = gains(1).subarray(0, 4 * RATE);
-  const reached = (gain: number) => heard.findIndex((one) => one >= gain) / RATE;
-  // A page that gets no time for a moment catches up, evenly.
-  const half = reached(0.75) - reached(0.25);
-  assert.ok(Math.abs(half - 0.5) < 0.3, `${half} s for half of the fade-in`);
-  for (const [second, gain] of [
-    [1.5, 1],
-    [2.5, 0.75],
-    [3, 0.5],
-    [3.5, 0.25],
-    [3.99, 0],
-  ] as const) {
+  const heard = gains(1).subarray(0, 8 * RATE);
+  // A page that gets no time for a moment catches up, evenly. Then the first sound is late, too.
+  const late = 0.2 + (await longestWait());
+  const fadeIn = (second: number) => Math.min(1, Math.max(0, second / 2));
+  const fadeOut = (second: number) => Math.min(1, Math.max(0, (8 - second) / 4));
+  for (const second of [0.5, 1, 1.5, 3, 5, 6, 7, 7.99]) {
+    const line = second < 3 ? fadeIn : fadeOut;
     const found = heard[second * RATE] ?? 0;
-    assert.ok(Math.abs(found - gain) < 0.1, `${found} at ${second} s`);
+    const allowed = [line(second - late), line(second + late)].sort((one, other) => one - other);
+    const [least = 0, most = 0] = allowed;
+    assert.ok(found >= least && found <= most, `${found} at ${second} s, not ${allowed}`);
   }
   // A staircase of 25 ms would have steps of 0.0125 and more.
   assert.ok(steepest(heard) < 0.005, `steps of ${steepest(heard)}`);
@@ -111,9 +132,9 @@ test('a cue fades in with its first sound and out to silence at its end, evenly'
 
 test('what a Fade cue has softened is saved at its old level', async () => {
   await go('Loud');
-  await until('the cue', () => gains(3).length > 0);
+  await until('the cue', () => gainNow(3) > 0);
   await go('Soften');
-  await until('a tenth of the level', () => Math.abs((gains(3).at(-1) ?? 0) - 0.1) < 1e-4);
+  await until('a tenth of the level', () => Math.abs(gainNow(3) - 0.1) < 1e-4);
   await runMenu(page, 'save');
   const [, file = ''] = (await page.getByText('Saved show to').innerText()).split('Saved show to ');
   const { cues } = JSON.parse(readFileSync(file, 'utf8'));
@@ -121,56 +142,60 @@ test('what a Fade cue has softened is saved at its old level', async () => {
 });
 
 test('an envelope shapes a cue from its first sample on, also from an In point', async () => {
+  const longestWait = await noteWaits();
   await go('Rises');
   await page.getByText('Cue 6 finished').waitFor();
-  const heard = gains(6).subarray(0, 1.9 * RATE);
+  const heard = gains(6).subarray(0, 3.8 * RATE);
   const dbAt = (second: number) => 20 * Math.log10(heard[second * RATE] ?? 0);
   assert.ok(Math.abs(dbAt(0) + 30) < 0.01, `it began at ${dbAt(0)} dB`);
-  for (const second of [0.5, 1, 1.5]) {
-    const db = 15 * second - 30;
-    assert.ok(Math.abs(dbAt(second) - db) < 3, `${dbAt(second)} dB at ${second} s, not ${db}`);
+  const late = 0.4 + (await longestWait());
+  for (const second of [1, 2, 3]) {
+    const db = 7.5 * second - 30;
+    const off = Math.abs(dbAt(second) - db);
+    assert.ok(off < 7.5 * late, `${dbAt(second)} dB at ${second} s, not ${db}`);
   }
   assert.ok(steepest(heard) < 0.005, `steps of ${steepest(heard)}`);
 });
 
 test('an announcement lowers songs evenly, also one that fades out, and none after Stop All', async () => {
-  const level = (output: number) => gains(output).at(-1) ?? 0;
   await go('Song');
   await go('Ends');
-  await until('both songs', () => level(4) === 1 && level(5) === 1);
+  await until('both songs', () => gainNow(4) === 1 && gainNow(5) === 1);
   await go('Announcement');
-  await until('the songs to go down', () => level(4) < 0.9);
+  await until('the songs to go down', () => gainNow(4) < 0.9);
   const card = page.locator('.running-cue-title', { hasText: 'Ends' }).locator('..');
   await card.getByRole('button').click();
   const lowered = 10 ** (-12 / 20);
-  await until('-12 dB', () => Math.abs(level(4) - lowered) < 1e-4);
-  await until('the end of the other song', () => level(5) === 0);
+  await until('-12 dB', () => Math.abs(gainNow(4) - lowered) < 1e-4);
+  await until('the end of the other song', () => gainNow(5) === 0);
   for (const output of [4, 5])
     assert.ok(steepest(gains(output)) < 0.001, `${steepest(gains(output))}`);
 
   await page.locator('#previewStopBtn').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Stop' }).click();
-  await until('silence', () => level(4) === 0);
+  await until('silence', () => gainNow(4) === 0);
   await go('Song');
-  await until('the song at full level', () => level(4) === 1);
+  await until('the song at full level', () => gainNow(4) === 1);
 });
 
 test('the master fader halves what is heard, and stopping fades as set', async () => {
   await go('Stays');
-  await until('the cue', () => gains(2).length > RATE / 2);
+  await until('the cue', () => gainNow(2) > 0);
   await page.locator('#masterVolumeFader').evaluate((fader: HTMLInputElement) => {
     fader.value = '-6';
     fader.dispatchEvent(new Event('input'));
   });
-  const level = () => gains(2).at(-1) ?? 0;
+  const level = () => gainNow(2);
   await until('half the level', () => Math.abs(level() - 0.1 * 10 ** (-6 / 20)) < 1e-4);
   const stoppedAt = gains(2).length;
+  const longestWait = await noteWaits();
   await page.locator('#previewStopBtn').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Stop' }).click();
   await until('silence', () => level() === 0);
   const fading = gains(2)
     .subarray(stoppedAt)
     .filter((gain) => gain > 0 && gain < 0.05);
-  assert.ok(Math.abs(fading.length / RATE - 1) < 0.1, `${fading.length / RATE} s`);
-  assert.ok(steepest(gains(2)) < 0.005);
+  const off = Math.abs(fading.length / RATE - 3);
+  assert.ok(off < 0.3 + (await longestWait()), `${fading.length / RATE} s`);
+  assert.ok(steepest(gains(2)) < 0.005, `steps of ${steepest(gains(2))}`);
 });

@@ -4,10 +4,11 @@ import { startTavolen } from '../support/app';
 import { makeMedia } from '../support/media';
 import { processesOf } from '../support/processes';
 import { newProject } from '../support/steps';
+import { processFolder } from '../support/systems';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
-test('what a page has prepared goes with the page, its decoders with the application', async (t) => {
+test('what a page has prepared goes with the page', processFolder, async (t) => {
   const userData = temporaryFolder();
   const app = await startTavolen({ userData });
   t.after(app.close);

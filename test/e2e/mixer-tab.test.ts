@@ -45,7 +45,7 @@ test('the mixer writes what was changed and nothing else, for the cue that was s
   await selectCue(page, 'First');
   await page.getByRole('tab', { name: 'Mixer' }).click();
   await page.locator('#goBtn').click();
-  await until('the cue', () => (sound.heardOn(1).at(-1) ?? 0) > 0.4);
+  await until('the cue', () => sound.lastOn(1) > 0.4);
   await selectCue(page, 'First');
 
   await strip(2).locator('.out-name').dblclick();
@@ -57,7 +57,7 @@ test('the mixer writes what was changed and nothing else, for the cue that was s
   await until('the new level', () => {
     const level = 0.5 * 10 ** (-6 / 20);
     // Both sides reach this output now.
-    return Math.abs((sound.heardOn(2).at(-1) ?? 0) - 2 * level) < 1e-3;
+    return Math.abs(sound.lastOn(2) - 2 * level) < 1e-3;
   });
 
   // The next cue is selected while a level is being typed.
@@ -84,7 +84,7 @@ test('a fader is heard while it is dragged, then Space is GO again', async () =>
   await page.mouse.move(x, box.y + box.height * 0.15);
   await page.mouse.down();
   await page.mouse.move(x, box.y + box.height * 0.6, { steps: 5 });
-  await until('less sound', () => (sound.heardOn(1).at(-1) ?? 1) < 0.1);
+  await until('less sound', () => sound.lastOn(1) < 0.1);
   await page.mouse.up();
   assert.equal(await page.evaluate(() => document.activeElement?.tagName), 'BODY');
 });

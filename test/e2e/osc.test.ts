@@ -3,6 +3,7 @@ import { execFileSync, spawn } from 'node:child_process';
 import { test } from 'node:test';
 import { freePorts, openOscPeer } from '../support/network';
 import { startWithShow } from '../support/steps';
+import { oscPrograms } from '../support/systems';
 import { until } from '../support/until';
 
 const hold = (number: string, fields = {}) => ({
@@ -23,7 +24,7 @@ const projectSettings = (inputPort: number, outputPort: number) => ({
 });
 const withFeedback = { control: { osc: { enabled: true, receive: true, send: true } } };
 
-test('other programs start, pause, resume and stop cues by OSC, and hear each step', async (t) => {
+test('other programs run cues by OSC, and hear each step', oscPrograms, async (t) => {
   const [input = 0, output = 0] = await freePorts(2);
   const dump = spawn('oscdump', ['-L', String(output)], { stdio: ['ignore', 'pipe', 'ignore'] });
   t.after(() => dump.kill());

@@ -5,17 +5,15 @@ import type { RunningTavolen } from '../support/app';
 import { makeMedia } from '../support/media';
 import { placeOf, type Screen, startScreen } from '../support/screen';
 import { runMenu, startWithShow } from '../support/steps';
+import { windowSystem } from '../support/systems';
 import { until } from '../support/until';
-
-/** Only there is a window system that can be started without a display. */
-const onLinux = { skip: process.platform !== 'linux' };
 
 let screen: Screen;
 let app: RunningTavolen;
 let page: Page;
 
 before(async () => {
-  if (onLinux.skip) return;
+  if (windowSystem.skip) return;
   const hold = (number: number) => ({ type: 'Hold', number: `${number}`, name: `Hold ${number}` });
   const lists = Array.from({ length: 12 }, (_, list) => ({
     id: `list ${list}`,
@@ -41,7 +39,7 @@ async function rowBelow(name: string): Promise<string | undefined> {
   return names[names.indexOf(name) + 1];
 }
 
-test('what is dragged lands where the pointer is, at every zoom', onLinux, async () => {
+test('what is dragged lands where the pointer is, at every zoom', windowSystem, async () => {
   const song = await makeMedia({ type: 'wav', seconds: 1, sound: [440] });
   const browser = await page.context().newCDPSession(page);
   for (const zoom of ['as it opens', 'larger']) {
@@ -74,7 +72,7 @@ test('what is dragged lands where the pointer is, at every zoom', onLinux, async
   }
 });
 
-test('the keys of a browser do nothing while a name is written', onLinux, async () => {
+test('the keys of a browser do nothing while a name is written', windowSystem, async () => {
   await screen.click(await place(rowOf('Hold 4').locator('.cue-name-text'), 0.1), 2);
   await screen.type('Rain');
   await screen.press('ctrl+shift+i', 'F7', 'F5', 'ctrl+r', 'F12');

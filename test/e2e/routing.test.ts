@@ -1,15 +1,20 @@
-import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { makeMedia } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
 import { selectCue, startWithShow } from '../support/steps';
+import { soundServer } from '../support/systems';
 import { until } from '../support/until';
 
-test('a cue is led to outputs and zones, and an unplugged output is told without an edit', async (t) => {
+test('a cue is led to outputs and zones, and a lost output is told', soundServer, async (t) => {
   const device = await startSoundDevice();
   t.after(device.end);
   const unplug = device.addOutput('hall');
-  const profile = { driverType: 'Windows', sampleRate: 48000, outputChannels: 2, status: 'Ready' };
+  const profile = {
+    driverType: 'Windows',
+    sampleRate: 48000,
+    outputChannels: 2,
+    status: 'Ready',
+  };
   const outputProfiles = [
     { ...profile, id: 'main', name: 'Main', isDefault: true, systemDeviceId: 'default' },
     { ...profile, id: 'hall', name: 'Hall', systemDevice: 'hall', systemDeviceId: 'hall' },
@@ -48,7 +53,7 @@ test('a cue is led to outputs and zones, and an unplugged output is told without
   unplug();
   await status.getByText('Disconnected').waitFor();
   await page.getByRole('button', { name: 'Assigned audio output is offline' }).waitFor();
-  assert.match(await output.locator('option:checked').innerText(), /Offline/);
+  await output.locator('option:checked', { hasText: 'Offline' }).waitFor({ state: 'attached' });
 
   await counter.click();
   await page.getByRole('button', { name: 'Setting', exact: true }).click();

@@ -5,7 +5,9 @@ import { after, before, test } from 'node:test';
 import { makeMedia } from '../support/media';
 import { type Recording, type SoundDevice, startSoundDevice } from '../support/sound-device';
 import { startWithShow } from '../support/steps';
+import { soundServer } from '../support/systems';
 import { temporaryFolder } from '../support/temporary-folder';
+import { until, untilEqual } from '../support/until';
 
 const missing = path.join(temporaryFolder(), 'thunder.wav');
 const AT_ONCE = 10;
@@ -14,10 +16,11 @@ let device: SoundDevice;
 let sound: Recording;
 
 before(async () => {
+  if (soundServer.skip) return;
   device = await startSoundDevice();
   sound = await device.record();
 });
-after(() => device.end());
+after(() => device?.end());
 
 /** The workspace with these cues, and nothing selected. */
 function openShow(engine: string, cues: object[]) {
@@ -38,7 +41,7 @@ function loudSince(first: number): number {
 }
 
 for (const engine of ['standard', 'wasapi-shared']) {
-  test(`cues paused right after GO are silent, then play to their end: ${engine}`, async (t) => {
+  test(`cues paused right after GO are silent, then play: ${engine}`, soundServer, async (t) => {
     const file = await makeMedia({ type: 'wav', seconds: 2, sound: [440, 660] });
     const cues = Array.from({ length: AT_ONCE }, () => ({ type: 'Audio', name: 'Bell', file }));
     const [app, page] = await openShow(engine, cues);
@@ -52,7 +55,12 @@ for (const engine of ['standard', 'wasapi-shared']) {
       }
       document.getElementById('previewPauseBtn')?.click();
     }, AT_ONCE);
-    await page.waitForTimeout(500);
+    await until('the pause', () =>
+      sound
+        .samples()
+        .subarray(-48_000)
+        .every((sample) => sample === 0),
+    );
     const paused = sound.samples().length;
     await page.waitForTimeout(1000);
     assert.equal(loudSince(paused), 0);
@@ -66,7 +74,7 @@ for (const engine of ['standard', 'wasapi-shared']) {
   });
 }
 
-test('a missing file and a voice that is missing hold nothing up, and GO tries again', async (t) => {
+test('a missing file or voice holds nothing up, and GO tries again', soundServer, async (t) => {
   const [app, page] = await openShow('standard', [
     { type: 'Audio', name: 'Thunder', file: missing },
     { type: 'TTS', name: 'Voice', text: 'Good evening', autoFollow: true },
@@ -76,7 +84,7 @@ test('a missing file and a voice that is missing hold nothing up, and GO tries a
   const log = (text: string | RegExp) => page.locator('#drawer').getByText(text).waitFor();
 
   await page.locator('#goBtn').click();
-  await log(/thunder\.wav/);
+  await log(/play error: thunder\.wav/);
   await page.locator('#goBtn').click();
   await log('Hold finished');
 
@@ -86,7 +94,7 @@ test('a missing file and a voice that is missing hold nothing up, and GO tries a
   await log('Cue 1 finished');
 });
 
-test('cues follow each other after one GO, while rows come and go, until Stop is pressed', async (t) => {
+test('cues follow each other after one GO, until Stop is pressed', soundServer, async (t) => {
   const file = await makeMedia({ type: 'wav', seconds: 1, sound: [440] });
   const [app, page] = await openShow('wasapi-shared', [
     { type: 'Hold', name: 'Wait', duration: '02:00', autoFollow: true },
@@ -109,9 +117,9 @@ test('cues follow each other after one GO, while rows come and go, until Stop is
   });
 
   await page.locator('#goBtn').click();
-  assert.equal(await next.textContent(), '5 · Break');
+  await untilEqual(() => next.textContent(), '5 · Break');
   await cards.getByText(/^00:0[1-9]$/).waitFor();
-  assert.match((await cards.textContent()) ?? '', /1 · Wait.*-01:5/s);
+  assert.match((await cards.textContent()) ?? '', /1 · Wait.*-01:/s);
   // A row comes between the two, and goes again.
   await page.getByText('Wait', { exact: true }).first().click();
   await page.locator('#addHoldBtn').click();

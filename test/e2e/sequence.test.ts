@@ -4,8 +4,8 @@ import type { Page } from 'playwright-core';
 import type { RunningTavolen } from '../support/app';
 import { captureSound } from '../support/capture';
 import { makeNoise } from '../support/media';
-import { selectCue, startWithShow } from '../support/steps';
-import { until } from '../support/until';
+import { drawn, selectCue, startWithShow } from '../support/steps';
+import { until, untilEqual } from '../support/until';
 
 const capture = captureSound(2);
 let app: RunningTavolen;
@@ -48,12 +48,13 @@ test('a block is dragged to its Delay In, and the others follow', async () => {
   // A release outside of the timeline ends the drag as well.
   await page.mouse.move(x + 2.1 * second30, 20);
   await page.mouse.up();
-  await until('the Delay In', async () => (await delayIn(1)) === '00:02');
+  await untilEqual(() => delayIn(1), '00:02');
+  await drawn(page);
   const moved = await block(1).boundingBox();
   assert.ok(Math.abs((moved?.x ?? 0) - second.x - 2 * second30) < 3, 'The next one moves along.');
   assert.ok((await page.locator('.cue-row.selected').innerText()).includes('Group'));
   await page.keyboard.press('Control+z');
-  await until('the Delay In as it was', async () => (await delayIn(1)) === '00:00');
+  await untilEqual(() => delayIn(1), '00:00');
 });
 
 test('the playhead enters each block as its cue is heard', async () => {

@@ -9,6 +9,7 @@ import { makeMedia, makeNoise, soundOf } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
 import { startWithShow, withoutStopQuestion } from '../support/steps';
 import { stretchesOf } from '../support/stretches';
+import { shellScripts, soundServer } from '../support/systems';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
@@ -53,7 +54,7 @@ test('a look at every page and OK leave the running sound and the stored setting
   );
 });
 
-test('a cue is heard on the device that its output was given, and another show brings its own', async (t) => {
+test('a cue is heard on its device, and another show brings its own', soundServer, async (t) => {
   const device = await startSoundDevice();
   t.after(device.end);
   const unplug = device.addOutput('hall');
@@ -154,7 +155,7 @@ test('a captured key and a learnt pad are GO at once, and a key that was taken a
   assert.equal(await starts(), 0);
 });
 
-test('an update starts once the unsaved show is closed, and a failed start ends nothing', async (t) => {
+test('an update waits for the unsaved show, and may fail to start', shellScripts, async (t) => {
   const folder = temporaryFolder();
   const installer = path.join(folder, 'Tavolen Setup 9.1.exe');
   const started = path.join(folder, 'started');

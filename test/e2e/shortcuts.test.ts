@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { startTavolen } from '../support/app';
 import { newProject, startWithShow } from '../support/steps';
-import { until } from '../support/until';
+import { until, untilEqual } from '../support/until';
 
 const LOOPBACK = 'Tavolen Loopback';
 
@@ -24,14 +24,14 @@ test('each press of a key or a pad is one command, whatever has the focus', asyn
   await press('Stop');
   await logged('Stopped all cues').waitFor();
   await hold(' ');
-  assert.equal(await logged('Starting cue').count(), 1);
+  await untilEqual(() => logged('Starting cue').count(), 1);
   await hold('Escape');
-  assert.equal(await page.getByRole('dialog').count(), 1);
+  await untilEqual(() => page.getByRole('dialog').count(), 1);
   await keyboard.press('Escape');
   for (const menu of ['File', 'Control']) {
     await press(menu);
     await keyboard.press('Escape');
-    assert.equal(await page.locator('[role=menu]:visible').count(), 0, menu);
+    await untilEqual(() => page.locator('[role=menu]:visible').count(), 0);
     await keyboard.press('Escape');
   }
 
@@ -40,7 +40,7 @@ test('each press of a key or a pad is one command, whatever has the focus', asyn
   await page.getByLabel('Enabled:').click();
   await page.getByLabel('Enabled:').click();
   await keyboard.press(' ');
-  assert.equal(await logged('Starting cue').count(), 2);
+  await untilEqual(() => logged('Starting cue').count(), 2);
   assert.ok(await page.getByLabel('Enabled:').isChecked());
 
   const browser = await page.context().newCDPSession(page);
@@ -73,9 +73,9 @@ test('the Edit menu edits the text that is being written, else the cues', async 
   const notes = page.getByPlaceholder('Cue notes');
   await notes.fill('rain');
   for (const entry of ['Select All', 'Cut', 'Paste', 'Paste']) await edit(entry);
-  await until('the text', async () => (await notes.inputValue()) === 'rainrain');
+  await untilEqual(() => notes.inputValue(), 'rainrain');
   for (const entry of ['Select All', 'Delete']) await edit(entry);
-  assert.equal(await notes.inputValue(), '');
+  await untilEqual(() => notes.inputValue(), '');
   assert.equal(await page.locator('.cue-row').count(), 2);
 
   await page.locator('.cue-row').first().click();

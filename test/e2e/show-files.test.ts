@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core';
 import { startTavolen } from '../support/app';
 import { runMenu } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
-import { until } from '../support/until';
+import { untilEqual } from '../support/until';
 
 test('a show stays open and unharmed until another one really takes its place', async (t) => {
   const folder = temporaryFolder();
@@ -63,7 +63,7 @@ test('shows do not write over settings that cannot be read', async (t) => {
 
 async function rowsAre(page: Page, names: readonly string[]): Promise<void> {
   const rows = page.locator('#cueTableBody .cue-name-text');
-  await until(`the cues ${names}`, async () => `${await rows.allTextContents()}` === `${names}`);
+  await untilEqual(() => rows.allTextContents(), [...names]);
 }
 
 /** The log may be out of sight. */

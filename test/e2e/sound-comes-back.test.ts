@@ -5,6 +5,7 @@ import { makeMedia } from '../support/media';
 import { processesOf } from '../support/processes';
 import { type Recording, type SoundDevice, startSoundDevice } from '../support/sound-device';
 import { selectCue, startWithShow } from '../support/steps';
+import { soundServer } from '../support/systems';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
@@ -36,7 +37,7 @@ const file = await makeMedia({ type: 'flac', seconds: 600, sound: ['steady', 'st
 const half = { mixerSourceDb: 20 * Math.log10(0.5) };
 
 for (const [road, what, fail] of cases) {
-  test(`by the ${road}: a running cue and the next one are heard once ${what}`, async (t) => {
+  test(`by the ${road}: cues are heard again once ${what}`, soundServer, async (t) => {
     const device = await startSoundDevice();
     t.after(device.end);
     const userData = temporaryFolder();

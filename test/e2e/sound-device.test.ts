@@ -3,6 +3,7 @@ import { after, before, suite, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { type RunningTavolen, startTavolen } from '../support/app';
 import { type SoundDevice, startSoundDevice } from '../support/sound-device';
+import { soundServer } from '../support/systems';
 import { until } from '../support/until';
 
 let device: SoundDevice;
@@ -13,7 +14,7 @@ for (const [road, soundThroughPage] of [
   ['the sound server', false],
   ['the hidden page', true],
 ] as const) {
-  suite(`by ${road}`, () => {
+  suite(`by ${road}`, soundServer, () => {
     before(async () => {
       device = await startSoundDevice();
       app = await startTavolen({ environment: device.environment, soundThroughPage });

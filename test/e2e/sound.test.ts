@@ -19,7 +19,7 @@ after(() => app.close());
 
 test('a prepared file is heard sample for sample, from its first frame to its last', async () => {
   const encoding = ['-c:a', 'pcm_f32le'];
-  const file = await makeNoise('wav', 3, encoding);
+  const file = await makeNoise('wav', 6, encoding);
   const refused = await page.evaluate(async (file) => {
     const prepared = await PageBridge.prepareNativeAudio(file);
     if (!prepared.ok) return prepared.error.message;
@@ -33,15 +33,15 @@ test('a prepared file is heard sample for sample, from its first frame to its la
     } while (!lease.ok);
 
     const { leaseHandle, sampleRate: rate, frameCount } = lease.result;
-    // Two seconds are enough for the rest to arrive, also on a busy machine.
-    const first = 2 * rate;
+    // Five seconds are enough for the rest to arrive, also on a busy machine.
+    const first = 5 * rate;
     const start = { leaseHandle, first: 0 };
     const rest = { leaseHandle, first };
     const replies = [
       await PageBridge.nativePlaybackOpen(),
       await PageBridge.nativePlaybackLoadStartupPcmBuffer(start, rate, 2, first, 1, 1),
-      await PageBridge.nativePlaybackStart(),
       await PageBridge.nativePlaybackSetVoiceOutputMatrix(1, [1], [0, 1]),
+      await PageBridge.nativePlaybackStart(),
       await PageBridge.nativePlaybackAppendPcmBuffer(rest, rate, 2, frameCount - first, 1, true, 1),
     ];
     return replies.find(({ ok }) => !ok)?.lastError;

@@ -3,11 +3,12 @@ import { test } from 'node:test';
 import { makeMedia } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
 import { selectCue, startWithShow } from '../support/steps';
+import { soundServer } from '../support/systems';
 import { until } from '../support/until';
 
 const isSilent = (sample: number) => sample === 0;
 
-test('each cue sounds on its own output, at its level, from its In point to its end', async (t) => {
+test('each cue sounds on its output, at its level, from In to its end', soundServer, async (t) => {
   const device = await startSoundDevice();
   t.after(device.end);
   device.addOutput('foldback');
@@ -33,19 +34,22 @@ test('each cue sounds on its own output, at its level, from its In point to its 
   const recording = await device.record();
   await page.locator('#goBtn').click();
   await log('Cue 1 finished');
+  // The last of it is still on its way when the player has ended.
+  await until('silence after cue 1', () => recording.samples().subarray(-48_000).every(isSilent));
   const heard = recording.samples().filter((sample) => sample !== 0);
   const level = 0.5 * 10 ** (-6 / 20);
   // Left and right.
   const full = heard.filter((sample) => Math.abs(sample - level) < 0.001).length / 2 / 48_000;
   assert.ok(Math.abs(full - 2) < 0.2, `${full} s at full level`);
 
-  // The last of it is still on its way when the player has ended.
-  await until('silence after cue 1', () => recording.samples().subarray(-48_000).every(isSilent));
   const before = recording.samples().length;
   const foldback = await device.record('foldback');
   await page.locator('#goBtn').click();
   await log('Cue 2 finished');
-  assert.ok(foldback.samples().filter((sample) => Math.abs(sample - 0.5) < 0.001).length > 48_000);
+  await until(
+    'cue 2 on its output',
+    () => foldback.samples().filter((sample) => Math.abs(sample - 0.5) < 0.001).length > 48_000,
+  );
   await page.locator('#goBtn').click();
   await log(/Reselect the sold output/);
   const stray = recording.samples().subarray(before);

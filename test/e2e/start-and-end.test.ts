@@ -7,6 +7,7 @@ import { startTavolen } from '../support/app';
 import { markedEnvironment, processesOf } from '../support/processes';
 import { startProgram } from '../support/program';
 import { leaveBy, newProject } from '../support/steps';
+import { processFolder } from '../support/systems';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
@@ -23,7 +24,7 @@ test('New Project leads to the workspace, its close button back, and Exit ends',
   assert.equal(await app.exited, 0);
 });
 
-test('a killed main process leaves nothing running', async (t) => {
+test('a killed main process leaves nothing running', processFolder, async (t) => {
   const userData = temporaryFolder();
   const app = await startTavolen({ userData });
   t.after(app.close);
@@ -59,7 +60,7 @@ test('quitting waits for the log, which keeps a line of 24000 characters whole',
   assert.equal(await readFile(path.join(folder, today), 'utf8'), `${JSON.stringify(entry)}\n`);
 });
 
-test('without test support no debugging port opens, whatever the command line says', async (t) => {
+test('without test support no debugging port opens', processFolder, async (t) => {
   const home = temporaryFolder();
   const program = startProgram(['--remote-debugging-port=0'], {
     ...markedEnvironment(home),

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import type { StartRules } from '../../app/morvane-core/control/start-rules';
 import { freePorts, openOscPeer } from '../support/network';
 import { selectCue, startWithShow } from '../support/steps';
-import { until } from '../support/until';
+import { until, untilEqual } from '../support/until';
 
 const LOOPBACK = 'Tavolen Loopback';
 const midi = {
@@ -184,9 +184,8 @@ test('running timecode starts each cue that it comes over once, and none where i
   for (let part = 0.9; part > 0.15; part -= 0.02) await move(part);
   await page.mouse.up();
   // Behind the last place it goes on as usual.
-  await readout.getByText('00:01:10').waitFor();
-  await until('the next cue', async () => (await started(page)).length > 102);
-  assert.deepEqual((await started(page)).slice(101), ['Drag', 'Below']);
+  await untilEqual(async () => (await started(page)).slice(101), ['Drag', 'Below']);
+  assert.ok(((await readout.textContent()) ?? '') >= '00:01:10', 'It started too early.');
 });
 
 test('a pad that is GO is learnt for a cue: it plays nothing, and one undo takes it back', async (t) => {

@@ -1,10 +1,10 @@
-import assert from 'node:assert/strict';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { type RunningTavolen, startTavolen } from '../support/app';
 import { runMenu } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
+import { untilEqual } from '../support/until';
 
 test('a show that was made by keyboard is found again as it was', async (t) => {
   const folder = temporaryFolder();
@@ -30,7 +30,7 @@ test('a show that was made by keyboard is found again as it was', async (t) => {
   page = await enter(app, 'Gala.tavl Most recent');
   await page.getByRole('tab', { name: 'Main Cue List (1)' }).waitFor();
   await page.getByRole('tab', { name: 'Cue List 2 (2)', selected: true }).waitFor();
-  assert.equal(await page.locator(fader).inputValue(), master);
+  await untilEqual(() => page.locator(fader).inputValue(), master);
 });
 
 test('New Project offers what a crash has left of an untitled show', async (t) => {

@@ -5,6 +5,7 @@ import { readLtc } from '../support/ltc';
 import { makeMedia } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
 import { allGroup, selectCue, startWithShow, withoutStopQuestion } from '../support/steps';
+import { soundServer } from '../support/systems';
 import { until } from '../support/until';
 
 const LOOPBACK = 'Tavolen Loopback';
@@ -38,12 +39,14 @@ test('MIDI time code ends with its cue, however soon that is stopped, and only o
     });
     await PageBridge.midiOpenInput(id);
   }, LOOPBACK);
+  /** So many messages a second. */
   const heardIn = (ms: number) =>
     page.evaluate(async (ms) => {
       const { heard } = globalThis as unknown as { heard: { count: number } };
       const before = heard.count;
+      const begun = performance.now();
       await new Promise((over) => setTimeout(over, ms));
-      return heard.count - before;
+      return (1000 * (heard.count - before)) / (performance.now() - begun);
     }, ms);
 
   const logged = (text: string) => page.locator('#drawer > *', { hasText: text });
@@ -102,7 +105,7 @@ test('the control timecode follows MIDI time code over a full hour, and a note t
   }
 });
 
-test('LTC stays on its device whatever else plays, and follows pause and track', async (t) => {
+test('LTC stays on its device, and follows pause and track', soundServer, async (t) => {
   const device = await startSoundDevice();
   t.after(device.end);
   device.addOutput('hall');
@@ -122,12 +125,12 @@ test('LTC stays on its device whatever else plays, and follows pause and track',
   );
   t.after(app.close);
   const [stage, hall] = [await device.record('stage'), await device.record('hall')];
-  /** The times of the last second. */
-  const heard = () =>
+  /** The times since there were so many samples, or else of the last second. */
+  const heard = (since = -96_000) =>
     readLtc(
       stage
         .samples()
-        .slice(-96_000)
+        .slice(since)
         .filter((_, i) => i % 2 === 1),
     );
   const go = async (name: string) => {
@@ -151,8 +154,9 @@ test('LTC stays on its device whatever else plays, and follows pause and track',
   const paused = await readout.textContent();
   await page.waitForTimeout(500);
   assert.equal(await readout.textContent(), paused);
+  const before = stage.samples().length;
   await page.keyboard.press('p');
-  const resumed = await until('the timecode again', () => heard()[0]);
+  const resumed = await until('the timecode again', () => heard(before)[0]);
   const frameOf = (label: string | null) => parseTimecodeToFrameNumber(label, '25');
   assert.ok(frameOf(resumed) - frameOf(paused) < 25, `from ${paused} to ${resumed}`);
 

@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import { makeMedia } from '../support/media';
 import { type Recording, startSoundDevice } from '../support/sound-device';
 import { startWithShow } from '../support/steps';
+import { soundServer } from '../support/systems';
 import { until } from '../support/until';
 
 const file = await makeMedia({ type: 'flac', seconds: 600, sound: ['steady', 'steady'] });
@@ -11,7 +12,7 @@ const isHeard = (recording: Recording) => recording.samples().at(-1) === 0.5;
 for (const soundThroughPage of [false, true]) {
   const road = soundThroughPage ? 'the page' : 'the sound server';
 
-  test(`through ${road}: a cue whose device was unplugged is heard again when it is back`, async (t) => {
+  test(`through ${road}: a cue is heard again when its device is back`, soundServer, async (t) => {
     const device = await startSoundDevice();
     t.after(device.end);
     const { environment } = device;

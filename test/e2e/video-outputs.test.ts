@@ -115,12 +115,13 @@ test('a picture covers its display, and keys that reach it act in the workspace'
 });
 
 test('a picture that is longer than its sound plays to its end, and goes after its Delay Out', async () => {
+  const begun = performance.now();
   await go('Short sound');
   const output = await app.page('output', 'Display 2');
   await seen(output, 'red');
-  const begun = performance.now();
   await seen(output, 'black');
-  assert.ok(performance.now() - begun > 4000, `it was seen for ${performance.now() - begun} ms`);
+  const ms = performance.now() - begun;
+  assert.ok(ms > 10_000, `it had gone after ${ms} ms`);
   await stopAll();
 });
 

@@ -72,7 +72,7 @@ test('while one window is busy, the others answer', async (t) => {
   const settings = await app.page('settings');
 
   const busy = settings.evaluate(() => {
-    const end = performance.now() + 2000;
+    const end = performance.now() + 5000;
     while (performance.now() < end);
     return 'the busy one';
   });

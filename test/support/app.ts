@@ -24,7 +24,7 @@ import { killProcessesOf, markedEnvironment, processesOf } from './processes';
 import { type Start, startProgram } from './program';
 import type { Screen } from './screen';
 import { temporaryFolder } from './temporary-folder';
-import { until } from './until';
+import { LIMIT_MS, until } from './until';
 
 export interface TavolenOptions {
   /** As typed behind the program's name. */
@@ -114,6 +114,7 @@ export async function startTavolen(options: TavolenOptions = {}): Promise<Runnin
         error.message += `\n${starts.flatMap(({ log }) => log).join('\n')}`;
         throw error;
       });
+      page.setDefaultTimeout(LIMIT_MS);
       await page.waitForLoadState();
       return page;
     },

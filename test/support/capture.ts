@@ -1,15 +1,19 @@
 /** What the application plays, every sample of it, without a sound device. */
-import { readFileSync } from 'node:fs';
+import { closeSync, fstatSync, openSync, readFileSync, readSync } from 'node:fs';
 import path from 'node:path';
 import { temporaryFolder } from './temporary-folder';
 
 export const SAMPLE_RATE = 48_000;
+/** What stands before the samples in the file that the mixer writes. */
+const HEADER_BYTES = 58;
 
 export interface Capture {
   /** For the application's command line. */
   readonly args: string[];
   /** What these outputs have played so far, interleaved. The first output is 1. */
   heardOn(...outputs: number[]): Float32Array;
+  /** The sample that this output has played last. */
+  lastOn(output: number): number;
   /** The fields of a cue that is heard there alone. */
   routeTo(left: number, right?: number): object;
 }
@@ -20,17 +24,30 @@ export function captureSound(outputCount: number): Capture {
     args: [`--audio-capture=${file}`, `--audio-capture-outputs=${outputCount}`],
 
     heardOn(...outputs) {
-      const bytes = readFileSync(file);
-      const sound = bytes.subarray(bytes.indexOf('data') + 8);
-      const frames = Math.floor(sound.length / (4 * outputCount));
+      const bytes = new Uint8Array(readFileSync(file)).subarray(HEADER_BYTES);
+      const sound = new Float32Array(bytes.slice(0, bytes.length - (bytes.length % 4)).buffer);
+      const frames = Math.floor(sound.length / outputCount);
       const heard = new Float32Array(frames * outputs.length);
       for (const [place, output] of outputs.entries()) {
         for (let frame = 0; frame < frames; frame += 1) {
-          const sample = sound.readFloatLE(4 * (frame * outputCount + output - 1));
-          heard[frame * outputs.length + place] = sample;
+          heard[frame * outputs.length + place] = sound[frame * outputCount + output - 1] ?? 0;
         }
       }
       return heard;
+    },
+
+    lastOn(output) {
+      const opened = openSync(file, 'r');
+      try {
+        const frameBytes = 4 * outputCount;
+        const frames = Math.floor((fstatSync(opened).size - HEADER_BYTES) / frameBytes);
+        if (frames === 0) return 0;
+        const frame = Buffer.alloc(frameBytes);
+        readSync(opened, frame, 0, frameBytes, HEADER_BYTES + (frames - 1) * frameBytes);
+        return frame.readFloatLE(4 * (output - 1));
+      } finally {
+        closeSync(opened);
+      }
     },
 
     routeTo: (left, right) => routeTo(outputCount, left, right),

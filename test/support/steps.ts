@@ -51,9 +51,18 @@ export async function leaveBy(page: Page, button: string): Promise<void> {
   await gone;
 }
 
-/** Clicks the row of this name. */
-export function selectCue(page: Page, name: string): Promise<void> {
-  return page.locator('.cue-name-text').getByText(name, { exact: true }).click();
+/** Clicks the row of this name, and waits until the page shows its cue. */
+export async function selectCue(page: Page, name: string): Promise<void> {
+  await page.locator('.cue-name-text').getByText(name, { exact: true }).click();
+  await drawn(page);
+}
+
+/** Pages draw once a frame, so what was done last can be seen after the next one. */
+export function drawn(page: Page): Promise<void> {
+  return page.evaluate(
+    () =>
+      new Promise<void>((seen) => requestAnimationFrame(() => requestAnimationFrame(() => seen()))),
+  );
 }
 
 /** The rows of a group that plays all of these at once. */

@@ -1,7 +1,9 @@
+import assert from 'node:assert/strict';
 import { setTimeout as wait } from 'node:timers/promises';
+import { isDeepStrictEqual } from 'node:util';
 
 /** Far more than a busy machine needs: only a fault makes a test wait this long. */
-const LIMIT_MS = 30_000;
+export const LIMIT_MS = 60_000;
 
 type Unanswered = false | null | undefined;
 
@@ -17,4 +19,18 @@ export async function until<Answer>(
     await wait(20);
   }
   throw new Error(`Waited ${LIMIT_MS / 1000} s in vain for ${what}`);
+}
+
+/** Reads again and again until this is read, or fails with what was read last. */
+export async function untilEqual<Value>(
+  read: () => Value | Promise<Value>,
+  expected: Value,
+): Promise<void> {
+  const latest = performance.now() + LIMIT_MS;
+  let found = await read();
+  while (!isDeepStrictEqual(found, expected) && performance.now() < latest) {
+    await wait(20);
+    found = await read();
+  }
+  assert.deepEqual(found, expected);
 }
