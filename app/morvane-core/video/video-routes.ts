@@ -86,6 +86,11 @@ export function videoLayoutPayloadForProfile(output: Output): VideoLayout {
   };
 }
 
+/** How a cue's picture is laid over the zones of its output. */
+export function getVideoPlaybackMode(cue: VideoRouted): VideoPlay['playbackMode'] {
+  return normalizeVideoPlaybackMode(cue.videoRouting?.playbackMode || cue.videoPlaybackMode);
+}
+
 export function normalizeVideoPlaybackMode(mode: unknown): VideoPlay['playbackMode'] {
   const known = plain(mode);
   return known === 'duplicate-zones' || known === 'selected-zones' ? known : 'video-wall';

@@ -3,7 +3,7 @@ import { errorText } from '../../morvane-core/error-text';
 import { fileNameOf } from '../../morvane-core/file-address';
 import {
   ensureVideoSelectedZones,
-  normalizeVideoPlaybackMode,
+  getVideoPlaybackMode,
   resolveVideoCueOutputRoute,
   videoLayoutPayloadForProfile,
 } from '../../morvane-core/video/video-routes';
@@ -45,9 +45,7 @@ export function createVideo(
     const routed = resolveVideoCueOutputRoute(cue, outputProfiles);
     if (!routed.ok) throw new Error(routed.error);
     const layout = videoLayoutPayloadForProfile(routed.output);
-    const playbackMode = normalizeVideoPlaybackMode(
-      cue.videoRouting?.playbackMode ?? cue.videoPlaybackMode,
-    );
+    const playbackMode = getVideoPlaybackMode(cue);
     const selectedZoneIds = ensureVideoSelectedZones(cue);
     const gone = selectedZoneIds.filter((id) => !layout.zones.some((zone) => zone.id === id));
     if (playbackMode === 'selected-zones' && gone.length > 0) {

@@ -8,6 +8,7 @@ import {
 } from '../../../morvane-core/control/timecode';
 import { errorText } from '../../../morvane-core/error-text';
 import { createQueue } from '../../../morvane-core/queue';
+import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
 import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
 import type { TimecodeCues, TimecodePosition } from '..';
@@ -66,7 +67,7 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
     const { bridge, settings, log } = services;
     // Devices come and go.
     const outputs = source === 'mtc' ? await bridge.midiListOutputs() : undefined;
-    const profiles = settings.document.control.midi.profiles ?? [];
+    const profiles = midiProfiles(settings.document.control.midi);
     const ready = getTimecodeCueValidation(cue, profiles, outputs);
     if (ready.ok) return ready.output?.id ?? '';
     log(`Timecode Cue: ${ready.message}`);

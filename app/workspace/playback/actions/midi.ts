@@ -1,4 +1,5 @@
 import { getMidiReadiness } from '../../../morvane-core/control/midi-readiness';
+import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
 import { buildMidiCueMessage } from '../../show-model';
 import type { Engine } from '../engine';
 import { during, untilResumed } from '../run/run';
@@ -14,7 +15,7 @@ export function createMidiStart(engine: Engine): Start {
     const outputs = await during(run, bridge.midiListOutputs());
     await untilResumed(run);
     engine.beginCue(run);
-    const profiles = settings.document.control.midi.profiles ?? [];
+    const profiles = midiProfiles(settings.document.control.midi);
     const ready = getMidiReadiness(cue.midiProfileId, profiles, outputs);
     if (ready.ok) {
       const { bytes, description } = buildMidiCueMessage(cue);

@@ -1,4 +1,4 @@
-import { normalizeVideoPlaybackMode } from '../../../morvane-core/video/video-routes';
+import { getVideoPlaybackMode } from '../../../morvane-core/video/video-routes';
 import { getCueTypeName } from '../../show-model';
 import type { Engine } from '../engine';
 import type { Launch, ReadyMedia, Run } from '../run/run';
@@ -10,10 +10,8 @@ const LONGEST_WAIT_MS = 3000;
 /** Lets the pictures among these that have zones of their own appear in the same moment. */
 export function launchVideo({ services }: Engine, group: Run, started: readonly Run[]): void {
   const members = started.filter(({ cue, phase }) => {
-    const mode = normalizeVideoPlaybackMode(
-      cue.videoRouting?.playbackMode || cue.videoPlaybackMode,
-    );
-    return phase === 'starting' && getCueTypeName(cue) === 'video' && mode === 'selected-zones';
+    const hasOwnZones = getVideoPlaybackMode(cue) === 'selected-zones';
+    return phase === 'starting' && getCueTypeName(cue) === 'video' && hasOwnZones;
   });
   if (members.length < 2) return;
 

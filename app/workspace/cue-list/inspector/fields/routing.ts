@@ -4,12 +4,13 @@ import {
 } from '../../../../morvane-core/sound/audio-profiles';
 import {
   ensureVideoSelectedZones,
+  getVideoPlaybackMode,
   getVideoProfileForRoute,
   normalizeVideoCueRouteValue,
   normalizeVideoPlaybackMode,
 } from '../../../../morvane-core/video/video-routes';
 import type { Needs } from '../../../services';
-import { type Cue, getCueAudioInputValue, getCueAudioOutputValue } from '../../../show-model';
+import { getCueAudioInputValue, getCueAudioOutputValue } from '../../../show-model';
 import { type Field, textField } from '../field';
 import {
   buildAudioChannelOptions,
@@ -38,9 +39,6 @@ export const zonesField = textField({
   },
 });
 
-export const playbackModeOf = (cue: Cue) =>
-  normalizeVideoPlaybackMode(cue.videoRouting?.playbackMode || cue.videoPlaybackMode);
-
 export function createRoutingFields({
   settings,
   mixer,
@@ -63,7 +61,7 @@ export function createRoutingFields({
       types: VIDEO,
       several: 'Bulk edit video playback mode',
       stored: 'leaving',
-      show: playbackModeOf,
+      show: getVideoPlaybackMode,
       enter(cue, text) {
         const playbackMode = normalizeVideoPlaybackMode(text);
         return {

@@ -1,10 +1,10 @@
 import {
   ensureVideoSelectedZones,
+  getVideoPlaybackMode,
   normalizeVideoCueRouteValue,
 } from '../../../../morvane-core/video/video-routes';
 import type { Needs } from '../../../services';
 import type { Cue } from '../../../show-model';
-import { playbackModeOf } from '../fields/routing';
 
 const KEY = 'morvane.activeVideoRoutingPreview';
 
@@ -20,7 +20,7 @@ export function notifySettingsVideoPreview({ settings }: Needs<'settings'>, cue:
     cueNumber: cue.number,
     outputProfileId: output,
     outputId: output,
-    playbackMode: playbackModeOf(cue),
+    playbackMode: getVideoPlaybackMode(cue),
     selectedZoneIds: ensureVideoSelectedZones(cue),
   });
   try {

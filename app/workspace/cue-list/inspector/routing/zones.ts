@@ -1,10 +1,13 @@
 import { html, render } from 'lit-html';
-import { getVideoProfileForRoute } from '../../../../morvane-core/video/video-routes';
+import {
+  getVideoPlaybackMode,
+  getVideoProfileForRoute,
+} from '../../../../morvane-core/video/video-routes';
 import { findElement } from '../../../../page/find-element';
 import type { Needs } from '../../../services';
 import type { Cue } from '../../../show-model';
 import type { Entering } from '../enter';
-import { playbackModeOf, zonesField } from '../fields/routing';
+import { zonesField } from '../fields/routing';
 
 /** Shows the zones of the cue's output, while it plays in some of them alone. */
 export function drawZones(
@@ -13,7 +16,8 @@ export function drawZones(
   cues: readonly Cue[],
 ): void {
   const [cue] = cues;
-  const isChosen = (one: Cue) => one.type === 'Video' && playbackModeOf(one) === 'selected-zones';
+  const isChosen = (one: Cue) =>
+    one.type === 'Video' && getVideoPlaybackMode(one) === 'selected-zones';
   findElement('propSelectedZonesWrap').hidden = !cue || !cues.every(isChosen);
   if (!cue) return;
   const strip = findElement(zonesField.id);
