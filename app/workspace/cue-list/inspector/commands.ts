@@ -42,7 +42,7 @@ export function bindCommands(
     { id: 'propActionClear', forOne: CONTROL_TYPES, run: (cues) => enter(targetField, cues, '') },
     { id: 'propHotCueCapture', run: hotKey.start },
     { id: 'propHotCueClear', run: hotKey.clear },
-    { id: 'propMidiCapture', forOne: 'all', run: midi.start },
+    { id: 'propMidiCapture', run: midi.start },
     {
       id: 'propMidiClear',
       forOne: 'all',

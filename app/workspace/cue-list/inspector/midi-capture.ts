@@ -5,6 +5,7 @@ import type { Entering } from './enter';
 
 /** Learns what starts a cue from the MIDI device: the next note or controller that it sends. */
 export interface MidiCapture {
+  /** For the first of these: two cues that hear the same control are seldom meant. */
   start(cues: readonly Cue[]): void;
   /** Ends it without a change. */
   cancel(): void;
@@ -36,8 +37,7 @@ export function createMidiCapture(
   async function start([cue]: readonly Cue[]): Promise<void> {
     end('new-capture');
     if (!cue) return;
-    const profileId =
-      cue.startRules?.midiProfileId || findElement('propMidiProfile', HTMLSelectElement).value;
+    const profileId = cue.startRules?.midiProfileId;
     trace('Capture click received', { cueId: cue.id, profileId });
     if (!profileId) return end('no-profile', 'Select MIDI Profile');
 
