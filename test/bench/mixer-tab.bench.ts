@@ -135,7 +135,7 @@ declare global {
   function moveFader(db: number): void;
 }
 
-const asio = await open([], 'asio');
+const asio = await open(holds(100), 'asio');
 const one = await open(holds(100));
 await showFigure({
   name: 'GO to the first sample, "asio" beside "wasapi-shared"',
