@@ -26,7 +26,7 @@ export function createAsioRequests(asio: AsioDeviceManager, watchdogLog: Log) {
 
   /** The same for what a cue waits for: it is answered at once. */
   function noted<Result extends object>(type: string, result: Result, about?: object): Result {
-    logged(type, result, about);
+    setImmediate(() => logged(type, result, about));
     return result;
   }
 
