@@ -37,7 +37,7 @@ export function createControl(
   const listeners = createListeners(services);
   const controlTimecode = createControlTimecode(services);
   const authority = createControlAuthority(services, controlTimecode.getTimecode);
-  publishPageGlobals(logic, authority);
+  publishPageGlobals(services, logic, authority);
 
   const runOscCommand = createOscCommands(services, listeners);
   const clockRules = createClockStartRules(services, listeners);

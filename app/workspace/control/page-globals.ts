@@ -1,3 +1,4 @@
+import type { Needs } from '../services';
 import type { ControlAuthority } from './control-authority';
 import type { MorvaneLogic } from './logic/engine';
 import {
@@ -8,6 +9,7 @@ import {
 
 /** What can be reached from the page's console and by scripts, by these names. */
 export function publishPageGlobals(
+  services: Needs<'cueList'>,
   MorvaneLogic: MorvaneLogic,
   MorvaneControlAuthority: ControlAuthority,
 ): void {
@@ -17,5 +19,6 @@ export function publishPageGlobals(
     MorvaneActionRegistry: createActionRegistry(),
     MorvaneConditionRegistry: createConditionRegistry(),
     MorvaneTriggerRegistry: createTriggerRegistry(),
+    getMorvaneLifecycleDebugSnapshot: () => services.cueList.getMorvaneLifecycleDebugSnapshot(),
   });
 }

@@ -3,6 +3,7 @@ export type { Question } from '../question';
 import type { MidiDevice } from '../../morvane-core/control/shortcuts';
 import type { Question } from '../question';
 import type { Cue } from '../show-model';
+import type { LifecycleSnapshot } from './diagnostics/lifecycle-text';
 import type { PropertiesTab } from './inspector/tabs';
 import type { CueWarning } from './problems/warnings';
 
@@ -56,6 +57,8 @@ export interface CueListView extends CueListBindings {
 
   /** Shows the sound devices that there are now: the cue's, and which cues lack theirs. */
   refreshAudioRoutingControls(): void;
+  /** What happened in this page since it was loaded, for whoever finds out why it got slow. */
+  getMorvaneLifecycleDebugSnapshot(): LifecycleSnapshot;
   /** Runs the command of a key, and keeps the key from anybody else. */
   handleCommandKeydown(event: KeyboardEvent): void;
 }

@@ -1,23 +1,20 @@
+import type { MorvaneLifecycleDebugCounters } from '../lifecycle-counters';
+
 /** What the page can tell of itself when it got slow. */
-export interface LifecycleSnapshot {
-  workspaceMode: string;
-  workspaceModeSwitches: number;
-  workspaceRafScheduled: number;
-  workspaceRafCompleted: number;
-  workspaceRafCancelled: number;
-  renderCuesCalls: number;
-  renderCueListTabsCalls: number;
+export interface LifecycleSnapshot extends Readonly<typeof MorvaneLifecycleDebugCounters> {
+  workspaceMode: 'edit' | 'show';
+  workspaceRafPending: number;
   cueRowCount: number;
   videoElementCount: number;
   audioElementCount: number;
-  /** Bytes; missing where the browser doesn't say. */
-  heap?: { used: number; total: number; limit: number };
+  /** Null where the browser doesn't say. */
+  heapUsedBytes: number | null;
+  heapTotalBytes: number | null;
+  heapLimitBytes: number | null;
 }
 
 export function formatMorvaneLifecycleDebugSnapshot(snapshot: LifecycleSnapshot): string {
-  const { workspaceMode: mode, heap } = snapshot;
-  const scheduled = snapshot.workspaceRafScheduled;
-  const done = snapshot.workspaceRafCompleted + snapshot.workspaceRafCancelled;
+  const { workspaceMode: mode } = snapshot;
   const groups = [
     ['=== Tavolen Lifecycle ==='],
     [
@@ -25,14 +22,16 @@ export function formatMorvaneLifecycleDebugSnapshot(snapshot: LifecycleSnapshot)
       `Workspace Switches: ${snapshot.workspaceModeSwitches}`,
     ],
     [
-      `RAF Scheduled: ${scheduled}`,
+      `RAF Scheduled: ${snapshot.workspaceRafScheduled}`,
       `RAF Completed: ${snapshot.workspaceRafCompleted}`,
       `RAF Cancelled: ${snapshot.workspaceRafCancelled}`,
-      'RAF Ignored: 0',
-      `RAF Pending: ${scheduled - done}`,
+      `RAF Ignored: ${snapshot.workspaceRafIgnored}`,
+      `RAF Pending: ${snapshot.workspaceRafPending}`,
     ],
-    // The panels stay where they are in both modes.
-    ['Preview Reparents: 0', 'Master VU Reparents: 0'],
+    [
+      `Preview Reparents: ${snapshot.previewReparents}`,
+      `Master VU Reparents: ${snapshot.masterVuReparents}`,
+    ],
     [
       `renderCues Calls: ${snapshot.renderCuesCalls}`,
       `renderCueListTabs Calls: ${snapshot.renderCueListTabsCalls}`,
@@ -43,14 +42,14 @@ export function formatMorvaneLifecycleDebugSnapshot(snapshot: LifecycleSnapshot)
       `Audio Elements: ${snapshot.audioElementCount}`,
     ],
     [
-      `Heap Used: ${formatBytes(heap?.used)}`,
-      `Heap Total: ${formatBytes(heap?.total)}`,
-      `Heap Limit: ${formatBytes(heap?.limit)}`,
+      `Heap Used: ${formatBytes(snapshot.heapUsedBytes)}`,
+      `Heap Total: ${formatBytes(snapshot.heapTotalBytes)}`,
+      `Heap Limit: ${formatBytes(snapshot.heapLimitBytes)}`,
     ],
   ];
   return groups.map((lines) => lines.join('\n')).join('\n\n');
 }
 
-function formatBytes(bytes: number | undefined): string {
-  return bytes === undefined ? 'Unavailable' : `${(bytes / 1024 / 1024).toFixed(1)} MB`;
+function formatBytes(bytes: number | null): string {
+  return bytes === null ? 'Unavailable' : `${(bytes / 1024 / 1024).toFixed(1)} MB`;
 }

@@ -12,22 +12,25 @@ interface Memory {
   jsHeapSizeLimit: number;
 }
 
-function getMorvaneLifecycleDebugSnapshot({ cueList }: Needs<'cueList'>): LifecycleSnapshot {
+export function getMorvaneLifecycleDebugSnapshot(
+  workspaceMode: LifecycleSnapshot['workspaceMode'],
+): LifecycleSnapshot {
+  const counters = MorvaneLifecycleDebugCounters;
   const { memory } = performance as Performance & { memory?: Memory };
   const count = (selector: string) => document.querySelectorAll(selector).length;
   return {
-    ...MorvaneLifecycleDebugCounters,
-    workspaceMode: cueList.canEditWorkspace() ? 'edit' : 'show',
+    ...counters,
+    workspaceMode,
+    workspaceRafPending:
+      counters.workspaceRafScheduled -
+      counters.workspaceRafCompleted -
+      counters.workspaceRafCancelled,
     cueRowCount: count('.cue-row'),
     videoElementCount: count('video'),
     audioElementCount: count('audio'),
-    ...(memory && {
-      heap: {
-        used: memory.usedJSHeapSize,
-        total: memory.totalJSHeapSize,
-        limit: memory.jsHeapSizeLimit,
-      },
-    }),
+    heapUsedBytes: memory?.usedJSHeapSize ?? null,
+    heapTotalBytes: memory?.totalJSHeapSize ?? null,
+    heapLimitBytes: memory?.jsHeapSizeLimit ?? null,
   };
 }
 
@@ -36,7 +39,7 @@ export async function showMorvaneLifecycleDiagnostics(
   services: Needs<'cueList' | 'transport'>,
 ): Promise<void> {
   const preparation = await services.transport.getPreparationReport();
-  const snapshot = getMorvaneLifecycleDebugSnapshot(services);
+  const snapshot = services.cueList.getMorvaneLifecycleDebugSnapshot();
   const text = `${formatMorvaneLifecycleDebugSnapshot(snapshot)}\n\n${preparation}`;
   const closed = openOverlay({
     variant: 'info',

@@ -54,6 +54,7 @@ export function createWorkspaceModes(clock: Clock): WorkspaceModes {
     workspaceMode: () => mode,
     setWorkspaceMode(next) {
       cancelMeasuring();
+      counters.workspaceModeGeneration += 1;
       const isNew = next !== mode;
       if (isNew) counters.workspaceModeSwitches += 1;
       if (isNew && next === 'show') editLayout = getCurrentLayout();
