@@ -36,6 +36,8 @@ export function createHandles(editor: Editor, view: View, { gainLine, markers, p
       end.abort();
       wave.classList.remove('is-dragging');
       endEdit();
+      // GO begins elsewhere now.
+      if (hasMoved) services.transport.scheduleNativeAudioPreparationCandidates('cue-edited');
     };
     const move = (event: PointerEvent) => {
       if (event.pointerId !== press.pointerId) return;
