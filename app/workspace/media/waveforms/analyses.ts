@@ -17,6 +17,8 @@ interface Entry {
   /** The file that the scan is of, and the one that the cue knew when it was asked for. */
   identity: Identity;
   asked: Identity;
+  /** The waveform itself, when the operator wants none kept in the cache: a view still shows it. */
+  uncached?: AudioAnalysis;
   seconds?: number;
 }
 
@@ -63,6 +65,9 @@ export function createAnalyses(
     if (!isSame || ready) scanned.emit(key, ready);
   }
 
+  const readyOf = (key: string) =>
+    cache.get<AudioAnalysis>('audioAnalysis', key) ?? entries.get(key)?.uncached ?? null;
+
   function note(key: string, fact: Partial<Entry>): void {
     const scan = { state: 'queued' } as const;
     entries.set(key, { identity: null, asked: null, scan, ...entries.get(key), ...fact });
@@ -103,7 +108,7 @@ export function createAnalyses(
     const { key, path } = job;
     if (!path) throw new Error(LOCAL_FILE_REQUIRED);
     for (;;) {
-      const known = cache.has('audioAnalysis', key) ? entries.get(key)?.identity : null;
+      const known = readyOf(key) ? entries.get(key)?.identity : null;
       const stored = await bridge.readWaveformCache(path, known ?? undefined);
       const identity = stored.ok ? stored.sourceIdentity : null;
       if (stored.ok && stored.hit) {
@@ -135,7 +140,8 @@ export function createAnalyses(
   function finish(key: string, analysis: AudioAnalysis, identity: Identity): void {
     const sizeBytes = analysis.levels.reduce((sum, { byteLength }) => sum + byteLength, 0);
     cache.set('audioAnalysis', key, analysis, { sizeBytes });
-    note(key, { identity, seconds: analysis.duration });
+    const uncached = cache.categoryEnabled('audioAnalysis') ? undefined : analysis;
+    note(key, { identity, seconds: analysis.duration, uncached });
     tell(key, { state: 'ready' }, analysis);
     onLength(key, analysis.duration);
   }
@@ -150,7 +156,7 @@ export function createAnalyses(
     const key = getAudioAnalysisKey(cue);
     if (!key || getCueTypeName(cue) !== 'audio') return null;
     const entry = entries.get(key);
-    const ready = cache.get<AudioAnalysis>('audioAnalysis', key) ?? null;
+    const ready = readyOf(key);
     const isDone = ready !== null || entry?.scan.state === 'failed';
     if (!isShown && isDone && entry && !hasChanged(cue, entry)) return ready;
     if (!ready && !running.has(key)) tell(key, { state: 'queued' });
