@@ -28,6 +28,7 @@ export function createControl(
     | 'show'
     | 'playback'
     | 'transport'
+    | 'media'
     | 'cueList'
     | 'log'
     | 'watchdogLog'

@@ -1,3 +1,4 @@
+import type { Media } from '../media';
 import type { Needs } from '../services';
 import type { ControlAuthority } from './control-authority';
 import type { MorvaneLogic } from './logic/engine';
@@ -9,7 +10,7 @@ import {
 
 /** What can be reached from the page's console and by scripts, by these names. */
 export function publishPageGlobals(
-  services: Needs<'cueList'>,
+  services: Needs<'cueList' | 'media'>,
   MorvaneLogic: MorvaneLogic,
   MorvaneControlAuthority: ControlAuthority,
 ): void {
@@ -19,6 +20,12 @@ export function publishPageGlobals(
     MorvaneActionRegistry: createActionRegistry(),
     MorvaneConditionRegistry: createConditionRegistry(),
     MorvaneTriggerRegistry: createTriggerRegistry(),
+    MorvanePerformanceAuthority: {
+      clearCache: () => services.media.clearCache(),
+      stats: () => services.media.getCacheStats(),
+      getOrCreateThumbnail: (...of: Parameters<Media['getOrCreateThumbnail']>) =>
+        services.media.getOrCreateThumbnail(...of),
+    },
     getMorvaneLifecycleDebugSnapshot: () => services.cueList.getMorvaneLifecycleDebugSnapshot(),
   });
 }
