@@ -20,6 +20,7 @@ const FAR_OFF_SECONDS = 0.25;
 const LARGEST_CHANGE = 0.01;
 /** Until then it is told anew where the sound is. */
 const CLOSE_IN_SECONDS = 5;
+const LONGEST_DELAY = 1;
 const ROUNDING = 0.005;
 
 /**
@@ -48,7 +49,7 @@ export function createInStep(video: HTMLVideoElement): InStep {
   /** How far the video is ahead tells how well its last delay was known. */
   function learn(ahead: number): void {
     if (justDid) {
-      delays[justDid] = Math.min(FAR_OFF_SECONDS, Math.max(0, delays[justDid] - ahead / 2));
+      delays[justDid] = Math.min(LONGEST_DELAY, Math.max(0, delays[justDid] - ahead / 2));
     }
     justDid = null;
   }

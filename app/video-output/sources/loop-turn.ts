@@ -12,8 +12,6 @@ export interface LoopTurn {
   end(): void;
 }
 
-/** Frames come more often than this; the turn itself is to the moment. */
-const LOOK_AHEAD_SECONDS = 0.2;
 /** Of times that should be equal. */
 const ROUNDING = 0.001;
 
@@ -24,15 +22,10 @@ export function createLoopTurn(
   onTurn: () => void,
 ): LoopTurn {
   let loop: VideoLoop | null = null;
-  let stopWaiting: (() => void) | null = null;
-
-  function forget(): void {
-    stopWaiting?.();
-    stopWaiting = null;
-  }
+  let stopWaiting = () => {};
 
   function turn(): void {
-    forget();
+    stopWaiting();
     if (!loop || video.seeking || video.paused) return;
     inStep.moveTo(loop.loopIn, Math.max(0, loop.loopOut - inStep.now()));
     onTurn();
@@ -40,7 +33,7 @@ export function createLoopTurn(
 
   return {
     set(next) {
-      forget();
+      stopWaiting();
       loop = next;
     },
 
@@ -50,21 +43,22 @@ export function createLoopTurn(
         turn();
         return false;
       }
-      const left = loop.loopOut - inStep.now() - inStep.moveDelay();
-      if (left < LOOK_AHEAD_SECONDS && !stopWaiting) {
-        stopWaiting = clock.after(Math.max(0, left * 1000), turn);
-      }
+      // A short loop would do nothing but turn.
+      const early = Math.min(inStep.moveDelay(), (loop.loopOut - loop.loopIn) / 2);
+      const left = loop.loopOut - inStep.now() - early;
+      stopWaiting();
+      stopWaiting = clock.after(Math.max(0, left * 1000), turn);
       return true;
     },
 
     turnAtEnd() {
-      forget();
+      stopWaiting();
       if (!loop) return false;
       inStep.moveTo(loop.loopIn);
       onTurn();
       return true;
     },
 
-    end: forget,
+    end: () => stopWaiting(),
   };
 }
