@@ -55,6 +55,10 @@ export interface AudioProfile {
   requestedBufferSize?: number;
   actualSampleRate?: number;
   actualBufferSize?: number;
+  /** Milliseconds. Older settings have one or another of them. */
+  outputLatencyMs?: number;
+  outputLatency?: number;
+  latencyMs?: number;
   latency?: number;
   driverPreferredBufferSize?: number;
   bitsPerSample?: number;

@@ -12,7 +12,12 @@ import {
 } from './asio-binding';
 import { professionalAudioDeviceNameFromLabel } from './device-names';
 import { deviceOptions, deviceState, type FoundDevices } from './device-options';
-import { type AudioSettings, audioProfileDisplayName, type Profile } from './profiles';
+import {
+  type AudioSettings,
+  audioProfileDisplayName,
+  formatProfileOutputLatency,
+  type Profile,
+} from './profiles';
 import { reconcileAudioProfilesWithDevices } from './reconcile';
 
 const device = (id: string, name: string, isDefault = false) =>
@@ -94,6 +99,18 @@ test('a device is named by what it is, and a profile by both names', () => {
   assert.equal(shown('PA', 'Desk → Speakers'), 'PA - Desk → Speakers');
   assert.equal(shown('PA - Desk', 'Desk'), 'PA - Desk');
   assert.equal(shown(' ', 'Default Audio Device'), 'Output 3');
+});
+
+test('the latency is what a driver tells, else how long the buffer lasts', () => {
+  const cases: [told: object, text: string][] = [
+    [{}, '5.3 ms'],
+    [{ outputLatencyMs: 3, asioProbe: { latency: 9 } }, '3.0 ms'],
+    [{ outputLatencyMs: 0, asioProbe: { latency: 9 } }, '9.0 ms'],
+  ];
+  for (const [told, text] of cases) {
+    const profile = { sampleRate: 48000, bufferSize: 256, ...told } as Profile;
+    assert.equal(formatProfileOutputLatency(profile), text);
+  }
 });
 
 test('what a driver answers holds for the profiles that have it, and for no others', () => {

@@ -79,13 +79,12 @@ export function maxChannelsForDevice(name: string): number {
 /** How long sound takes through an output, as the driver tells or its buffer lasts. */
 export function formatProfileOutputLatency(profile: Profile): string {
   const probe = profile.asioProbe ?? {};
-  const told = [
-    profile.latency,
-    probe.outputLatencyMs,
-    probe.outputLatency,
-    probe.latencyMs,
-    probe.latency,
-  ];
+  const told = [profile, probe].flatMap((source) => [
+    source.outputLatencyMs,
+    source.outputLatency,
+    source.latencyMs,
+    source.latency,
+  ]);
   const rate = profile.sampleRate || Number(probe.sampleRate) || 0;
   const frames = profile.bufferSize || profile.requestedBufferSize || 0;
   const milliseconds =
