@@ -110,6 +110,6 @@ test('behind Out there is silence through the Delay Out, and then the next cue',
   assert.deepEqual([out.sourceAt, out.frames], [1.2 * RATE, 0.6 * RATE - 240 + 1]);
   assert.equal(next.sourceAt, 6 * RATE);
   const silence = capture.heardOn(5, 6).subarray(2 * (out.heardAt + 0.6 * RATE), 2 * next.heardAt);
-  assert.ok(silence.every((sample) => sample === 0));
+  assert.equal(silence.filter((sample) => sample !== 0).length, 0);
   assert.ok(silence.length / 2 >= 2 * RATE - 4800, `${silence.length / 2 / RATE} s`);
 });

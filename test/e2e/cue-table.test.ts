@@ -136,7 +136,7 @@ test('the menu of a row that comes into view stays open', async () => {
   await page.mouse.click(x + 300, y + 5, { button: 'right' });
   await page.getByText('Move to Cuelist').waitFor();
   await page.waitForTimeout(200);
-  assert.ok(await page.getByText('Move to Cuelist').isVisible());
+  assert.ok(await page.getByText('Move to Cuelist').isVisible(), 'The menu has closed.');
   await page.mouse.wheel(0, 1);
   await page.getByText('Move to Cuelist').waitFor({ state: 'detached' });
 });

@@ -70,7 +70,7 @@ for (const engine of ['standard', 'wasapi-shared']) {
       .getByText(/^\[.*\] Cue \d+ finished$/)
       .nth(AT_ONCE - 1)
       .waitFor();
-    assert.ok(loudSince(paused) > 48_000);
+    assert.ok(loudSince(paused) > 48_000, `${loudSince(paused)} samples were heard`);
   });
 }
 

@@ -16,7 +16,8 @@ test('the settings file changes with a setting alone, over several starts and wi
     (await first.page('start')).evaluate(() =>
       PageBridge.saveSettings({ advanced: { logging: { enableLogging: true } } }),
     );
-  assert.ok((await switchLogOn().finally(first.close)).ok);
+  const switched = await switchLogOn().finally(first.close);
+  assert.ok(switched.ok, JSON.stringify(switched));
   const before = changedAt();
 
   const second = await startTavolen({ userData });
@@ -26,7 +27,7 @@ test('the settings file changes with a setting alone, over several starts and wi
     await PageBridge.loadSettings();
     return PageBridge.writeWatchdogLog({ type: 'note' });
   });
-  assert.ok(written.ok && !('skipped' in written));
+  assert.ok(written.ok && !('skipped' in written), JSON.stringify(written));
   assert.equal(changedAt(), before);
   await start.evaluate(() => PageBridge.saveSettings({ recovery: { intervalMinutes: 7 } }));
   assert.notEqual(changedAt(), before);
@@ -51,7 +52,7 @@ test('the application starts with half a settings file, which only whole setting
     ...DEFAULT_SETTINGS,
     recovery: { autoRecovery: true, intervalMinutes: 7 },
   });
-  assert.ok(saved.ok);
+  assert.ok(saved.ok, JSON.stringify(saved));
   assert.equal(JSON.parse(readFileSync(file, 'utf8')).recovery.intervalMinutes, 7);
   assert.equal(readFileSync(path.join(userData, 'settings.unreadable.json'), 'utf8'), half);
 });

@@ -187,5 +187,5 @@ test('an update waits for the unsaved show, and may fail to start', shellScripts
   chmodSync(installer, 0o755);
   await install();
   assert.equal(await app.exited, 0);
-  assert.ok(existsSync(started));
+  assert.ok(existsSync(started), 'The installer has not started.');
 });

@@ -58,7 +58,8 @@ test('MIDI time code ends with its cue, however soon that is stopped, and only o
     await until('the end', async () => (await logged('Stopped all cues').count()) >= stop);
     await selectCue(page, 'One');
   }
-  assert.ok((await logged('Starting cue One').count()) > 5);
+  const starts = await logged('Starting cue One').count();
+  assert.ok(starts > 5, `It started ${starts} times.`);
   assert.equal(await heardIn(300), 0);
 
   await selectCue(page, 'Both');
@@ -145,8 +146,9 @@ test('LTC stays on its device, and follows pause and track', soundServer, async 
     await page.waitForTimeout(1500);
   }
   const sounds = (samples: Float32Array) => samples.some((sample) => sample !== 0);
-  assert.ok(!sounds(hall.samples()));
-  assert.ok(sounds(stage.samples().filter((_, i) => i % 2 === 0)));
+  assert.ok(!sounds(hall.samples()), 'The other device was heard.');
+  const beside = stage.samples().filter((_, i) => i % 2 === 0);
+  assert.ok(sounds(beside), 'The cue beside the timecode was not heard.');
 
   await page.keyboard.press('p');
   await until('the pause', () => heard().length === 0);

@@ -36,6 +36,8 @@ for (const soundThroughPage of [false, true]) {
     await log('The sound device is back.');
     await until('the cue again', () => isHeard(again));
     // The browser leaves it to the server where its sound goes meanwhile.
-    if (!soundThroughPage) assert.ok(stage.samples().every((sample) => sample === 0));
+    if (soundThroughPage) return;
+    const stray = stage.samples().filter((sample) => sample !== 0).length;
+    assert.equal(stray, 0, `${stray} samples sounded on the default device.`);
   });
 }

@@ -1,4 +1,3 @@
-import assert from 'node:assert/strict';
 import { copyFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
@@ -30,8 +29,9 @@ test('a file that is exported anew while it is scanned shows its new sound, also
   const silent = await makeMedia({ type: 'mp3', seconds: 20, sound: ['silence'] });
   copyFileSync(loud, file);
   const show = { cues: [{ id: '1', number: '1', name: 'Song', type: 'Audio', file }] };
-  const open = async () => {
+  const open = async (whenLoaded = async (_page: Page) => {}) => {
     const [app, page] = await startWithShow(show, { userData });
+    await whenLoaded(page);
     await selectCue(page, 'Song');
     await page.getByRole('tab', { name: 'Cue Editor' }).click();
     return { app, page };
@@ -43,17 +43,18 @@ test('a file that is exported anew while it is scanned shows its new sound, also
       return loudness.every((share) => share < 0.05);
     });
 
-  const first = await open();
-  try {
-    await first.page.locator('.cue-waveform-icon[title^="Scanning"]').waitFor();
+  const first = await open(async (page) => {
+    await page.locator('.cue-waveform-icon[title^="Scanning"]').waitFor();
     copyFileSync(silent, file);
-    assert.ok(await shown(first.page));
+  });
+  try {
+    await shown(first.page);
   } finally {
     await first.app.close();
   }
   const second = await open();
   try {
-    assert.ok(await shown(second.page));
+    await shown(second.page);
   } finally {
     await second.app.close();
   }
