@@ -5,11 +5,12 @@ import type { PageBridge } from '../bridge/page-bridge';
 import type { Needs } from './services';
 import { createWatchdogLog } from './watchdog-log';
 
-/** A workspace of two cues, one of which runs. */
+/** A workspace of two cues, one of which runs, and whose player once got stuck. */
 const areas = {
   playback: { activeCues: () => [{}] },
   show: { active: { cues: [{}, {}] } },
-} as unknown as Needs<'playback' | 'show'>;
+  mixer: { getLastPlaybackSnapshot: () => ({ stage: 'soft-recovery' }) },
+} as unknown as Needs<'playback' | 'show' | 'mixer'>;
 
 test('entries are numbered and dated, and their details go before that', async () => {
   const clock = createHandClock(new Date('2026-03-14T19:30:00Z'));
@@ -73,7 +74,7 @@ test('a summary tells how the session stands', async () => {
   const clock = createHandClock();
   const log = createWatchdogLog({ ...areas, bridge: { writeWatchdogLog } as PageBridge, clock });
 
-  log('snapshot', { stage: 'soft-recovery' });
+  log('first');
   await clock.move(0);
   log('session-summary', { stage: 'exit-requested' });
 

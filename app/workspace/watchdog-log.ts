@@ -4,19 +4,17 @@ import type { Needs, WatchdogLog } from './services';
 const MOST_WARNINGS = 3;
 
 export function createWatchdogLog(
-  services: Needs<'bridge' | 'clock' | 'playback' | 'show'>,
+  services: Needs<'bridge' | 'clock' | 'playback' | 'show' | 'mixer'>,
 ): WatchdogLog {
   const { bridge, clock } = services;
   const startedAt = clock.now();
   let sequence = 0;
   let failures = 0;
-  /** Of a player that stood still. */
-  let lastSnapshot: Record<string, unknown> | null = null;
 
   const summary = () => ({
     activeCueCount: services.playback.activeCues().length,
     cueCount: services.show.active.cues.length,
-    lastSnapshot,
+    lastSnapshot: services.mixer.getLastPlaybackSnapshot(),
     logFailureCount: failures,
   });
 
@@ -33,7 +31,6 @@ export function createWatchdogLog(
   return (event, details) => {
     const now = clock.now();
     sequence += 1;
-    if (event === 'snapshot') lastSnapshot = details ?? null;
     write({
       type: event,
       sequence,

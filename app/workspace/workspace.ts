@@ -1,4 +1,7 @@
 import { createSystemClock } from '../morvane-core/clock';
 import { createServices } from './create-services';
+import { publishPageGlobals } from './page-globals';
 
-createServices({ bridge: PageBridge, clock: createSystemClock() }).startup.start();
+const services = createServices({ bridge: PageBridge, clock: createSystemClock() });
+publishPageGlobals(services);
+services.startup.start();

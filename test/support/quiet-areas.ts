@@ -27,7 +27,6 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
       scheduleNativeAudioPreparationCandidates: nothing,
       reserveLaunch: () => nothing,
       requestPcmDiagnostics: nothing,
-      ensureAudioRuntimeReady: done,
       invalidateAudioRuntimeReady: nothing,
       closeStream: done,
       getVoice: () => null,

@@ -12,8 +12,6 @@ export interface AsioStreamControl {
   /** Keeps a stream that runs on the same driver, or on any when the request names none. */
   startPersistentCallbackSkeleton(request: AsioDriverRequest): AsioStream;
   stopStream(): AsioStream;
-  hardReset(request: AsioDriverRequest): AsioStream;
-  forceReopenNextStart(request: AsioDriverRequest): AsioStream;
 }
 
 const PHASE = 'ASIO stream';
@@ -104,23 +102,6 @@ export function createAsioStream(call: AsioCall, getStatus: () => AsioStatus): A
     },
 
     stopStream,
-
-    hardReset(request) {
-      const stopResult = stopStream();
-      return {
-        backend: 'asio',
-        phase: PHASE,
-        ok: stopResult.ok !== false,
-        status: 'asio_hard_reset_complete',
-        stopResult,
-        driver: normalizeDriverRequest(request),
-      };
-    },
-
-    forceReopenNextStart(request) {
-      const stopResult = stopStream();
-      return { stopResult, ...startActualCuePlayback({ ...request, forceReopen: true }) };
-    },
   };
 }
 

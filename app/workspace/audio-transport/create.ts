@@ -63,16 +63,19 @@ export function createTransport(
 
     requestPcmDiagnostics: createPcmDiagnostics(services),
     configurations: createAudioConfigurations(services),
+    getPreparations: () =>
+      [...window.entries].map(({ cue, state, error, plan }) => ({
+        cueId: cue.id,
+        state,
+        error,
+        plan,
+      })),
     async getPreparationReport() {
       const reply = await services.bridge.getNativeAudioPreparationStats();
       const stats = reply.ok ? reply.result : { error: reply.error.message };
       return formatPreparationReport([...window.entries], stats);
     },
 
-    async ensureAudioRuntimeReady() {
-      const holdings = new Holdings();
-      await stream.join('', holdings).finally(() => holdings.end());
-    },
     holdStream() {
       const holdings = new Holdings();
       const ready = stream.join('', holdings).then(() => stream.engine);
@@ -84,8 +87,10 @@ export function createTransport(
       decodeCache.clear();
       await stream.close();
     },
-    async hardResetAsioRuntime() {
-      await services.bridge.stopAsioStream();
+    async hardResetAsioRuntime(reason) {
+      const { ok, ...result } = await services.bridge.stopAsioStream();
+      const attempts = [{ name: 'stopAsioStream', ok, result }];
+      services.watchdogLog('asio-hard-reset-runtime', { reason, attempts });
     },
   };
 }

@@ -1,3 +1,4 @@
+import type { AsioControlPanel, AsioDriverRequest } from '../../bridge/requests/asio';
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import type { AudioProfile } from '../../morvane-core/settings/profiles';
 import type { ActiveCue } from '../playback';
@@ -53,11 +54,11 @@ export interface Transport {
   requestPcmDiagnostics: RequestPcmDiagnostics;
 
   readonly configurations: AudioConfigurations;
+  /** What is ready or on its way there for the next GO. */
+  getPreparations(): readonly CuePreparation[];
   /** What is ready and what memory it takes, as a text for the diagnostics. */
   getPreparationReport(): Promise<string>;
 
-  /** Resolves when engine and device can play; rejects with what is wrong. */
-  ensureAudioRuntimeReady(reason: string): Promise<void>;
   /**
    * Has the stream run for sound that is no cue's voice, such as timecode, and keeps it where it is
    * until the end. `ready` rejects with what is wrong.
@@ -77,12 +78,29 @@ export interface Voice {
   id: number;
 }
 
+export interface CuePreparation {
+  /** Of several cues with the same sound, the one that it was readied for. */
+  cueId: string;
+  state: 'preparing' | 'ready' | 'failed';
+  error: string;
+  /** How much of the sound is held, and why. */
+  plan: object;
+}
+
 /** How the native engines are configured, and what they make of it. */
 export interface AudioConfigurations {
+  /** What a profile that says nothing gets. */
+  defaults(): { sampleRate: number; bufferSize: number };
+  /** What the selected engine is asked for by this profile. */
+  buildRequest(profile: Profile): AsioDriverRequest;
   /** Stops everything, and opens the selected engine anew as the output profile says. */
   apply(profile: Profile): Promise<ActualConfiguration>;
   /** What the selected engine runs with now. */
   refresh(profile: Profile): Promise<ActualConfiguration>;
+  /** Stops the ASIO stream and shows the driver's own panel; tells what the driver runs with then. */
+  openAsioConfigurationPanel(
+    profile: Profile,
+  ): Promise<AsioControlPanel & { actual: ActualConfiguration }>;
 }
 
 /** The sound of a cue's file for the page itself, frame by frame as the engines play it. */

@@ -5,6 +5,11 @@ import type { Control } from '.';
 import { createControlAuthority } from './control-authority';
 import { handleShortcutKeydown } from './keyboard-shortcuts';
 import { createMorvaneLogic } from './logic/engine';
+import {
+  createActionRegistry,
+  createConditionRegistry,
+  createTriggerRegistry,
+} from './logic/registries';
 import { createControlMidi } from './midi/control';
 import { createMidiLearn } from './midi/learn';
 import { createMidiRefresh } from './midi/refresh';
@@ -12,7 +17,6 @@ import { createRuntimeNativeMidiAuthority } from './midi/shared-inputs';
 import { createMidiShortcuts } from './midi/shortcuts';
 import { createOscCommands } from './osc/commands';
 import { oscFeedbackForLogicEvent } from './osc/messages';
-import { publishPageGlobals } from './page-globals';
 import { createClockStartRules } from './start-rules/clock';
 import { createListeners } from './start-rules/listeners';
 import { createMidiStartRules } from './start-rules/midi';
@@ -38,7 +42,6 @@ export function createControl(
   const listeners = createListeners(services);
   const controlTimecode = createControlTimecode(services);
   const authority = createControlAuthority(services, controlTimecode.getTimecode);
-  publishPageGlobals(services, logic, authority);
 
   const runOscCommand = createOscCommands(services, listeners);
   const clockRules = createClockStartRules(services, listeners);
@@ -76,6 +79,13 @@ export function createControl(
     ...createTimecodeCues(services, listeners),
     learnMidi: midiLearn.learnMidi,
     logic,
+    globals: {
+      MorvaneLogic: logic,
+      MorvaneControlAuthority: authority,
+      MorvaneActionRegistry: createActionRegistry(),
+      MorvaneConditionRegistry: createConditionRegistry(),
+      MorvaneTriggerRegistry: createTriggerRegistry(),
+    },
     emit,
     emitCue(event, cue, more) {
       const { id, number, name, type } = cue;

@@ -14,6 +14,8 @@ export interface Control extends TimecodeCues, MidiLearn {
   emitCue(name: string, cue: Cue, more?: Record<string, unknown>): void;
   /** Records all that was told, and calls those who listen. */
   readonly logic: MorvaneLogic;
+  /** What the page's scripts can reach of it, by the names of its globals. */
+  readonly globals: Readonly<Record<string, object>>;
 
   /** Starts or stops what the settings say: the internal timecode clock, and the MIDI inputs. */
   configureControlTimecodeRuntime(): void;

@@ -106,4 +106,6 @@ export interface SourceLevel {
 export interface Watchdogs {
   /** Wakes players that got stuck, and stops those that stay so. For a steady tick. */
   runPlaybackStallWatchdog(): void;
+  /** How the last player stood that got stuck; null when none has. */
+  getLastPlaybackSnapshot(): Readonly<Record<string, unknown>> | null;
 }

@@ -33,6 +33,11 @@ export function createAudioConfigurations(
   }
 
   return {
+    defaults: () => ({
+      sampleRate: MORVANE_AUDIO_CONFIG_DEFAULT_SAMPLE_RATE,
+      bufferSize: MORVANE_AUDIO_CONFIG_DEFAULT_BUFFER_SIZE,
+    }),
+    buildRequest: (profile) => requestFor(profile, false),
     async apply(profile) {
       const { bridge, playback, transport } = services;
       const request = requestFor(profile, true);
@@ -55,6 +60,12 @@ export function createAudioConfigurations(
     async refresh(profile) {
       const request = requestFor(profile, false);
       return getAudioConfigurationActualFromStatus(await statusOf(request.engine), request);
+    },
+    async openAsioConfigurationPanel(profile) {
+      const request = buildAudioConfigurationRequestFromProfile(profile, 'asio', false);
+      const panel = await services.bridge.openAsioControlPanel(request);
+      const actual = getAudioConfigurationActualFromStatus(await statusOf('asio'), request);
+      return { ...panel, actual };
     },
   };
 }

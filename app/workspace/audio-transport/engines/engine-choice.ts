@@ -1,20 +1,23 @@
+import type { AudioEngine } from '../../../bridge/requests/audio-authority';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
 import { isNativeAudioAuthorityCue } from '../preparation/preparation-plan';
 
 /**
  * What makes a cue heard: with a native engine selected, every cue that it can play, and nothing
- * else may. The main process only follows, for its diagnostics.
+ * else may. The main process only follows, for its diagnostics, and no start waits for it.
  */
-export function createEngineChoice(services: Needs<'bridge' | 'settings'>) {
-  let told = '';
+export function createEngineChoice(services: Needs<'bridge' | 'settings' | 'watchdogLog'>) {
+  async function tellMainProcess({ type, file }: Cue, engine: AudioEngine): Promise<void> {
+    const { bridge, watchdogLog } = services;
+    bridge.setAudioAuthoritySelectedEngine(engine);
+    const reply = await bridge.decidePlaybackAuthority({ type, file, selectedAudioEngine: engine });
+    if (!reply.ok) watchdogLog('audio-authority-decision-error', { error: reply.error });
+  }
 
   return async function getCuePlaybackAuthority(cue: Cue): Promise<'native' | 'standard'> {
     const { engine } = services.settings.document.audio;
-    if (engine !== told) {
-      told = engine;
-      services.bridge.setAudioAuthoritySelectedEngine(engine);
-    }
+    tellMainProcess(cue, engine);
     return engine !== 'standard' && isNativeAudioAuthorityCue(cue) ? 'native' : 'standard';
   };
 }

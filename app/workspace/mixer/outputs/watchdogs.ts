@@ -23,6 +23,7 @@ export function createWatchdogs(
 ): Watchdogs {
   const { clock } = services;
   const watches = new WeakMap<HTMLMediaElement, Watch>();
+  let lastSnapshot: Record<string, unknown> | null = null;
 
   function look(active: ActiveCue, player: HTMLMediaElement): void {
     const { currentTime } = player;
@@ -81,21 +82,26 @@ export function createWatchdogs(
   }
 
   function note(stage: string, { id, cue }: ActiveCue, player: HTMLMediaElement): void {
-    services.watchdogLog('snapshot', {
+    lastSnapshot = {
+      at: clock.date().toISOString(),
       stage,
       activeCueId: id,
       cueNumber: cue.number,
       cueName: cue.name,
+      cueType: cue.type,
       currentTime: player.currentTime,
       duration: player.duration,
       paused: player.paused,
+      ended: player.ended,
       readyState: player.readyState,
       networkState: player.networkState,
       errorCode: player.error?.code ?? null,
-    });
+    };
+    services.watchdogLog('snapshot', lastSnapshot);
   }
 
   return {
+    getLastPlaybackSnapshot: () => lastSnapshot,
     runPlaybackStallWatchdog() {
       for (const active of [...services.playback.activeCues()]) {
         if (active.player) look(active, active.player);
