@@ -164,7 +164,7 @@ export function createVideo(
       if (!picture) return;
       const { active } = picture;
       // The output plays the sound alone. What the file holds may become known only now.
-      if (!report.hasPicture && report.duration > 0 && active.cue.mvmedia?.video) {
+      if (!report.hasPicture && report.duration > 0 && active.cue.mvmedia?.video?.present) {
         this.handleError({ id: report.id, error: 'No picture can be shown' });
         return;
       }

@@ -99,6 +99,21 @@ test('an output that falls silent behind the end of its media has ended; one tha
   assert.deepEqual(happened, ['0 play', '0 started', '0 resume', '15.5 finished']);
 });
 
+test('a picture that can’t be shown fails its cue; a file of sound alone plays', async () => {
+  for (const [present, outcome] of [
+    [true, '0 No picture can be shown'],
+    [false, '0 started'],
+  ] as const) {
+    const { video, active, clock, happened, getId } = startVideo();
+    Object.assign(active.cue, { mvmedia: { video: { present } } });
+    await clock.move(0);
+    const times = { currentTime: 0, duration: 10 };
+    video.handleStatus({ id: getId(), type: 'ready', ...times, hasPicture: false });
+    await clock.move(0);
+    assert.deepEqual(happened, ['0 play', outcome]);
+  }
+});
+
 test('what goes wrong is told to whoever waits, later to playback; a stop leaves nothing behind', async () => {
   const failing = startVideo();
   await failing.clock.move(0);
