@@ -69,7 +69,6 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
   }
 
   function select(child: Cue): void {
-    if (drag.isOver) return;
     context.keepFor(child);
     cueList.selectCue(child, { preserveTab: 'timeline' });
   }
@@ -122,7 +121,7 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
       style="left: ${left}px; width: ${width}px"
       title=${describeBlock(block)}
       @pointerdown=${(event: PointerEvent) => drag.begin(event, block, pixelsPerSecond())}
-      @click=${() => select(child)}
+      @click=${() => drag.isOver || select(child)}
     >
       ${type === 'audio' ? html`<canvas></canvas>` : nothing}
       <span>${text.split(' - ')[0]} · ${formatDurationPrecise(start)}</span>
