@@ -13,6 +13,8 @@ export interface MediaPlayer {
 /** Often enough to turn before the end of the loop is heard. */
 const LOOP_CHECK_MS = 80;
 const TURN_BEFORE_SECONDS = 0.12;
+/** What a player tells when its file doesn't come as it should. */
+const SIGNS_OF_TROUBLE = ['stalled', 'waiting', 'suspend', 'error', 'emptied', 'abort'];
 
 export function createMediaPlayer(engine: Engine): MediaPlayer {
   const { services } = engine;
@@ -47,6 +49,9 @@ export function createMediaPlayer(engine: Engine): MediaPlayer {
     };
     player.addEventListener('ended', ended, { signal });
     player.addEventListener('error', failed, { signal });
+    for (const event of SIGNS_OF_TROUBLE) {
+      player.addEventListener(event, () => noteTrouble(run, player, event), { signal });
+    }
     const stopChecking = services.clock.every(LOOP_CHECK_MS, () => turn(run, player));
     run.decks.push({
       pause: () => player.pause(),
@@ -65,6 +70,21 @@ export function createMediaPlayer(engine: Engine): MediaPlayer {
         player.load();
         run.player = null;
       },
+    });
+  }
+
+  /** For the diagnostic log: why a player stood still is seldom known afterwards. */
+  function noteTrouble({ id, cue }: Run, player: HTMLAudioElement, event: string): void {
+    const { error, readyState, networkState } = player;
+    services.watchdogLog('media-event', {
+      event,
+      detail: error
+        ? `code=${error.code}`
+        : `readyState=${readyState} networkState=${networkState}`,
+      activeCueId: id,
+      cueNumber: cue.number,
+      cueName: cue.name,
+      cueType: cue.type,
     });
   }
 
