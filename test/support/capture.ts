@@ -1,5 +1,5 @@
 /** What the application plays, every sample of it, without a sound device. */
-import { closeSync, fstatSync, openSync, readFileSync, readSync } from 'node:fs';
+import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
 import path from 'node:path';
 import { temporaryFolder } from './temporary-folder';
 
@@ -20,13 +20,28 @@ export interface Capture {
 
 export function captureSound(outputCount: number): Capture {
   const file = path.join(temporaryFolder(), 'captured.wav');
+  const frameBytes = 4 * outputCount;
+
+  /** All whole frames from this one on, or from the end when it is negative. */
+  function read(first: number): Float32Array {
+    const opened = openSync(file, 'r');
+    try {
+      const frames = Math.floor((fstatSync(opened).size - HEADER_BYTES) / frameBytes);
+      const from = first < 0 ? Math.max(0, frames + first) : first;
+      const samples = new Float32Array(Math.max(0, frames - from) * outputCount);
+      readSync(opened, samples, 0, samples.byteLength, HEADER_BYTES + from * frameBytes);
+      return samples;
+    } finally {
+      closeSync(opened);
+    }
+  }
+
   return {
     args: [`--audio-capture=${file}`, `--audio-capture-outputs=${outputCount}`],
 
     heardOn(...outputs) {
-      const bytes = new Uint8Array(readFileSync(file)).subarray(HEADER_BYTES);
-      const sound = new Float32Array(bytes.slice(0, bytes.length - (bytes.length % 4)).buffer);
-      const frames = Math.floor(sound.length / outputCount);
+      const sound = read(0);
+      const frames = sound.length / outputCount;
       const heard = new Float32Array(frames * outputs.length);
       for (const [place, output] of outputs.entries()) {
         for (let frame = 0; frame < frames; frame += 1) {
@@ -36,19 +51,7 @@ export function captureSound(outputCount: number): Capture {
       return heard;
     },
 
-    lastOn(output) {
-      const opened = openSync(file, 'r');
-      try {
-        const frameBytes = 4 * outputCount;
-        const frames = Math.floor((fstatSync(opened).size - HEADER_BYTES) / frameBytes);
-        if (frames === 0) return 0;
-        const frame = Buffer.alloc(frameBytes);
-        readSync(opened, frame, 0, frameBytes, HEADER_BYTES + (frames - 1) * frameBytes);
-        return frame.readFloatLE(4 * (output - 1));
-      } finally {
-        closeSync(opened);
-      }
-    },
+    lastOn: (output) => read(-1)[output - 1] ?? 0,
 
     routeTo: (left, right) => routeTo(outputCount, left, right),
   };
