@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
@@ -37,7 +38,8 @@ test('New Project offers what a crash has left of an untitled show', async (t) =
   const userData = temporaryFolder();
   mkdirSync(path.join(userData, 'Recovery'));
   const snapshot = { projectPath: '', data: JSON.stringify([{ name: 'Unsaved', type: 'Hold' }]) };
-  writeFileSync(path.join(userData, 'Recovery', 'a1.recovery.json'), JSON.stringify(snapshot));
+  const name = `${createHash('sha1').update('untitled').digest('hex')}.recovery.json`;
+  writeFileSync(path.join(userData, 'Recovery', name), JSON.stringify(snapshot));
   const app = await startTavolen({ userData });
   t.after(app.close);
 
