@@ -26,7 +26,8 @@ export const addOutput =
     const taken = new Set(outputs.map(({ name }) => name));
     let number = outputs.length;
     while (taken.has(`Output ${number}`)) number += 1;
-    const zone = { ...defaultVideoZone(), id: newId('zone') };
+    const { width, height } = parseVideoProfileResolution(display?.resolution ?? '');
+    const zone = { ...defaultVideoZone(0, width, height), id: newId('zone') };
     const output: VideoOutputProfile = {
       ...defaultVideoOutput(),
       id: newId('video-output'),
