@@ -1,0 +1,51 @@
+/** Builds cues as the operator does: with the buttons, the inspector and the mouse. */
+import assert from 'node:assert/strict';
+import type { Locator, Page } from 'playwright-core';
+
+/** What is entered in the inspector, by the id of the field. Lists take a part of the choice's text. */
+export type Entries = Readonly<Record<string, string | true>>;
+
+const CONTROL_CUES = ['Play', 'Pause', 'Stop', 'Fade', 'Release'];
+
+export async function addCue(page: Page, type: string, entries: Entries): Promise<void> {
+  const tools = page.locator('.cue-tools');
+  if (CONTROL_CUES.includes(type)) {
+    await tools.getByRole('button', { name: 'Control' }).click();
+    await page.getByRole('menuitem', { name: `${type} Cue` }).click();
+  } else await tools.getByRole('button', { name: type, exact: true }).click();
+  for (const [id, entry] of Object.entries(entries)) await enter(page, id, entry);
+}
+
+/** Opens the tab on which the field stands. */
+async function enter(page: Page, id: string, entry: string | true): Promise<void> {
+  const field = page.locator(`#${id}`);
+  const { tab, kind } = await field.evaluate((element) => ({
+    tab: element.closest('.tab-content')?.id,
+    kind: element.tagName,
+  }));
+  await page.locator(`[role="tab"][aria-controls="${tab}"]`).click();
+  if (entry === true) await field.check();
+  else if (kind === 'SELECT') await choose(field, entry);
+  else {
+    await field.fill(entry);
+    await field.press('Enter');
+  }
+}
+
+/** Chooses the first entry that has this text in it, once it is there. */
+export async function choose(list: Locator, text: string): Promise<void> {
+  const entry = list.locator('option', { hasText: text }).first();
+  await entry.waitFor({ state: 'attached' });
+  await list.selectOption(await entry.getAttribute('value'));
+}
+
+/** Drags a grip of the cue editor from its middle to a share of the waveform's width and height. */
+export async function dragGrip(page: Page, grip: string, x: number, y = 0.5): Promise<void> {
+  const wave = await page.locator('#cueEditorWaveform').boundingBox();
+  const box = await page.locator(`[data-grip="${grip}"]`).boundingBox();
+  assert.ok(wave && box, `There is no ${grip}.`);
+  await page.mouse.move(box.x + box.width / 2, box.y + box.height / 2);
+  await page.mouse.down();
+  await page.mouse.move(wave.x + wave.width * x, wave.y + wave.height * y, { steps: 5 });
+  await page.mouse.up();
+}
