@@ -1,6 +1,7 @@
 /** Builds cues as the operator does: with the buttons, the inspector and the mouse. */
 import assert from 'node:assert/strict';
 import type { Locator, Page } from 'playwright-core';
+import { drawn } from './steps';
 
 /** What is entered in the inspector, by the id of the field. Lists take a part of the choice's text. */
 export type Entries = Readonly<Record<string, string | true>>;
@@ -48,4 +49,5 @@ export async function dragGrip(page: Page, grip: string, x: number, y = 0.5): Pr
   await page.mouse.down();
   await page.mouse.move(wave.x + wave.width * x, wave.y + wave.height * y, { steps: 5 });
   await page.mouse.up();
+  await drawn(page);
 }
