@@ -102,6 +102,10 @@ test('a show that was built by hand runs on another computer from its first cue 
     await lights.hear('/any/1', '/any/2');
     assert.ok(lights.text().indexOf('/row/1') < lights.text().indexOf('/row/2'));
   });
+  await step('a MIDI cue plays the pad, which starts a cue in the other list', async () => {
+    await go();
+    await lights.hear('/by/pad');
+  });
 });
 
 /** What fails names its step, and ends the show there. */
