@@ -49,7 +49,7 @@ test('the preview plays the frames that the show plays, and rests at In', soundS
   // On a busy machine the browser itself leaves out a few hundredths of a second.
   const turns = stretches.slice(1).filter(({ sourceAt }, i) => {
     const before = stretches[i]?.sourceAt ?? 0;
-    return sourceAt < before;
+    return sourceAt <= before;
   });
   const places = turns.map(({ sourceAt }) => (sourceAt / RATE).toFixed(1));
   assert.deepEqual(places, ['5.0', '5.0'], JSON.stringify(stretches));

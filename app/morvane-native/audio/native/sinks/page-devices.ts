@@ -36,6 +36,11 @@ const MANY_VOICES = 16;
 
 /** The page has to be there, and to answer, within this time. */
 const LONGEST_WAIT_MS = 10_000;
+/**
+ * The browser keeps a device's stream for 5 s after its use. When the device was unplugged, the sound
+ * server has led that stream elsewhere by then, so the device is only used again without it.
+ */
+const STREAM_KEPT_MS = 7000;
 const STOPPED = 'The audio output has stopped working. It is being started again.';
 
 interface PageDevicesNeeds {
@@ -60,6 +65,9 @@ export function createPageDevices({
   let block = Buffer.alloc(0);
   let answered: ((failure?: string) => void) | undefined;
   let endpoints: readonly Endpoint[] = [];
+  let listed: readonly SoundDevice[] = [];
+  /** Unplugged while they played, not long ago. */
+  const unplugged = new Set<string>();
   const devicesKnown = createGate();
   let pageEntered = createGate();
   const tell = (order: ToSoundOutput) => page?.send(JSON.stringify(order));
@@ -86,11 +94,18 @@ export function createPageDevices({
   }
 
   async function takeDevices(devices: readonly SoundDevice[]): Promise<void> {
-    endpoints = await toEndpoints(devices);
+    listed = devices;
+    endpoints = (await toEndpoints(devices)).filter(({ id }) => !unplugged.has(id));
     devicesKnown.open();
     onEndpoints(endpoints);
-    const gone = open && !endpoints.some(({ id }) => id === open?.endpoint.id);
-    if (gone) open?.source.lost(`${open.endpoint.name} is no longer connected.`);
+    if (!open || endpoints.some(({ id }) => id === open?.endpoint.id)) return;
+    const { id, name } = open.endpoint;
+    unplugged.add(id);
+    setTimeout(() => {
+      unplugged.delete(id);
+      takeDevices(listed);
+    }, STREAM_KEPT_MS).unref();
+    open.source.lost(`${name} is no longer connected.`);
   }
 
   function hear(message: FromSoundOutput): void {
