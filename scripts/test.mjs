@@ -63,8 +63,8 @@ for (const name of ['TMPDIR', 'TEMP', 'TMP']) process.env[name] = temporary;
 const runner = [
   '--import=tsx',
   '--test',
-  // Each may be a whole application that is listened to, and sound has to be in time.
-  `--test-concurrency=${Math.max(1, Math.floor(availableParallelism() / 2))}`,
+  // Each may be a whole application that is listened to and looked at, and sound has to be in time.
+  `--test-concurrency=${Math.max(1, Math.floor(availableParallelism() / 4))}`,
   // For a whole file: on a slow machine the longest takes minutes, and only a fault takes longer.
   '--test-timeout=400000',
   '--test-reporter=./scripts/test-reporter.mjs',

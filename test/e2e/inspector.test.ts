@@ -102,6 +102,19 @@ test('what is typed stays with its cue while GO is pressed from outside', async 
     return page.locator(id).inputValue();
   };
 
+  // Any note shows whether the application listens yet.
+  await until('the MIDI input', () =>
+    page.evaluate(async () => {
+      let isHeard = false;
+      const end = PageBridge.onMidiMessage(() => {
+        isHeard = true;
+      });
+      await PageBridge.midiSendMessage('Tavolen Loopback', [0x90, 1, 100]);
+      await new Promise((later) => setTimeout(later, 50));
+      end();
+      return isHeard;
+    }),
+  );
   await selectCue(page, 'Hold 1');
   await page.locator('#propName').fill('');
   await page.keyboard.type('First ');

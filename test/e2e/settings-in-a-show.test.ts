@@ -70,8 +70,10 @@ test('a cue is heard on its device, and another show brings its own', soundServe
   const hall = page.getByLabel('Device', { exact: true }).locator('option', { hasText: 'hall' });
   await page.getByLabel('Device', { exact: true }).selectOption(await hall.first().innerText());
   await status.getByText('Connected').waitFor();
+  const applied = logged(workspace, 'Settings applied');
+  const before = await applied.count();
   await press(page, 'Apply');
-  await logged(workspace, 'Settings applied').waitFor({ state: 'attached' });
+  await applied.nth(before).waitFor({ state: 'attached' });
 
   await workspace.locator('.cue-name-text').click();
   await workspace.locator('#goBtn').click();

@@ -2,6 +2,7 @@
 import assert from 'node:assert/strict';
 import type { Locator, Page } from 'playwright-core';
 import { drawn } from './steps';
+import { until } from './until';
 
 /** What is entered in the inspector, by the id of the field. Lists take a part of the choice's text. */
 export type Entries = Readonly<Record<string, string | true>>;
@@ -10,10 +11,13 @@ const CONTROL_CUES = ['Play', 'Pause', 'Stop', 'Fade', 'Release'];
 
 export async function addCue(page: Page, type: string, entries: Entries): Promise<void> {
   const tools = page.locator('.cue-tools');
+  const rows = page.locator('.cue-row');
+  const before = await rows.count();
   if (CONTROL_CUES.includes(type)) {
     await tools.getByRole('button', { name: 'Control' }).click();
     await page.getByRole('menuitem', { name: `${type} Cue` }).click();
   } else await tools.getByRole('button', { name: type, exact: true }).click();
+  await until(`a new ${type} cue`, async () => (await rows.count()) > before);
   for (const [id, entry] of Object.entries(entries)) await enter(page, id, entry);
 }
 

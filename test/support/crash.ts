@@ -17,7 +17,9 @@ export async function crashAndLoadAgain(
     return (await asked.catch(() => undefined))?.result.value;
   };
   await until('the button that loads it again', () =>
-    evaluate(`document.querySelector('button')?.dispatchEvent(new Event('click'))`),
+    // It stands there a moment before it does anything.
+    evaluate(`[...document.querySelectorAll('button')]
+      .some((button) => button.onclick && button.dispatchEvent(new Event('click')))`),
   );
   return evaluate;
 }
