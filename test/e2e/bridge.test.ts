@@ -16,10 +16,13 @@ import { until } from '../support/until';
 
 test('a crashed workspace, loaded again, gets a new secret and its file as it is now', async (t) => {
   const show = path.join(temporaryFolder(), 'Premiere.tavl');
-  writeFileSync(show, 'as it was opened');
+  const save = (name: string) =>
+    writeFileSync(show, JSON.stringify({ cues: [{ type: 'Hold', number: '1', name }] }));
+  save('As it was opened');
   const app = await startTavolen({ args: [show] });
   t.after(app.close);
   const workspace = await app.page('workspace');
+  await workspace.locator('.cue-row', { hasText: 'As it was opened' }).waitFor();
   const browser = await workspace.context().newCDPSession(workspace);
   const handshakes: Record<string, string>[] = [];
   browser.on('Network.webSocketWillSendHandshakeRequest', ({ request }) => {
@@ -27,14 +30,11 @@ test('a crashed workspace, loaded again, gets a new secret and its file as it is
   });
   await browser.send('Network.enable');
 
-  writeFileSync(show, 'as it was saved since');
+  save('As it was saved since');
   const evaluate = await crashAndLoadAgain(workspace);
-  await until('the show as it is now', async () => {
-    const data = await evaluate(
-      'globalThis.PageBridge?.getStartupCommand().then(({ command }) => command?.data)',
-    );
-    return data === 'as it was saved since';
-  });
+  await until('the show as it is now', () =>
+    evaluate(`document.body?.textContent.includes('As it was saved since')`),
+  );
 
   const [used] = handshakes;
   assert.ok(used);
