@@ -89,8 +89,14 @@ async function go(name: string): Promise<void> {
   await page.keyboard.press('Space');
 }
 
-async function stopAll(): Promise<void> {
-  await page.keyboard.press('Escape');
+let stops = 0;
+
+async function stopAll(pressed: Page = page): Promise<void> {
+  // The output's page may close before Playwright knows that the key is up.
+  await pressed.keyboard.press('Escape').catch(() => {});
+  // Until then a GO is refused.
+  await page.getByText('Stopped all cues').nth(stops).waitFor({ state: 'attached' });
+  stops += 1;
   await until('the end of all outputs', () =>
     page
       .context()
@@ -109,9 +115,7 @@ test('a picture covers its display, and keys that reach it act in the workspace'
   await go('Here');
   const output = await app.page('output', 'Display 1');
   await seen(output, 'red');
-  // It may close before Playwright knows that the key is up.
-  await output.keyboard.press('Escape').catch(() => {});
-  await until('the end of the output', () => output.isClosed());
+  await stopAll(output);
 });
 
 test('a picture that is longer than its sound plays to its end, and goes after its Delay Out', async () => {
