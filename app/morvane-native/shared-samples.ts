@@ -14,9 +14,9 @@ export class SampleMemory {
   readonly #memory: SharedArrayBuffer;
 
   /**
-   * Only when it is of the kind that can grow does Node keep it from the programs that it starts.
-   * Else each start on Linux first copies the map of all sound that is held, 50 ms for a gigabyte,
-   * and the mixer stands still meanwhile.
+   * The memory is of the kind that can grow, since Node keeps only such memory from the programs
+   * that it starts. Otherwise each start of `ffmpeg` on Linux would first copy the map of all sound
+   * that is held: 50 ms for a gigabyte, in which the mixer stands still.
    */
   constructor(readonly most: number) {
     this.#memory = new SharedArrayBuffer(HEAD_BYTES, { maxByteLength: HEAD_BYTES + most });
@@ -45,7 +45,7 @@ export class SampleMemory {
   }
 }
 
-/** Held for the caller. */
+/** New memory for so many samples, held for the caller. */
 export function newSharedSamples(count: number): Float32Array {
   return new SampleMemory(count * Float32Array.BYTES_PER_ELEMENT).take(count);
 }
@@ -64,7 +64,9 @@ export function letGo(samples: Float32Array): void {
 }
 
 const ballast = new WeakMap<Float32Array, Buffer>();
-/** Each collection holds the thread up, and one for each voice of a big group would be heard. */
+/**
+ * Each garbage collection holds the thread up; one for each voice of a big group would be heard.
+ */
 const LEAST_PAUSE_MS = 1000;
 /** Enough to bring about a collection. */
 const HEAVIEST_BALLAST = 128 * 1024 * 1024;

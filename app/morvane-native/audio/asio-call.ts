@@ -16,9 +16,9 @@ export interface AsioFailure {
   lastError: string;
 }
 
-/** The words of an operation for its failures. */
+/** How an operation names what went wrong with it. */
 export interface FailureWords {
-  /** What the module lacks without it. */
+  /** Said when the module doesn't have the operation. */
   lacks: string;
   missing: string;
   threw: string;

@@ -11,10 +11,10 @@ import { type LeasedPcm, withLeasedPcm } from './leased-pcm';
 
 /** The voices in the ASIO stream. Whatever happens, each operation answers. */
 export interface AsioVoices {
-  /** A voice under this id, with its first sound. */
+  /** Makes a voice with this id, and gives it its first sound. */
   enqueueCueAudio: Operation;
   appendCueAudio: Operation;
-  /** Starts voices that were armed on one frame. */
+  /** Starts armed voices, all on the same frame. */
   releaseVoiceGroup: Operation;
   setVoiceOutputMatrix: Operation;
   setVoiceEq: Operation;

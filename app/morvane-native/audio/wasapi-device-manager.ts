@@ -33,9 +33,9 @@ export class WasapiDeviceManager {
   readonly playback: WasapiPlayback;
   readonly ltc: LtcOutput;
   readonly #loaded: LoadedModule<WasapiModule>;
-  /** As the last operation on the stream found it. */
+  /** Whether the module is the right one, as the last operation on the stream found it. */
   #runtime: NativeRuntime;
-  /** Of the last device operation that failed, also when later ones went well. */
+  /** What was wrong with the last device operation that failed, also when later ones went well. */
   #lastError: string | null;
   #lastSnapshot: WasapiDevices | null = null;
   #lastNativeInspectorSnapshot: AnyRecord | null = null;

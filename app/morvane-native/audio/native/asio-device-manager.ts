@@ -24,7 +24,7 @@ function status(): AsioStatus {
   const counts = engine.meters()?.numbers;
   return {
     ...now,
-    // In good order the status is the wrapper's own.
+    // While nothing is wrong, the wrapper names the status itself.
     ...(view.state === 'lost' && { status: state, error: view.error }),
     streamStarted: view.state === 'running',
     buffersCreated: 'endpoint' in view,

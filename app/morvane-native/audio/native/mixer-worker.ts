@@ -12,7 +12,7 @@ import { createOutput } from './worker/output';
 import { viewStreamState } from './worker/stream-state';
 import { raiseThreadPriority } from './worker/thread-priority';
 
-/** The page says little; only the mixer's own messages are large. */
+/** What the sound page sends is small. Sound itself only goes the other way. */
 const LARGEST_MESSAGE = 1024 * 1024;
 
 const { capture, throughPage, memory, port } = workerData as WorkerStart;
@@ -56,7 +56,7 @@ async function findServerDevices(): Promise<OutputDevices | null> {
 
 async function work(): Promise<void> {
   const devices = await findDevices();
-  // Meanwhile the page opens.
+  // This costs no time: the sound page needs a moment to open.
   warmUp();
   if (!capture) raiseThreadPriority();
   const output = createOutput({

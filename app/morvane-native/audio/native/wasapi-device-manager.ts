@@ -12,7 +12,7 @@ import type { Endpoint } from './sinks/output-devices';
 const engine = audioEngine();
 const { stream, voices } = engine;
 const keyOf = (voiceId: number) => `wasapi ${voiceId}`;
-/** The voices of the full-buffer path. */
+/** Voices that were loaded as test buffers, which are cleared together. */
 const testVoices = new Set<number>();
 let endNotifications = () => {};
 
@@ -95,7 +95,7 @@ const wasapi: WasapiModule = {
     if (typeof pcm === 'string') return answer(pcm);
     return answer(voices.load(keyOf(voiceId), pcm, { gain, armed, from, last: false }));
   },
-  // The gain of an append would apply the level twice.
+  // The gain that comes with further sound isn't used: the voice has its level since it was loaded.
   nativePlaybackAppendPcmBuffer(
     samples,
     sampleRate,

@@ -23,13 +23,19 @@ export interface AudioEngine {
   end(): Promise<void>;
 }
 
-/** What dies at once must not be started again without a pause. */
+/**
+ * How soon a mixer thread or sound page that has died is started again. It may die at once each
+ * time.
+ */
 const PAUSE_MS = 500;
 
 const SHARED = Symbol.for('tavolen.audio-engine');
 type Shared = { [SHARED]?: AudioEngine };
 
-/** The modules are bundled each by itself, but a machine has only one sound. */
+/**
+ * The one engine of this process. Each module is bundled by itself, so they find it in the global
+ * scope.
+ */
 export function audioEngine(): AudioEngine {
   const shared = globalThis as Shared;
   shared[SHARED] ??= createAudioEngine();

@@ -9,7 +9,7 @@ const LONGEST_WAIT_MS = 2000;
 export interface MixerThread {
   readonly state: StreamState;
   send(order: Order): void;
-  /** Stands still until it is carried out, 2 s at most. */
+  /** Blocks the calling thread until the mixer has carried it out, 2 s at most. */
   ask(question: StreamQuestion): Outcome;
   /** Hands on what the thread has reported until now, without waiting for the event loop. */
   hear(): void;
@@ -20,7 +20,7 @@ interface MixerThreadNeeds {
   capture: Capture | null;
   throughPage: boolean;
   onReport(report: Exclude<Report, { answer: number }>): void;
-  /** It ended though nobody asked it to. */
+  /** The thread ended though nobody asked it to. */
   onDied(error: string): void;
 }
 
@@ -29,7 +29,7 @@ export function startMixerThread({ onReport, onDied, ...how }: MixerThreadNeeds)
   const state = viewStreamState(memory);
   const { port1: port, port2 } = new MessageChannel();
   const start: WorkerStart = { ...how, memory, port: port2 };
-  // Bundled, this runs in the folder where the worker lies.
+  // In the build, the worker's bundle lies beside that of this module.
   const worker = new Worker(path.join(__dirname, 'mixer-worker.cjs'), {
     workerData: start,
     transferList: [port2],
@@ -79,7 +79,7 @@ export function startMixerThread({ onReport, onDied, ...how }: MixerThreadNeeds)
       const outcome = outcomes.get(number);
       outcomes.clear();
       if (outcome) return outcome;
-      // What comes too late must not play unnoticed.
+      // It may still open later, and would then play though the caller was told that it failed.
       port.postMessage({ stream: 'close', atOnce: true } satisfies Order);
       return { ok: false, error: 'The audio output does not answer.', endpoint: null };
     },

@@ -4,7 +4,9 @@ import type { Refusal } from './voices';
 
 export type EngineName = 'wasapi' | 'asio';
 
-/** The one stream. It belongs to the engine that opened it last; to the other it is closed. */
+/**
+ * The one output stream. It belongs to the engine that opened it last; to the other it is closed.
+ */
 export interface Stream {
   /** An empty id is the default endpoint. */
   open(by: EngineName, endpointId: string): Refusal;
@@ -17,17 +19,17 @@ export interface Stream {
   isOwnedBy(engine: EngineName): boolean;
   /** The endpoint whose device has gone while the stream needs it. */
   missing(): Endpoint | null;
-  /** It has ended by itself. */
+  /** The mixer's thread has died, and the stream with it. */
   lost(error: string): void;
-  /** Its device has gone: it goes on, and nobody hears it. */
+  /** The stream's device has gone: the stream goes on, and nobody hears it. */
   silenced(error: string): void;
-  /** Its device plays again. */
+  /** The stream's device plays again. */
   restored(): void;
 }
 
 export type StreamView =
   | { state: 'closed' }
-  /** `before` is what it will be again with its device. */
+  /** `before`: what the stream will be again when its device is back. */
   | { state: 'lost'; error: string; before?: OpenStream }
   | OpenStream;
 
@@ -39,7 +41,7 @@ interface OpenStream {
 interface StreamNeeds {
   ask(question: StreamQuestion): Outcome;
   send(order: StreamOrder): void;
-  /** The voices of the other engine have to go. */
+  /** The stream changes hands, so the voices of the other engine have to go. */
   onTaken(): void;
 }
 

@@ -26,16 +26,22 @@ interface HeldVoice {
   /** Behind the last frame of the file, once that is known. */
   fileEnd: number | null;
   passes: Passes;
-  /** The mixer's report holds once it has carried out the last order, which leads to this place. */
+  /**
+   * The last order that moved the voice, and where it leads. As long as the mixer hasn't reported
+   * this number, its report is about the place before.
+   */
   order: { number: number; place: Place };
   scope?: Scope;
 }
 
-/** What was played stays so long, for a seek, and what comes again within the next minute. */
+/**
+ * Sound that was played is kept for 30 s, for a seek back. What a loop plays again within 75 s is
+ * kept, too.
+ */
 const KEPT_BEHIND = framesOf(30_000);
 const KEPT_AHEAD = framesOf(75_000);
 
-/** Where a piece of sound stands in its file: at once behind the last one, when missing. */
+/** Where a piece of sound stands in its file. Without `from` it follows the last piece. */
 export interface PieceOfFile {
   from?: number;
   /** The file ends with it. */
@@ -46,12 +52,12 @@ export interface PieceOfFile {
 export interface Voices {
   load(id: VoiceId, pcm: Pcm, how: PieceOfFile & { gain: number; armed: boolean }): Refusal;
   append(id: VoiceId, pcm: Pcm, piece: PieceOfFile): Refusal;
-  /** Starts those that are held on one frame. */
+  /** Starts these voices, all on the same frame. */
   start(ids: readonly VoiceId[]): Refusal;
   pause(id: VoiceId): Refusal;
   /** To a second of the file. */
   seek(id: VoiceId, seconds: number): Refusal;
-  /** Plays these from now on, from a second of the file or from where it stands. */
+  /** Plays these passes from now on, from a second of the file or from where the voice stands. */
   setPasses(id: VoiceId, passes: Passes, seconds: number | null): Refusal;
   place(id: VoiceId): VoicePlace | null;
   setLevels(
@@ -61,12 +67,12 @@ export interface Voices {
     rampMs?: number,
   ): Refusal;
   setEq(id: VoiceId, band: Partial<VoiceEq>): Refusal;
-  /** What the voice sounds like, from now on. */
+  /** Records what the voice sounds like, from now on. */
   watch(id: VoiceId): Scope | null;
   remove(id: VoiceId): void;
   removeAll(): void;
   removeFinished(): void;
-  /** The mixer has lost them. */
+  /** The mixer's thread has died, and the voices with it. */
   forget(): void;
 }
 
@@ -80,7 +86,6 @@ export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
   const held = new Map<VoiceId, HeldVoice>();
   const unknown = 'This voice is not loaded.';
 
-  /** Only for voices that are held. */
   const whenHeld = (id: VoiceId, doIt: (voice: HeldVoice) => Refusal): Refusal => {
     const voice = held.get(id);
     return voice ? doIt(voice) : unknown;
@@ -187,7 +192,9 @@ export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
 
 const framesIn = ({ samples, channels }: Pcm) => Math.floor(samples.length / channels);
 
-/** What can go: it was played a while ago, and doesn't come again soon. */
+/**
+ * The pieces that the mixer can let go: they were played a while ago, and don't come again soon.
+ */
 function getPlayedParts(parts: readonly Range[], passes: Passes, place: Place): Range[] {
   const behind = { from: place.frame - KEPT_BEHIND, to: place.frame };
   const kept = [behind, ...soundAhead(passes, place, KEPT_AHEAD)];
@@ -196,7 +203,9 @@ function getPlayedParts(parts: readonly Range[], passes: Passes, place: Place): 
 
 const toGains = (side: ArrayLike<number>) => new Float32Array(side).subarray(0, MOST_OUTPUTS);
 
-/** Where the mixer's thread can read it without another copy. It is held for the mixer. */
+/**
+ * The sound in shared memory, held for the mixer, whose thread then reads it without another copy.
+ */
 function shared({ samples, channels }: Pcm): Pcm {
   if (isShared(samples)) return { samples: hold(samples), channels };
   const copy = newSharedSamples(samples.length);

@@ -11,7 +11,7 @@ export type Answer = (refusal: Refusal, more?: Partial<NativeStreamStatus>) => N
 
 export function createAnswers(engine: AudioEngine, name: EngineName): Answer {
   return (refusal, more) => {
-    // An older error is none of this operation.
+    // The stream's last error may come from an earlier operation.
     const { lastError: _, ...now } = streamStatus(engine, name);
     return refusal === null
       ? { ...now, status: 'ok', ok: true, ...more }

@@ -6,7 +6,7 @@
 export interface AudioHost {
   /** The application's own command line: `--audio-capture[=FILE]` and `--audio-capture-outputs=N`. */
   args: readonly string[];
-  /** The page plays, also where a sound server is there. */
+  /** The page plays even where a sound server answers. Tests ask for that. */
   throughPage: boolean;
   /**
    * Opens the page that plays sound. `beforePage` is a function expression, run before the page's

@@ -15,7 +15,8 @@ const statuses: Record<StreamView['state'], string> = {
 export function streamStatus(engine: AudioEngine, name: EngineName): NativeStreamStatus {
   const meters = engine.meters();
   const view = engine.stream.seenBy(name);
-  // Every operation asks for this. With a spread at its beginning it would take thirty times as long.
+  // Every operation answers with this record. With a spread at its beginning, building it would
+  // take thirty times as long.
   return {
     ok: view.state !== 'lost',
     backend: name,

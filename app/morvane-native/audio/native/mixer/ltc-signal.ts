@@ -14,7 +14,7 @@ export interface LtcSettings extends TimecodeRate {
   report: Float64Array;
 }
 
-/** Linear timecode: each bit is half a wave, a one is a whole wave. */
+/** Linear timecode as sound: a zero is half a wave, a one is a whole wave. */
 export class LtcSignal {
   paused = false;
   #frame: number;

@@ -62,7 +62,10 @@ export class Mixer {
     voice.pause();
   }
 
-  /** From this frame on, or from where it stands. `number` is reported when it is done. */
+  /**
+   * Plays these passes from this frame on, or from where the voice stands. The voice's report has
+   * `number` once that is done.
+   */
   setPasses(id: VoiceId, passes: Passes, frame: number | null, number: number): void {
     this.#voices.get(id)?.setPasses(passes, frame, number);
   }
@@ -93,7 +96,7 @@ export class Mixer {
     this.#voices.delete(id);
   }
 
-  /** Every voice stands still until `voicesHeld` ends. */
+  /** Every voice stands still until `voicesHeld` is false again. */
   holdVoices(): void {
     this.voicesHeld = true;
     for (const voice of this.#voices.values()) voice.hold();

@@ -1,7 +1,7 @@
 import type { VoiceEq } from '../../../../bridge/requests/voices';
 import { SAMPLE_RATE } from './rate';
 
-/** Those of the difference equation, each divided by a0. */
+/** The coefficients of a filter of second order, each divided by a0. */
 export interface Coefficients {
   b0: number;
   b1: number;
@@ -39,7 +39,7 @@ export function peakingCoefficients({
 export class PeakingFilter {
   /**
    * The last two samples of the left side that came in and that went out, then those of the right.
-   * As fields they would be boxed in each step.
+   * Kept as eight fields, each number would be allocated anew in every step.
    */
   #history = new Float64Array(8);
 
@@ -81,5 +81,5 @@ export class PeakingFilter {
   }
 }
 
-/** What has died away must not go on as numbers so small that they are slow to compute. */
+/** Sound that has died away would go on as numbers so small that they are slow to compute. */
 const fadedOut = (sample: number) => (Math.abs(sample) < 1e-30 ? 0 : sample);

@@ -1,7 +1,7 @@
 /** The rate of everything inside the mixer, in frames a second. Sinks convert where they must. */
 export const SAMPLE_RATE = 48_000;
 
-/** As many outputs as a gain matrix has columns. */
+/** The mixer fills so many outputs of a device at most. */
 export const MOST_OUTPUTS = 64;
 
 export const framesOf = (ms: number) => Math.round((ms * SAMPLE_RATE) / 1000);

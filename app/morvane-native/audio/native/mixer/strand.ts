@@ -15,7 +15,10 @@ import type { Sides } from './side';
 /** Pause, resume, seek, removal and an early end go over this time, so that none of them clicks. */
 const FADE_FRAMES = framesOf(5);
 
-/** Where sound is changed on its way, by one strand after the other. */
+/**
+ * Where a strand puts the frames that it has to fade or filter. All strands use it, one after the
+ * other.
+ */
 const left = new Float32Array(LARGEST_BLOCK);
 const right = new Float32Array(LARGEST_BLOCK);
 const COPIED = [left, right] as const;
@@ -46,7 +49,7 @@ export class Strand {
     readonly gains: GainMatrix,
   ) {}
 
-  /** Goes on like this strand, but into silence. */
+  /** A strand that goes on from here like this one, but fades out. */
   fadingCopy(): Strand {
     const copy = new Strand(this.pcm, this.gains.copy());
     copy.eq = this.eq;
@@ -110,7 +113,9 @@ export class Strand {
     return frames;
   }
 
-  /** Turns wherever a stretch ends, so that the next frame follows at once. */
+  /**
+   * Copies the next frames. Where a stretch ends, the first frame of the next one follows at once.
+   */
   #collect(count: number): number {
     let done = 0;
     let turnsInVain = 0;
@@ -118,7 +123,7 @@ export class Strand {
       const { frame } = this.place;
       const end = this.#stretchEnd();
       if (frame >= end) {
-        // The file may end before all that is to be heard of it.
+        // The file may be shorter than the passes say.
         this.#turn(end);
         turnsInVain += 1;
         if (turnsInVain > this.passes.stretches.length) this.ended = true;
@@ -132,7 +137,7 @@ export class Strand {
       }
       this.place = { ...this.place, frame: frame + got };
       done += got;
-      // The rest hasn't come yet.
+      // The rest of the file isn't decoded yet.
       if (got < wanted && frame + got < this.pcm.fileEnd) break;
     }
     return done;
@@ -173,7 +178,10 @@ export class Strand {
   }
 }
 
-/** The sound breaks off after so many frames from `at` on, so its last ones fade. */
+/**
+ * The stretch ends in the middle of the sound, `framesLeft` frames behind `at`. So its last frames
+ * fade.
+ */
 function fadeBefore(framesLeft: number, at: number, count: number): void {
   for (let i = Math.max(0, framesLeft - FADE_FRAMES); i < count; i += 1) {
     const volume = (framesLeft - i) / FADE_FRAMES;

@@ -9,9 +9,9 @@ import { report } from './voice-report';
 
 export interface Load {
   pcm: Pcm;
-  /** Where it stands in its file. The voice begins there. */
+  /** The frame of the file with which `pcm` begins, and the voice too. */
   from: number;
-  /** The file ends with it. */
+  /** The file ends with `pcm`. */
   last: boolean;
   /** For outputs 1 and 2, until the voice gets its own levels. */
   gain: number;
@@ -21,14 +21,14 @@ export interface Load {
   report: Float64Array;
 }
 
-/** One cue's sound. What breaks off is handed to `leave`, which lets it fade out. */
+/** One cue's sound. Where it breaks off, a copy of it is handed to `leave`, to fade out there. */
 export class Voice {
   running = false;
-  /** Levels were set since the load. Until then it waits at its first frame. */
+  /** Levels were set since the load. Until then the voice waits at its first frame. */
   levelled = false;
   #strand: Strand;
   #report: Float64Array;
-  /** It has been heard since the load, so it comes back gently. */
+  /** It has been heard since the load, so it fades in when it goes on. */
   #heard = false;
   #sounding = false;
 
@@ -41,7 +41,7 @@ export class Voice {
     this.load(load);
   }
 
-  /** Takes other sound. It keeps levels and equaliser, but a gain of 0 silences it. */
+  /** Takes other sound. The voice keeps its levels and equaliser, but a gain of 0 silences it. */
   load({ pcm, from, last, gain, report }: Load): void {
     this.breakOff();
     const { gains, eq, scope } = this.#strand;
@@ -76,8 +76,8 @@ export class Voice {
   }
 
   /**
-   * Plays these passes from now on, from this frame or from where it stands. `number` is reported.
-   * A frame that isn't held yet sounds as soon as it is there.
+   * Plays these passes from now on, from this frame or from where the voice stands. Its report then
+   * has `number`. A frame that isn't held yet sounds as soon as it is there.
    */
   setPasses(passes: Passes, frame: number | null, number: number): void {
     const { place } = this.#strand;
@@ -94,7 +94,8 @@ export class Voice {
   }
 
   setLevels(left: ArrayLike<number>, right: ArrayLike<number>, rampFrames: number): void {
-    // One that was started goes on from the levels that it waited with, also before its first frame.
+    // A voice that was started goes on from the levels that it waited with, also before its first
+    // frame.
     const isAtRest = !this.sounding && !(this.running && this.levelled);
     this.#strand.gains.set(left, right, isAtRest ? 0 : rampFrames);
     this.levelled = true;
@@ -124,14 +125,14 @@ export class Voice {
     this.#sounding = false;
   }
 
-  /** Stands still until it is played on. */
+  /** Stands still, and fades in when it is played on. */
   hold(): void {
     if (!this.#sounding) return;
     this.breakOff();
     this.#strand.fadeIn();
   }
 
-  /** Nothing is heard any more, and nothing is lost. */
+  /** The device has stopped, so nothing needs to fade out. */
   halt(): void {
     this.#sounding = false;
   }

@@ -1,6 +1,6 @@
 /** What plays the mixer's sound: the devices of this machine, or what stands in for them. */
 export interface OutputDevices {
-  /** Resolves once they are known. */
+  /** Resolves once the devices are known. */
   endpoints(): Promise<readonly Endpoint[]>;
   /** Rejects with a text for the operator. */
   open(endpoint: Endpoint, source: SoundSource): Promise<Sink>;
@@ -15,11 +15,11 @@ export interface Endpoint {
 }
 
 export interface Sink {
-  /** Asks the source for sound from now on. */
+  /** From now on the device asks the source for sound. */
   start(): Promise<void>;
   stop(): void;
   close(): void;
-  /** How far ahead it asks, in frames. */
+  /** How long before it is heard the device asks for sound, in frames. */
   readonly lead: number;
   /** How often the sound came too late. */
   readonly gaps: number;

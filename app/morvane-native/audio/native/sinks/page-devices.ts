@@ -18,7 +18,7 @@ import {
 import { createRest } from './rest';
 
 export interface PageDevices extends OutputDevices {
-  /** Awaits a new page, which has to connect with this. */
+  /** Lets a new page connect, with what is returned. */
   expectPage(): Ticket['admission'];
 }
 
@@ -29,8 +29,8 @@ interface OpenDevice {
 }
 
 /**
- * From so many on, two blocks are made at once. Waking up for a block costs as much as mixing a
- * hundred voices; the price is that the next change is heard 5 ms later on average.
+ * With so many voices, two blocks are mixed at once. Waking up for a block costs as much as mixing
+ * a hundred voices; the price is that the next change is heard 5 ms later on average.
  */
 const MANY_VOICES = 16;
 
@@ -66,7 +66,7 @@ export function createPageDevices({
   let answered: ((failure?: string) => void) | undefined;
   let endpoints: readonly Endpoint[] = [];
   let listed: readonly SoundDevice[] = [];
-  /** Unplugged while they played, not long ago. */
+  /** The ids of endpoints that were unplugged while they played, until they can be used again. */
   const unplugged = new Set<string>();
   const devicesKnown = createGate();
   let pageEntered = createGate();
@@ -120,12 +120,12 @@ export function createPageDevices({
     }
   }
 
-  /** The page wants more for the device. */
+  /** The page asks for the device's next block. */
   function deliver(start: number): void {
     if (!open?.running || start !== starts) return;
     const frames = open.source.voices() < MANY_VOICES ? BLOCK : 2 * BLOCK;
     const { channels } = open.endpoint;
-    // The last one serves again, unless the socket still needs it.
+    // The last buffer serves again, unless the socket still needs it.
     if (block.length !== 4 * frames * channels || page?.bufferedAmount) {
       block = Buffer.alloc(4 * frames * channels);
     }

@@ -4,7 +4,7 @@ import type { Mixer } from '../mixer/mixer';
 import type { Capture } from '../sinks/capture-switches';
 import type { Endpoint } from '../sinks/output-devices';
 
-/** Between the modules in the main thread and the mixer's worker. */
+/** The messages between the modules, in the main thread, and the mixer's worker. */
 
 type MixerOperation =
   'load' | 'append' | 'start' | 'pause' | 'setPasses' | 'setLevels' | 'setEq' | 'watch' | 'remove';
@@ -48,16 +48,16 @@ export type Report =
   | { lost: string }
   | { restored: true }
   | { serverBack: true }
-  /** A page is needed that connects with this. */
+  /** A sound page is needed, which connects with this. */
   | { openPage: { address: string; protocols: string[] } }
-  /** It may live on without its connection; only another one can play. */
+  /** The sound page has lost its connection. It may live on, but only a new one can play. */
   | { pageLost: true };
 
 /** What the worker gets at its start. */
 export interface WorkerStart {
   capture: Capture | null;
   throughPage: boolean;
-  /** That of `viewStreamState`. */
+  /** What `viewStreamState` reads. */
   memory: SharedArrayBuffer;
   port: MessagePort;
 }

@@ -13,9 +13,11 @@ import { type StreamState, stream, writeBlock } from './stream-state';
  */
 const LINGER_MS = 1000;
 const LOOK_MS = 500;
-/** A device that asks for nothing between so many looks has died, whatever is said of it. */
+/**
+ * A device that asks for no sound during so many looks has died, whatever the system says of it.
+ */
 const LOOKS = 5;
-/** Some take long before they ask at all. */
+/** The same after a start: some devices take long before they first ask for sound. */
 const LOOKS_AT_START = 20;
 
 export interface Output {
@@ -30,7 +32,7 @@ interface OutputNeeds {
   devices: OutputDevices;
   mixer: Mixer;
   state: StreamState;
-  /** The device has gone: all goes on, and nobody hears it. */
+  /** The device has gone: voices and timecode play on, and nobody hears them. */
   lost(error: string): void;
   /** The device plays again. */
   restored(): void;
@@ -39,19 +41,19 @@ interface OutputNeeds {
 interface OpenDevice {
   endpoint: Endpoint;
   sink: Sink;
-  /** Something that nobody hears stands in for the device until it is back. */
+  /** The device has gone. Until it is back, `sink` is a stand-in that nobody hears. */
   isGone: boolean;
 }
 
 /**
- * The one stream. Callers open it for their voices; timecode keeps its device playing also while
- * the voices are held or the stream is closed.
+ * The one output stream. Pages open it for their voices; timecode keeps its device playing also
+ * while the voices are held or the stream is closed.
  */
 export function createOutput({ devices, mixer, state, lost, restored }: OutputNeeds): Output {
   let open: OpenDevice | null = null;
   let running = false;
   let looksLeft = 0;
-  /** Whether the callers have opened the stream. */
+  /** Whether the stream is open for voices. Timecode may need its device without that. */
   let forVoices = false;
   const inTurn = createQueue();
   let settling: NodeJS.Timeout | undefined;
@@ -85,7 +87,10 @@ export function createOutput({ devices, mixer, state, lost, restored }: OutputNe
     return endpoint;
   }
 
-  /** Cues and timecode go on with the clock, so that they are where they should be later. */
+  /**
+   * Puts a stand-in in the place of a device that has gone, so that cues and timecode run on and
+   * are where they should be when it comes back.
+   */
   async function loseDevice(sink: Sink, error: string): Promise<void> {
     if (open?.sink !== sink) return;
     const { endpoint } = open;
@@ -102,7 +107,7 @@ export function createOutput({ devices, mixer, state, lost, restored }: OutputNe
     if (open?.isGone) {
       const { id } = open.endpoint;
       const isThere = (await devices.endpoints()).some((endpoint) => endpoint.id === id);
-      // What still refuses is asked again.
+      // A device that still refuses is asked again at the next look.
       if (isThere) await openDevice(id).catch(() => {});
     } else if (open && running) {
       looksLeft -= 1;
@@ -112,7 +117,7 @@ export function createOutput({ devices, mixer, state, lost, restored }: OutputNe
   }
   setInterval(() => inTurn(lookAfterDevice), LOOK_MS);
 
-  /** They begin softly wherever they are played on. */
+  /** Lets the voices fade in on the device that is back, wherever they stand. */
   function breakOffVoices(): void {
     const { voicesHeld } = mixer;
     mixer.holdVoices();
@@ -142,7 +147,7 @@ export function createOutput({ devices, mixer, state, lost, restored }: OutputNe
     open = null;
   }
 
-  /** What nobody needs any more ends. */
+  /** Stops or closes the device when neither voices nor timecode need it any more. */
   async function settle(): Promise<void> {
     if (mixer.ltc.size > 0) return;
     if (!forVoices) closeDevice();

@@ -35,7 +35,7 @@ export function viewStreamState(memory: SharedArrayBuffer): StreamState {
   };
 }
 
-/** What is to be known of a block that was just mixed. */
+/** Writes down what the main thread may want to know of the block that was just mixed. */
 export function writeBlock(
   state: StreamState,
   mixer: Pick<Mixer, 'sounding' | 'meters'>,

@@ -2,7 +2,10 @@ import { execFile } from 'node:child_process';
 import { readlinkSync } from 'node:fs';
 import path from 'node:path';
 
-/** Lets the calling thread go before other work, where the user may. It works without that, too. */
+/**
+ * Gives the calling thread real-time priority, where the user may have it. Sound plays without it,
+ * too.
+ */
 export function raiseThreadPriority(): void {
   if (process.platform !== 'linux') return;
   const thread = path.basename(readlinkSync('/proc/thread-self'));

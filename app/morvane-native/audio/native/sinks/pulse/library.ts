@@ -27,7 +27,7 @@ const bufferAttr = koffi.struct('pa_buffer_attr', {
   minreq: 'uint32_t',
   fragsize: 'uint32_t',
 });
-/** The beginning, which sinks and sources have in common. */
+/** The beginning of `pa_sink_info` and `pa_source_info`, which is the same in both. */
 const deviceInfo = koffi.struct('device_info', {
   name: 'const char *',
   index: 'uint32_t',

@@ -3,7 +3,9 @@ import type { Endpoint, OutputDevices } from '../output-devices';
 import { createPulseOutput, type PulseOutput } from './pulse-output';
 import { createSoundServer, type SoundServerNeeds } from './sound-server';
 
-/** So long a turn waits for the server at most while sound plays: then orders have their turn. */
+/**
+ * While sound plays, this thread waits for the server so long at most before it takes orders again.
+ */
 const TURN_MS = 2;
 /** While nothing plays, news of the devices can wait. */
 const IDLE_MS = 50;

@@ -43,8 +43,7 @@ export function createPulseOutput(
   const buffer = (): BufferAttr => ({
     maxlength: NONE,
     tlength: lead * bytesAFrame,
-    // As much as there is room for: after a gap enough is gathered first, so that one gap doesn't
-    // become many.
+    // After a gap the server waits until its buffer is full, so that one gap doesn't become many.
     prebuf: NONE,
     minreq: BLOCK * bytesAFrame,
     fragsize: NONE,
@@ -68,7 +67,10 @@ export function createPulseOutput(
   }
   const rest = createRest(() => setLead(lead - BLOCK));
 
-  /** Whether this thread, or the server, took more than half of the time that there was. */
+  /**
+   * Mixes further ahead from now on when there was a gap, or nearly one: when the device had
+   * already played more than half of what it held.
+   */
   function checkPace(): void {
     const now = performance.now();
     const missed = pulse.pa_stream_get_underflow_index(stream);

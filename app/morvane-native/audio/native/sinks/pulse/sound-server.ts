@@ -29,7 +29,7 @@ interface Device {
 const PAUSE_MS = 500;
 
 export interface SoundServerNeeds {
-  /** They have changed; there are none while the server has gone. */
+  /** The devices have changed; there are none while the server has gone. */
   onEndpoints(endpoints: readonly Endpoint[]): void;
   onServerBack(): void;
 }
@@ -69,7 +69,7 @@ export function createSoundServer({ onEndpoints, onServerBack }: SoundServerNeed
 
   function connect(): Pointer {
     const connecting = pulse.pa_context_new(pulse.pa_mainloop_get_api(loop), 'Tavolen');
-    // A failure shows in its state.
+    // Whether that fails is seen later, by the state of the context.
     pulse.pa_context_connect(connecting, null, contextFlags.noAutospawn, null);
     return connecting;
   }
