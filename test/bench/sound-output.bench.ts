@@ -1,7 +1,7 @@
 import { createRequire } from 'node:module';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { WasapiModule } from '../../app/morvane-native/audio/native/faces/wasapi-module';
+import type { WasapiModule } from '../../app/morvane-native/audio/native/modules/wasapi-module';
 import { newSharedSamples } from '../../app/morvane-native/shared-samples';
 import { startChromium } from '../../app/platform/chromium';
 import { startSoundDevice } from '../support/sound-device';

@@ -1,7 +1,7 @@
 import type { AsioControlPanel, AsioDriverRequest } from '../../bridge/requests/asio';
 import { errorText } from '../../morvane-core/error-text';
 import type { LoadedModule } from '../load-module';
-import type { AsioModule } from './native/faces/asio-module';
+import type { AsioModule } from './native/modules/asio-module';
 
 /** The module that ships with the application has no control panel; one for real drivers may. */
 export interface AnyAsioModule extends AsioModule {

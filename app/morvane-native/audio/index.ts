@@ -3,15 +3,15 @@ import { loadModule } from '../load-module';
 import type { AnyAsioModule } from './asio-call';
 import { AsioDeviceManager } from './asio-device-manager';
 import type { LeasedPcm } from './leased-pcm';
-import type { AudioHost, ConnectToApplication } from './native/faces/host';
-import type { WasapiModule } from './native/faces/wasapi-module';
+import type { AudioHost, ConnectToApplication } from './native/modules/host';
+import type { WasapiModule } from './native/modules/wasapi-module';
 import { WasapiDeviceManager } from './wasapi-device-manager';
 
 export { AsioDeviceManager } from './asio-device-manager';
 export { normalizeAudioDevice } from './audio-device-normalizer';
 export type { LeasedPcm } from './leased-pcm';
 export type { LtcOutput } from './ltc-output';
-export type { DeviceChange } from './native/faces/wasapi-module';
+export type { DeviceChange } from './native/modules/wasapi-module';
 export { WasapiDeviceManager } from './wasapi-device-manager';
 
 /** `folder` is this one in the built application. */

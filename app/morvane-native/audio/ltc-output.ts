@@ -1,7 +1,7 @@
 import { number } from '../../bridge/arguments';
 import type { TimecodeState } from '../../bridge/requests/midi';
 import { errorText } from '../../morvane-core/error-text';
-import type { LtcOperations } from './native/faces/ltc-operations';
+import type { LtcOperations } from './native/modules/ltc-operations';
 
 /** Timecode as sound on an output of one engine. Whatever happens, each operation answers. */
 export type LtcOutput = { [Name in keyof LtcOperations]: (...sent: unknown[]) => TimecodeState };

@@ -1,8 +1,8 @@
 import type { AnyRecord } from '../../bridge/request';
 import type { NativeStreamStatus } from '../../bridge/requests/audio-devices';
 import type { LoadedModule } from '../load-module';
-import { EXPECTED_NATIVE_PHASE, EXPECTED_NATIVE_SIGNATURE } from './native/faces/build-info';
-import type { WasapiModule } from './native/faces/wasapi-module';
+import { EXPECTED_NATIVE_PHASE, EXPECTED_NATIVE_SIGNATURE } from './native/modules/build-info';
+import type { WasapiModule } from './native/modules/wasapi-module';
 
 /** Whether the loaded module is the build that this application was made for. */
 export interface NativeRuntime extends AnyRecord {

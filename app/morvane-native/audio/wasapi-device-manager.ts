@@ -14,7 +14,7 @@ import type { LoadedModule } from '../load-module';
 import { normalizeWasapiDevice } from './audio-device-normalizer';
 import type { LeasedPcm } from './leased-pcm';
 import { createLtcOutput, type LtcOutput } from './ltc-output';
-import type { DeviceChange, WasapiModule } from './native/faces/wasapi-module';
+import type { DeviceChange, WasapiModule } from './native/modules/wasapi-module';
 import { type NativeRuntime, verifyNativeRuntime } from './runtime-gate';
 import { createWasapiPlayback, type WasapiPlayback } from './wasapi-playback';
 

@@ -2,8 +2,8 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { wasapiRequests } from '../../bridge/requests/wasapi';
 import type { LoadedModule } from '../load-module';
-import { EXPECTED_NATIVE_PHASE, EXPECTED_NATIVE_SIGNATURE } from './native/faces/build-info';
-import type { WasapiModule } from './native/faces/wasapi-module';
+import { EXPECTED_NATIVE_PHASE, EXPECTED_NATIVE_SIGNATURE } from './native/modules/build-info';
+import type { WasapiModule } from './native/modules/wasapi-module';
 import { WasapiDeviceManager } from './wasapi-device-manager';
 
 type Name = keyof typeof wasapiRequests;

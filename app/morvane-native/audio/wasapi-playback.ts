@@ -7,7 +7,7 @@ import { clampSharedMixerLinearGain as readGain } from '../../morvane-core/sound
 import { readFrame, readPasses, readSeconds } from '../../morvane-core/sound/passes';
 import type { LoadedModule } from '../load-module';
 import { type LeasedPcm, withLeasedPcm } from './leased-pcm';
-import type { WasapiModule } from './native/faces/wasapi-module';
+import type { WasapiModule } from './native/modules/wasapi-module';
 import type { NativeRuntime } from './runtime-gate';
 
 type Requests = typeof wasapiRequests;

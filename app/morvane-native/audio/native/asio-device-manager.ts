@@ -2,12 +2,12 @@ import type { AsioDriverRequest } from '../../../bridge/requests/asio';
 import type { AsioStatus } from '../../../bridge/requests/audio-devices';
 import { audioEngine } from './engine/audio-engine';
 import { readPcm } from './engine/read-pcm';
-import { createAnswers, positionAnswer } from './faces/answers';
-import type { AsioModule } from './faces/asio-module';
-import { driversOf, findDriver, probeOf } from './faces/drivers';
-import { streamStatus } from './faces/stream-status';
-import { voiceTelemetry } from './faces/voice-telemetry';
 import { SAMPLE_RATE } from './mixer/rate';
+import { createAnswers, positionAnswer } from './modules/answers';
+import type { AsioModule } from './modules/asio-module';
+import { driversOf, findDriver, probeOf } from './modules/drivers';
+import { streamStatus } from './modules/stream-status';
+import { voiceTelemetry } from './modules/voice-telemetry';
 import { stream as numbers } from './worker/stream-state';
 
 const engine = audioEngine();

@@ -1,12 +1,12 @@
 import { audioEngine } from './engine/audio-engine';
 import { readPcm } from './engine/read-pcm';
 import type { Refusal } from './engine/voices';
-import { createAnswers, positionAnswer } from './faces/answers';
-import { EXPECTED_NATIVE_PHASE, EXPECTED_NATIVE_SIGNATURE } from './faces/build-info';
-import { endpointRecord } from './faces/endpoint-record';
-import { streamStatus } from './faces/stream-status';
-import { voiceTelemetry } from './faces/voice-telemetry';
-import type { WasapiModule } from './faces/wasapi-module';
+import { createAnswers, positionAnswer } from './modules/answers';
+import { EXPECTED_NATIVE_PHASE, EXPECTED_NATIVE_SIGNATURE } from './modules/build-info';
+import { endpointRecord } from './modules/endpoint-record';
+import { streamStatus } from './modules/stream-status';
+import { voiceTelemetry } from './modules/voice-telemetry';
+import type { WasapiModule } from './modules/wasapi-module';
 import type { Endpoint } from './sinks/output-devices';
 
 const engine = audioEngine();

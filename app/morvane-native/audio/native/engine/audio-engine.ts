@@ -1,5 +1,5 @@
 import { createSignal } from '../../../../morvane-core/signal';
-import type { AudioHost, OutputPage } from '../faces/host';
+import type { AudioHost, OutputPage } from '../modules/host';
 import { readCapture } from '../sinks/capture-switches';
 import type { Endpoint } from '../sinks/output-devices';
 import type { Order, Outcome, Report, StreamQuestion } from '../worker/messages';

@@ -1,5 +1,5 @@
 import type { LtcOutput } from '../../../../bridge/requests/ltc';
-import type { LtcOperations, LtcState } from '../faces/ltc-operations';
+import type { LtcOperations, LtcState } from '../modules/ltc-operations';
 import type { LtcOrder, Outcome, StreamQuestion } from '../worker/messages';
 
 interface Session {

@@ -15,7 +15,7 @@ import {
   type OutputDevices,
   type SoundSource,
 } from './output-devices';
-import { createRest } from './rest';
+import { createSilenceWatch } from './silence';
 
 export interface PageDevices extends OutputDevices {
   /** Lets a new page connect, with what is returned. */
@@ -71,7 +71,7 @@ export function createPageDevices({
   const devicesKnown = createGate();
   let pageEntered = createGate();
   const tell = (order: ToSoundOutput) => page?.send(JSON.stringify(order));
-  const rest = createRest(() => tell({ do: 'shorten-lead' }));
+  const watchSilence = createSilenceWatch(() => tell({ do: 'shorten-lead' }));
 
   /** Resolves when the page has done it. */
   async function ask(order: ToSoundOutput): Promise<void> {
@@ -131,7 +131,7 @@ export function createPageDevices({
     }
     open.source.render(new Float32Array(block.buffer), channels);
     page?.send(block);
-    rest(frames, open.source.voices());
+    watchSilence(frames, open.source.voices());
   }
 
   function enter(connected: WebSocket): void {

@@ -1,6 +1,6 @@
 import { SAMPLE_RATE } from '../../mixer/rate';
 import { deviceIdOf, type Endpoint, type Sink, type SoundSource } from '../output-devices';
-import { createRest } from '../rest';
+import { createSilenceWatch } from '../silence';
 import {
   type BufferAttr,
   type ChannelMap,
@@ -65,7 +65,7 @@ export function createPulseOutput(
     lead = next;
     done(pulse.pa_stream_set_buffer_attr(stream, buffer(), null, null));
   }
-  const rest = createRest(() => setLead(lead - BLOCK));
+  const watchSilence = createSilenceWatch(() => setLead(lead - BLOCK));
 
   /**
    * Mixes further ahead from now on when there was a gap, or nearly one: when the device had
@@ -123,7 +123,7 @@ export function createPulseOutput(
       for (let left = room; left >= BLOCK; left -= BLOCK) {
         source.render(block, channels);
         pulse.pa_stream_write(stream, block, block.byteLength, null, 0, 0);
-        rest(BLOCK, source.voices());
+        watchSilence(BLOCK, source.voices());
       }
     },
   };
