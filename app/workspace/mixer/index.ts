@@ -104,8 +104,8 @@ export interface SourceLevel {
 
 /** Sees to it that no player of the standard engine stands still unnoticed. */
 export interface Watchdogs {
-  /** Wakes players that got stuck, and stops those that stay so. For a steady tick. */
-  runPlaybackStallWatchdog(): void;
+  /** Wakes players that got stuck, and stops those that stay so. For a tick every so many ms. */
+  runPlaybackStallWatchdog(everyMs: number): void;
   /** How the last player stood that got stuck; null when none has. */
   getLastPlaybackSnapshot(): Readonly<Record<string, unknown>> | null;
 }

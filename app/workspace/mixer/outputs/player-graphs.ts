@@ -18,6 +18,8 @@ export interface PlayerGraphs {
   refresh(active: ActiveCue, rampMs?: number): void;
   /** Lets the cue sound again after its device had fallen asleep. */
   wake(active: ActiveCue): Promise<void>;
+  /** Whether its device takes sound, as the browser calls that; null for a cue without a player. */
+  getContextState(active: ActiveCue): AudioContextState | null;
   /** How loud the cue is now, linear. */
   getLevel(active: ActiveCue): StereoGains;
   /** The same before any of its gains. */
@@ -95,6 +97,8 @@ export function createPlayerGraphs(
       const context = graphs.get(active)?.context;
       if (context && context.state !== 'closed') await context.resume();
     },
+
+    getContextState: (active) => graphs.get(active)?.context.state ?? null,
 
     getLevel: (active) =>
       levels(active, (side) =>

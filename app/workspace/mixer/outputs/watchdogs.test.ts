@@ -8,8 +8,14 @@ import { createWatchdogs } from './watchdogs';
 
 type Player = { currentTime: number; ended: boolean; readyState: number; load(): void };
 
-/** What happened to a cue within so many seconds, with when it did. */
-async function watch(seconds: number, stands: (second: number) => Partial<ActiveCue & Player>) {
+const TICK_MS = 100;
+
+/** What happened to a cue within so many seconds, with when it did. Ticks may come late. */
+async function watch(
+  seconds: number,
+  stands: (second: number) => Partial<ActiveCue & Player>,
+  tickComesAfterMs = TICK_MS,
+) {
   const clock = createHandClock();
   const begin = clock.now();
   const now = () => (clock.now() - begin) / 1000;
@@ -31,13 +37,13 @@ async function watch(seconds: number, stands: (second: number) => Partial<Active
         },
       },
     } as unknown as Services,
-    { wake: async () => {} } as unknown as PlayerGraphs,
+    { wake: async () => {}, getContextState: () => 'running' } as unknown as PlayerGraphs,
   );
-  clock.every(100, () => {
+  clock.every(tickComesAfterMs, () => {
     const { currentTime = player.currentTime, readyState = 4, ...more } = stands(now());
     Object.assign(player, { currentTime, readyState });
     Object.assign(active, more);
-    watchdogs.runPlaybackStallWatchdog();
+    watchdogs.runPlaybackStallWatchdog(TICK_MS);
   });
   await clock.move(seconds * 1000);
   return happened;
@@ -55,4 +61,8 @@ test('a player that stands still is woken, then stopped; one that may stand stil
   assert.deepEqual(await watch(20, (second) => ({ currentTime: second })), []);
   assert.deepEqual(await watch(20, () => ({ pausedAt: 1 })), []);
   assert.deepEqual(await watch(20, () => ({ phase: 'delay-out' })), []);
+});
+
+test('a player is not to blame for the time in which the page itself stood still', async () => {
+  assert.deepEqual(await watch(50, () => ({ readyState: 0 }), 3000), []);
 });

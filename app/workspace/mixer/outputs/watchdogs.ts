@@ -7,7 +7,9 @@ import type { PlayerGraphs } from './player-graphs';
 interface Watch {
   /** Where the player stood when it last moved, in seconds. */
   seconds: number;
-  movedAt: number;
+  /** How long it has stood there, as far as the page was alive to see it. */
+  stuckMs: number;
+  lookedAt: number;
   hasStarted: boolean;
   wasWoken: boolean;
   wasLoadedAgain: boolean;
@@ -25,40 +27,44 @@ export function createWatchdogs(
   const watches = new WeakMap<HTMLMediaElement, Watch>();
   let lastSnapshot: Record<string, unknown> | null = null;
 
-  function look(active: ActiveCue, player: HTMLMediaElement): void {
+  function look(active: ActiveCue, player: HTMLMediaElement, everyMs: number): void {
     const { currentTime } = player;
     const now = clock.now();
     const watch = watches.get(player);
     if (!watch) {
       watches.set(player, {
         seconds: currentTime,
-        movedAt: now,
+        stuckMs: 0,
+        lookedAt: now,
         hasStarted: false,
         wasWoken: false,
         wasLoadedAgain: false,
       });
       return;
     }
+    // On a busy machine the page itself stands still at times, and its players can't begin.
+    const seenMs = Math.min(everyMs, now - watch.lookedAt);
+    watch.lookedAt = now;
     const isAtRest = active.pausedAt !== null || player.ended || !isToSound(active);
     const hasMoved = Math.abs(currentTime - watch.seconds) >= LEAST_MOVE_SECONDS;
     if (isAtRest || hasMoved) {
       const hasStarted = watch.hasStarted || hasMoved;
-      Object.assign(watch, { seconds: currentTime, movedAt: now, hasStarted, wasWoken: false });
+      Object.assign(watch, { seconds: currentTime, stuckMs: 0, hasStarted, wasWoken: false });
       return;
     }
-    const stuckMs = now - watch.movedAt;
-    if (stuckMs >= STOP_MS) {
+    watch.stuckMs += seenMs;
+    if (watch.stuckMs >= STOP_MS) {
       if (watch.hasStarted || watch.wasLoadedAgain) {
-        stop(active, player, watch.hasStarted);
+        stop(active, player, watch);
         return;
       }
-      Object.assign(watch, { movedAt: now, wasLoadedAgain: true });
-      note('startup-hard-retry', active, player);
+      note('startup-hard-retry', active, player, watch);
+      Object.assign(watch, { stuckMs: 0, wasLoadedAgain: true });
       if (player.readyState === 0) player.load();
       wake(active);
-    } else if (stuckMs >= WAKE_MS && !watch.wasWoken) {
+    } else if (watch.stuckMs >= WAKE_MS && !watch.wasWoken) {
       watch.wasWoken = true;
-      note('soft-recovery', active, player);
+      note('soft-recovery', active, player, watch);
       wake(active);
     }
   }
@@ -73,15 +79,16 @@ export function createWatchdogs(
     }
   }
 
-  function stop(active: ActiveCue, player: HTMLMediaElement, hasStarted: boolean): void {
-    note(hasStarted ? 'hard-recovery' : 'startup-hard-stop', active, player);
-    const error = hasStarted
+  function stop(active: ActiveCue, player: HTMLMediaElement, watch: Watch): void {
+    note(watch.hasStarted ? 'hard-recovery' : 'startup-hard-stop', active, player, watch);
+    const error = watch.hasStarted
       ? 'Playback stalled - stopped safely'
       : 'Audio startup stalled at 00:00';
     services.playback.stopActiveCue(active, { error });
   }
 
-  function note(stage: string, { id, cue }: ActiveCue, player: HTMLMediaElement): void {
+  function note(stage: string, active: ActiveCue, player: HTMLMediaElement, watch: Watch): void {
+    const { id, cue } = active;
     lastSnapshot = {
       at: clock.date().toISOString(),
       stage,
@@ -96,15 +103,18 @@ export function createWatchdogs(
       readyState: player.readyState,
       networkState: player.networkState,
       errorCode: player.error?.code ?? null,
+      audioContextState: graphs.getContextState(active),
+      stuckMs: Math.round(watch.stuckMs),
+      retryCount: watch.wasLoadedAgain ? 1 : 0,
     };
     services.watchdogLog('snapshot', lastSnapshot);
   }
 
   return {
     getLastPlaybackSnapshot: () => lastSnapshot,
-    runPlaybackStallWatchdog() {
+    runPlaybackStallWatchdog(everyMs) {
       for (const active of [...services.playback.activeCues()]) {
-        if (active.player) look(active, active.player);
+        if (active.player) look(active, active.player, everyMs);
       }
     },
   };

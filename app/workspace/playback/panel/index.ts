@@ -43,7 +43,7 @@ export function showRunningCues(engine: Engine): void {
   drawSoon();
   showNextCue(engine.services, findElement('v2NextCueLabel'));
   clock.every(REFRESH_MS, refresh);
-  clock.every(WATCH_MS, () => mixer.runPlaybackStallWatchdog());
+  clock.every(WATCH_MS, () => mixer.runPlaybackStallWatchdog(WATCH_MS));
 }
 
 /** Moves only what stands elsewhere: the operator may be holding a card. */
