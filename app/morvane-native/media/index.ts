@@ -13,9 +13,9 @@ export interface NativeMedia
   getLoadError(): string | null;
   shutdownPreparationManager(): MediaReply | { ok: true; skipped: true };
   /**
-   * The samples that a page holds by this lease, for whom they needn't pass through the page. They
-   * lie in memory that threads share, so posting them to another thread copies nothing. Whoever
-   * needs them beyond the lease has to `hold` them (`shared-samples.ts`).
+   * The samples that a page holds by this lease, so that they reach the mixer without passing
+   * through the page. They lie in memory that threads share, so posting them to another thread
+   * copies nothing. Whoever needs them beyond the lease has to `hold` them (`shared-samples.ts`).
    */
   leasedPcm(lease: Handle): PreparedAudio | null;
 }

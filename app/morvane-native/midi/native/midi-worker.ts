@@ -60,7 +60,7 @@ function carryOut(order: Order): void {
   else timecode.stop(order.stop);
 }
 
-// It never returns to the event loop, whose timers are too coarse.
+// This thread never returns to the event loop, whose timers are too coarse for time code.
 for (;;) {
   const heard = Atomics.load(bell, 0);
   for (let next = receiveMessageOnPort(orders); next; next = receiveMessageOnPort(orders)) {

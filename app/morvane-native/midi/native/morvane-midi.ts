@@ -28,7 +28,8 @@ const inputs = createConnections({
   connect({ id, system }) {
     if (id === LOOPBACK) return;
     const input = new Input();
-    // Its filter for the clock would take time code, too.
+    // The library would leave out time code together with the MIDI clock, so the next line does
+    // that.
     input.ignoreTypes(true, false, true);
     input.on('messageBuffer', (_sinceLast, data) => data[0] !== CLOCK && receive(id, data));
     openSystemPort(input, system);

@@ -10,9 +10,12 @@ export interface DecoderOptions {
   file: string;
   startSeconds?: number;
   samples: '32-bit float' | '16-bit';
-  /** Else that of the file. A single channel stays one, or it would lose 3 dB. */
+  /**
+   * What the sound is converted to; else it keeps the file's own format. A single channel stays
+   * one, or it would lose 3 dB.
+   */
   format?: { sampleRate: number; channels: number };
-  /** Leaves out all others, where nobody knows to which loudspeakers they belong. */
+  /** Leaves out all other channels, for files that don't say to which loudspeakers they belong. */
   firstTwoChannels?: boolean;
 }
 
@@ -22,10 +25,12 @@ export class DecoderDied extends Error {}
 /** The file has more channels than it says loudspeakers for, so they can't be mixed down. */
 export class UnknownLayout extends Error {}
 
-/** Windows tells a crash by a greater one, other systems by none. */
+/** A program that has crashed has a greater one on Windows, and none on other systems. */
 const LARGEST_EXIT_CODE = 255;
 
-/** A running `ffmpeg` that reads a file's first sound. It rests while nobody reads from it. */
+/**
+ * A running `ffmpeg` that reads a file's first audio stream. It rests while nobody reads from it.
+ */
 export class Decoder {
   /** The length of the file; 0 until it is known, and when the file doesn't say. */
   seconds = 0;
@@ -99,7 +104,7 @@ export class Decoder {
     return piece?.subarray(0, atMost) ?? null;
   }
 
-  /** After the last samples: why they weren't those of the file's end, or null. */
+  /** To be asked after the last samples: why they weren't those of the file's end, or null. */
   failure(): Promise<Error | null> {
     return this.#failure;
   }
@@ -122,8 +127,8 @@ export class Decoder {
 
 function argumentsFor(options: DecoderOptions): string[] {
   const { file, startSeconds = 0, samples, format, firstTwoChannels } = options;
-  // Named here, the resampler works behind the cut at the start, not before it. What it mixes down
-  // stays within the full level.
+  // With the resampler among the filters, the sound is first cut at its start and then resampled.
+  // `rematrix_maxval` keeps what is mixed down within the full level.
   const filter = format && [
     ...(firstTwoChannels ? ['pan=stereo|c0=c0|c1=c1'] : []),
     `aresample=${format.sampleRate}:rematrix_maxval=1`,

@@ -9,7 +9,7 @@ export function readLogLine(
   const container = /^\[info\] Input #0, ([^,]+)/.exec(line)?.[1];
   if (container !== undefined) return { container };
 
-  // The file's own tags stand further to the right.
+  // A tag of the file may read the same, but stands further to the right.
   const length = /^\[info\] {3}Duration: (\d+):(\d+):([\d.]+)/.exec(line);
   if (length)
     return { seconds: Number(length[1]) * 3600 + Number(length[2]) * 60 + Number(length[3]) };

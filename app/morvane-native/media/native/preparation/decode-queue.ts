@@ -6,7 +6,7 @@ import type { Decoding, WantedSound } from '../worker/messages';
 import type { PcmMemory } from './memory';
 import { SoundReader } from './sound-reader';
 
-/** The show itself needs the other cores. */
+/** Half of the cores: the show itself needs the others. */
 const AT_ONCE = Math.max(2, Math.floor(availableParallelism() / 2));
 
 interface Job {
@@ -44,7 +44,10 @@ export class DecodeQueue {
     }
   }
 
-  /** Its ranges are still finished, each by itself: others may wait for them, too. */
+  /**
+   * Ends the decoder that goes on from range to range. Ranges that were asked of it are still
+   * decoded, each by itself: others may wait for them, too.
+   */
   endStream(name: string): void {
     for (const { sound } of this.#waiting) if (sound.stream === name) sound.stream = undefined;
     const reader = this.#streams.get(name);
@@ -110,12 +113,12 @@ export class DecodeQueue {
     }
   }
 
-  /** Whether its decoder waits for the stream's next range. */
+  /** Whether the job's decoder stays open for the next range of its stream. */
   #isKept({ sound, reader }: Job): boolean {
     return sound.stream !== undefined && this.#streams.get(sound.stream) === reader;
   }
 
-  /** The stream's own when the sound goes on where that has stopped. */
+  /** The reader of the stream, when the sound goes on where that has stopped; else a new one. */
   #readerFor({ stream, from, to: _, ...format }: WantedSound): SoundReader {
     const open = stream === undefined ? undefined : this.#streams.get(stream);
     if (open?.position === from && isDeepStrictEqual(open.format, format)) return open;

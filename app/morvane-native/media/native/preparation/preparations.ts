@@ -24,7 +24,7 @@ interface Preparation {
   channels: number;
   /** None until the file is identified. */
   sound: Sound | null;
-  /** An end of its own, whatever becomes of the sound. */
+  /** This preparation was cancelled or has failed, whatever becomes of the sound. */
   ended: { state: 'cancelled' } | { state: 'failed'; error: string } | null;
 }
 
@@ -63,7 +63,7 @@ export class Preparations {
     return handle;
   }
 
-  /** A range of it that is on its way must not start it again. */
+  /** A range whose file is still being identified must not open the stream's decoder again. */
   endStream(name: string): void {
     for (const wanted of this.#asked) if (wanted.stream === name) wanted.stream = undefined;
     this.send({ endStream: name });
@@ -147,7 +147,7 @@ export class Preparations {
       sound.now = now;
       if (now.state === 'failed') this.#forget(sound);
     } else if (now.state === 'ready') {
-      // It was released while this was on its way.
+      // The sound was released while this report was on its way.
       this.#giveBack(now.pcm);
     }
   }
@@ -201,7 +201,7 @@ export class Preparations {
     letGo(pcm);
   }
 
-  /** Whoever asks from now on gets another one. */
+  /** Whoever asks for this sound from now on has it decoded anew. */
   #forget(sound: Sound): void {
     this.#sounds.delete(sound.id);
     if (this.#shared.get(sound.key) === sound) this.#shared.delete(sound.key);

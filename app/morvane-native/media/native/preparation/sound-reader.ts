@@ -11,7 +11,10 @@ export interface SoundFormat {
   channels: number;
 }
 
-/** Long enough for every decoder to forget where it began. */
+/**
+ * A decoder begins so long before the wanted place: by then it gives the same samples as from the
+ * file's beginning.
+ */
 const LEAD_SECONDS = 2;
 /** A voice holds the piece that it plays, the next and the last; one more may be on its way back. */
 const PIECES_IN_TURN = 4;
@@ -24,7 +27,7 @@ const PIECES_IN_TURN = 4;
 export class SoundReader {
   #decoder: Decoder;
   #surplus: number;
-  /** What it has read into, the latest last. */
+  /** The memory into which earlier pieces were read, the latest last. */
   #memories: SampleMemory[] = [];
 
   constructor(
@@ -65,9 +68,9 @@ export class SoundReader {
   }
 
   /**
-   * Up to so many frames, fewer at the file's end, held for the caller. `count` is told of their
-   * bytes as they come. Fails when the decoder has died: another one may well get further. A
-   * broken file counts as far as it can be read at first.
+   * The next frames, so many or fewer at the file's end, held for the caller. `count` is told of
+   * their bytes as they come. Fails when the decoder has died: another one may well get further.
+   * The first read of a broken file gives what can be read of it, and later ones fail.
    */
   async read(frames: number, count: (bytes: number) => void): Promise<Float32Array> {
     const { channels } = await this.#decodedFormat();
@@ -118,7 +121,7 @@ export class SoundReader {
   }
 }
 
-/** The single channel fills the first half. */
+/** Makes two equal channels of one, whose samples fill the first half. */
 function spreadToBothSides(samples: Float32Array): void {
   for (let frame = samples.length / 2 - 1; frame >= 0; frame--) {
     samples[2 * frame] = samples[2 * frame + 1] = samples[frame] as number;

@@ -59,7 +59,7 @@ function yieldToOthers(processId: number | undefined): void {
   try {
     setPriority(processId, LOW_PRIORITY);
   } catch {
-    // It has ended already, or the system refuses.
+    // The decoder has ended already, or the system refuses.
   }
 }
 

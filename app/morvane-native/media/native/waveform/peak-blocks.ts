@@ -9,9 +9,9 @@ export interface Peaks {
 }
 
 /**
- * Keeps the extremes of a sound in blocks of equal length. They begin with one frame, and double
- * whenever there are too many: so a short sound keeps its details, and a long one takes no more
- * memory.
+ * Keeps the lowest and highest samples of a sound in blocks of equal length. Blocks are one frame
+ * long at first, and double whenever there are too many: so a short sound keeps its details, and a
+ * long one takes no more memory.
  */
 export class PeakBlocks {
   readonly #pairs = new Float32Array(2 * MOST_BLOCKS);

@@ -1,7 +1,7 @@
 import type { SoundFormat } from '../preparation/sound-reader';
 import type { Waveform } from '../waveform/analyse';
 
-/** Between the module and the thread that steers the decoders. */
+/** The messages between the module and a thread that steers decoders. */
 
 /** The frames from `from` up to `to`, which is infinite for a whole file. */
 export interface WantedSound extends SoundFormat {
@@ -34,6 +34,6 @@ export type Report = { decoding: number; now: Decoding } | { analysis: number; n
 /** What the thread gets at its start. */
 export interface ThreadStart {
   ffmpeg: string;
-  /** That of `PcmMemory`. */
+  /** In which `PcmMemory` counts. */
   memory: SharedArrayBuffer;
 }

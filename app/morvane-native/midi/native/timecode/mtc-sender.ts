@@ -1,7 +1,7 @@
 import { fullFrameMessage, type MtcCount, quarterFrameMessage } from './mtc-messages';
 import { frameAt, type Timeline, timeOfFrame } from './timeline';
 
-/** Later than this, what was missed is left out. */
+/** What is later than this is left out, and receivers are told anew where the time code is. */
 const LONGEST_DELAY_MS = 1000;
 
 export interface MtcOrder {
@@ -9,7 +9,7 @@ export interface MtcOrder {
   output: string;
   count: MtcCount;
   timeline: Timeline;
-  /** It doesn't go on from where it was. */
+  /** The session begins or was moved, so receivers have to be told where it is. */
   jumps: boolean;
 }
 

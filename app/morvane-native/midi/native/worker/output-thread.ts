@@ -7,13 +7,15 @@ const LONGEST_WAIT_MS = 2000;
 
 export interface OutputThread {
   send(order: Exclude<Order, { open: Port }>): void;
-  /** Stands still until the port is open, 2 s at most. Throws when it can't be opened. */
+  /**
+   * Blocks the calling thread until the port is open, 2 s at most. Throws when it can't be opened.
+   */
   open(port: Port): void;
 }
 
 interface ThreadListener {
   onReport(report: Report): void;
-  /** It ended by itself. The next order starts it again. */
+  /** The thread ended by itself. The next order starts it again. */
   onDied(): void;
 }
 
@@ -24,7 +26,7 @@ export function createOutputThread({ onReport, onDied }: ThreadListener): Output
     const { port1: orders, port2 } = new MessageChannel();
     const bell = new Int32Array(new SharedArrayBuffer(4));
     const workerData: ThreadStart = { orders: port2, bell };
-    // Bundled, this runs in the folder where the worker lies.
+    // In the build, the worker's bundle lies beside that of this module.
     const file = path.join(__dirname, 'midi-worker.cjs');
     const worker = new Worker(file, { workerData, transferList: [port2] });
     worker.on('message', onReport);
@@ -34,7 +36,8 @@ export function createOutputThread({ onReport, onDied }: ThreadListener): Output
       orders.close();
       onDied();
     });
-    // It must not keep a process alive that has nothing else to do. Listening would undo this.
+    // The thread must not keep a process alive that has nothing else to do. Listening would undo
+    // this, so it comes last.
     worker.unref();
     return { orders, bell };
   }
@@ -47,7 +50,7 @@ export function createOutputThread({ onReport, onDied }: ThreadListener): Output
     Atomics.notify(bell, 0);
   }
 
-  // It takes a moment to start, for which no cue should wait.
+  // The thread takes a moment to start, for which no cue should wait.
   running = run();
   return {
     send: give,
