@@ -2,7 +2,7 @@
 
 /**
  * Seconds of "90", "2.5", "1:30" or "1:02:03", each part of any size; 0 for what can't be read.
- * "-1:00" is negative, so whoever can't use that has to look.
+ * "-1:00" is negative: whoever can't use a negative time has to check.
  */
 export function parseDurationToSeconds(value: unknown): number {
   // Each edit reads thousands of texts. Most are this one, and none is split into a list.

@@ -15,7 +15,7 @@ export function sanitizeProfiles(list: unknown, type: ProfileType): AudioProfile
   return withOneDefault(profiles, fallback.id);
 }
 
-/** What devices and engines told of themselves passes as it is. */
+/** Reads what the operator sets. What devices and engines told of themselves stays as it is. */
 function cleanProfile(value: unknown, type: ProfileType, at: number): AudioProfile {
   const stored = recordOf(value);
   const fallback = defaultAudioProfile(type);

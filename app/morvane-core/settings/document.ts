@@ -27,7 +27,7 @@ export interface SettingsDocument {
     recentProjects: string[];
   };
 
-  /** What is asked before it is done. */
+  /** What the operator is asked about before it is done. */
   confirmations: {
     deleteCue: boolean;
     closeUnsavedProject: boolean;

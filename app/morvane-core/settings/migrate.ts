@@ -3,8 +3,8 @@ import { mergeSettings } from './merge';
 import { numberOf, recordOf } from './stored-values';
 
 /**
- * Before version 2, control from outside was off unless somebody switched it on. Where it is still
- * all off, it goes on, as for new users.
+ * Before version 2, control from outside was off unless somebody switched it on. Where all of it is
+ * still off, it is switched on, as for new users.
  */
 export function migrate(stored: unknown): AnyRecord {
   const settings = recordOf(stored);

@@ -185,7 +185,7 @@ export function sanitizeVideo(video: Stored['video']) {
     ...video,
     outputProfiles: sanitizeVideoOutputs(video.outputProfiles),
     renderingDevice: choiceOf(renderingDevice, ['automatic', 'high', 'power'], 'automatic'),
-    // What is shown is shown now, not at the next start.
+    // A test pattern that is shown now isn't to appear again at the next start.
     testPattern: { ...testPattern, enabled: false, pattern: testPatternOf(testPattern.pattern) },
   };
 }

@@ -1,6 +1,9 @@
 import type { AnyRecord } from '../../bridge/request';
 
-/** What a stored value is good for, whatever somebody wrote into the file. Nothing here throws. */
+/**
+ * Reads a stored value as what it has to be, whatever somebody wrote into the file. Nothing here
+ * throws.
+ */
 
 export function recordOf(value: unknown): AnyRecord {
   return isRecord(value) ? value : {};

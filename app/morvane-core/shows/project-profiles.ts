@@ -20,7 +20,10 @@ export interface ProjectSettings {
   control: { midi: Required<Pick<MidiControl, 'activeProfileId' | 'profiles'>> };
 }
 
-/** Reads them from a show or from the settings; what is missing gets its defaults. */
+/**
+ * Reads what belongs to a show, from its file or from the settings; what is missing gets its
+ * defaults.
+ */
 export function readProjectSettings(stored: unknown): ProjectSettings {
   const [audio, video, network, control] = ['audio', 'video', 'network', 'control'].map((section) =>
     recordOf(recordOf(stored)[section]),
@@ -40,7 +43,7 @@ export function readProjectSettings(stored: unknown): ProjectSettings {
   };
 }
 
-/** Where the shows of different versions keep them; null when there are none. */
+/** What the show file holds of it, wherever its version keeps that; null when it holds nothing. */
 export function extractProjectSettingsFromShowObject(show: unknown): object | null {
   const { projectSettings, settings, project } = recordOf(show);
   const places = [

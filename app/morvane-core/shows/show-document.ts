@@ -2,7 +2,10 @@ import { isRecord } from '../settings/stored-values';
 
 /** What counts as a show, whoever reads one. */
 
-/** The program itself goes about 15 deep. Much deeper records can be read, but never written. */
+/**
+ * The program's own shows nest their records about 15 deep. Much deeper ones can be read, but not
+ * written again.
+ */
 const DEEPEST = 100;
 
 /** Reads the text of a show file of any version. Throws for what is no show. */
@@ -11,7 +14,7 @@ export function parseShow(text: string): unknown {
   if (isDeeperThan(DEEPEST, document)) {
     throw new Error(`The file holds records that are nested more than ${DEEPEST} deep.`);
   }
-  // Opened as an empty show, the next save would destroy whatever it is.
+  // Whatever it is: were it opened as an empty show, the next save would destroy it.
   if (!holdsCues(document)) throw new Error('The file holds no list of cues.');
   return document;
 }

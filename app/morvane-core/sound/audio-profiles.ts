@@ -10,7 +10,7 @@ type Profiles = readonly Profile[];
 export type SavedAudioProfile =
   | { state: 'unassigned' }
   | { state: 'resolved'; profile: Profile }
-  /** None has it, or several do. */
+  /** No profile has it, or several do. */
   | { state: 'missing'; reference: string };
 
 const SYSTEM_DEFAULTS = [

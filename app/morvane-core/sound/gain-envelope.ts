@@ -40,7 +40,10 @@ export function normalizeCueGainEnvelopeRuntime(cue: WithEnvelope): GainEnvelope
   return { keyframes: read.sort((a, b) => a.percent - b.percent) };
 }
 
-/** A cue's envelope is replaced and never written into, and running cues ask for it all the time. */
+/**
+ * The keyframes of each envelope that was read: running cues ask for them all the time. An envelope
+ * is replaced and never written into, so they stay right.
+ */
 const known = new WeakMap<object, readonly GainKeyframe[]>();
 
 function keyframesOf(cue: WithEnvelope): readonly GainKeyframe[] {

@@ -3,6 +3,7 @@ import { isRecord, listOf } from '../settings/stored-values';
 
 export type { Passes, Stretch } from '../../bridge/requests/passes';
 
+/** Where a voice stands in its passes. */
 export interface Place {
   readonly stretch: number;
   readonly frame: number;
@@ -45,7 +46,7 @@ export function readPasses(sent: unknown): Passes {
   };
 }
 
-/** Where it goes on behind the end of a stretch; null when it is through. */
+/** Where a voice goes on behind the end of its stretch; null when it has played all its passes. */
 export function turn(passes: Passes, { stretch, made }: Place): Place | null {
   const now = passes.stretches[stretch];
   return now && (now.times === null || made + 1 < now.times)
@@ -61,8 +62,8 @@ export function passBy({ stretches, again }: Passes, stretch: number): Place | n
 }
 
 /**
- * Where passes begin when the sound stands at this frame: at their first stretch that isn't over by
- * then. One that lies before, and is to be repeated yet, has it go back.
+ * Where a voice begins new passes when its sound stands at this frame: at the first stretch that
+ * isn't over by then. A stretch that ends before the frame, but is to be repeated, begins again.
  */
 export function enter(passes: Passes, frame: number): Place {
   const { stretches } = passes;
@@ -97,7 +98,9 @@ export function soundAhead(
     const end = Math.min(to, from + frames - after);
     if (end > from) ahead.push({ from, to: end, after });
   };
-  /** Heard from their beginning on: nothing new comes of them. */
+  /**
+   * The stretches that were counted from their beginning on: counted again, they would add nothing.
+   */
   const seen = new Set<number>();
   let isFirst = true;
   for (let at: number | null = first; at !== null && after < frames && !seen.has(at); ) {

@@ -20,7 +20,7 @@ export interface EqEffect extends ProcessorEffect {
   params: ParametricEq;
 }
 
-/** The first three are those of the third band, the one that sounds. */
+/** `frequency`, `gainDb` and `q` are those of the third band, the one that sounds. */
 export interface ParametricEq extends Omit<EqBand, 'enabled'> {
   hpf: { enabled: boolean; frequency: number };
   bands: EqBand[];
@@ -51,7 +51,7 @@ export const clampEqGain = (value: unknown) => sizeOf(value, 0, -18, 18);
 export const clampEqQ = (value: unknown) => sizeOf(value, 1, 0.1, 12);
 export const clampHpfFrequency = (value: unknown) => sizeOf(value, 80, 20, 500);
 
-/** The effects of an Audio cue as they are to be understood; null for others. */
+/** The effects of an Audio cue, with all that its show leaves out; null for other cues. */
 export function normalizeCueProcessorEffects(cue: WithEffects): ProcessorEffects | null {
   if (cue.type !== 'Audio') return null;
   const { bypass, chain } = recordOf(cue.processorEffects);
@@ -76,7 +76,7 @@ export function isEq(effect: ProcessorEffect): effect is EqEffect {
   return effect.type === EQ;
 }
 
-/** One that changes nothing yet. */
+/** An EQ that changes nothing yet. */
 export function createEq(id: string): EqEffect {
   return { id, type: EQ, enabled: true, params: readEq({}) };
 }

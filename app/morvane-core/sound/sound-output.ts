@@ -9,7 +9,9 @@ export type ToSoundOutput =
   /** Answered with `started` or `failed`. */
   | { do: 'start'; number: number }
   | { do: 'stop' }
-  /** Nothing has sounded for a while: a block less ahead may do. */
+  /**
+   * Nothing has sounded for a while, so the page may try to ask for sound one block less far ahead.
+   */
   | { do: 'shorten-lead' }
   | { do: 'close' };
 

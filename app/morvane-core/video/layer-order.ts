@@ -27,7 +27,10 @@ export function orderedVisibleZones(layout: VideoLayout): VideoZone[] {
   ];
 }
 
-/** Those that lie below the zone, and its own; all of them placed on the output. */
+/**
+ * The masks that cut holes into the zone: those that lie below it, and its own; all of them placed
+ * on the output.
+ */
 export function activeMasksForZone(layout: VideoLayout, zone: VideoZone): VideoMask[] {
   const layers = orderedLayers(layout);
   const end = layers.findIndex(({ type, id }) => type === 'zone' && id === zone.id);

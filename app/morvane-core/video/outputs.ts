@@ -10,7 +10,7 @@ import { makeZoneMeshPointsInBounds, type Size, zoneBoundsFromPoints } from './z
 
 /**
  * The outputs as the mapping editor needs them: each with a zone, every item with an id of its own
- * and a place in the stack. Whoever does this again changes nothing.
+ * and a place in the stack. Outputs that were completed before come back unchanged.
  */
 export function ensureVideoDefaults(outputs: readonly VideoOutputProfile[]): VideoOutputProfile[] {
   return outputs.map((output) => {
@@ -47,7 +47,10 @@ export function keepInside(
   };
 }
 
-/** The output in another resolution. What is bent keeps its shape, and rectangles their pixels. */
+/**
+ * The output in another resolution. Bent zones keep their shape, and rectangles their size in
+ * pixels.
+ */
 export function withResolution(output: VideoOutputProfile, resolution: string): VideoOutputProfile {
   const size = parseVideoProfileResolution(resolution);
   const zones = output.zones.map((zone) =>
@@ -65,7 +68,9 @@ function completeMesh(zone: VideoZone, output: Size): VideoZone {
   return { ...zone, meshPoints: makeZoneMeshPointsInBounds(size, whole, output) };
 }
 
-/** Zones of older shows have masks of their own. They come to lie where they were, on the output. */
+/**
+ * The masks that a zone of an older show has for itself, as masks of the output in the same places.
+ */
 function liftMasks({ x, y, masks }: VideoZone): VideoMask[] {
   return masks.map((mask) => ({ ...mask, x: x + mask.x, y: y + mask.y }));
 }

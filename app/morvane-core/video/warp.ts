@@ -18,8 +18,8 @@ export function gridSize(mode: VideoZone['geometryMode']): number {
 }
 
 /**
- * Two triangles a cell, for a picture and an output that are both so large. Later ones lie above
- * earlier ones. None when points are missing.
+ * Two triangles for each cell of the mesh, for a picture and an output of this size. Later ones lie
+ * above earlier ones. None when points are missing.
  */
 export function precomputeWarpTriangles(
   { geometryMode, meshPoints }: Pick<VideoZone, 'geometryMode' | 'meshPoints'>,
