@@ -1,7 +1,7 @@
 /**
- * Gives a page its `PageBridge`, or a video output its `morvaneVideoIPC` alone, before the page's first script runs. The main process wraps this
- * file's bundle into a function that knows the two names below, so that nothing else in the page
- * ever sees them.
+ * Gives a page its `PageBridge`, or that of a video output its `morvaneVideoIPC`, before the page's
+ * first script runs. The main process wraps this file's bundle into a function that knows the two
+ * names below, so that nothing else in the page ever sees them.
  */
 import type { PageKind } from './operations';
 import { createPageBridge } from './page-bridge';

@@ -6,7 +6,7 @@ type All<Areas extends readonly object[]> = {
   ? Joined
   : never;
 
-/** Puts the areas' handlers together. Two answers to one channel are a mistake. */
+/** Puts the areas' handlers together. Throws when two areas answer the same channel. */
 export function joinHandlers<const Areas extends readonly Partial<Handlers>[]>(
   ...areas: Areas
 ): All<Areas> {

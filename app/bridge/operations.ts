@@ -64,7 +64,7 @@ interface Subscription<Event extends string, Payload> {
    * each event once.
    */
   listeners: 'newest' | 'all';
-  /** Only a type. */
+  /** Never set: it only carries the payload's type. */
   payload?: Payload;
 }
 
@@ -83,7 +83,7 @@ export const subscriptions = {
   onMenuAction: subscription<string>()('menu-action'),
   onSettingsUpdated: subscription<SettingsUpdate>()('settings-updated'),
   onLocaleChanged: subscription<string>()('i18n:locale-changed'),
-  /** Those that arrived together, in their order. */
+  /** The commands that arrived together, in their order. */
   onNetworkOscCommand: subscription<readonly OscCommand[]>()('network-osc-command'),
   onVideoOutputEnded: subscription<VideoReports['video-output-ended']>()('video-output-ended'),
   onVideoOutputError: subscription<VideoReports['video-output-error']>()('video-output-error'),

@@ -32,7 +32,7 @@ export interface Wire {
   on(channel: string, listener: Listener): () => void;
 }
 
-/** These hand over an empty record when an event brings nothing. */
+/** Listeners of these get an empty record when the event brings nothing. */
 const ALWAYS_A_RECORD: ReadonlySet<string> = new Set([
   'midi:message',
   'morvane-media:native-waveform-progress',

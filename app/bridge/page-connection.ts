@@ -48,7 +48,7 @@ export function createPageConnection(
         if (ended) return;
         requests += 1;
         const number = requests;
-        // Closed meanwhile, it takes the reply and drops it.
+        // A socket that was closed meanwhile drops the reply.
         const reply = (content: unknown) =>
           connected.send(encodeMessage([number, content] satisfies Incoming));
         answer(reply, isBinary ? data : data.toString());
@@ -72,7 +72,7 @@ export function createPageConnection(
     end() {
       ended = true;
       socket?.close(ENDED);
-      // A page that hangs doesn't answer that.
+      // A page that hangs doesn't take part in the closing.
       setTimeout(() => socket?.terminate(), LONGEST_GOODBYE_MS).unref();
     },
   };

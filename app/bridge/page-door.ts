@@ -11,7 +11,9 @@ export interface PageDoor {
   end(): Promise<void>;
 }
 
-/** Holds a secret, so it may reach its page through the desktop alone. */
+/**
+ * The right to connect once. It holds a secret, so it may reach its page through the desktop alone.
+ */
 export interface Ticket {
   /** With this the page opens its `WebSocket`. */
   readonly admission: { address: string; protocols: string[] };
@@ -22,7 +24,10 @@ const HOST = '127.0.0.1';
 /** The protocol that is agreed on; the secret is offered beside it, where no address or log shows it. */
 const PROTOCOL = 'tavolen';
 
-/** Any program of the machine may knock. A page says at once who it is. */
+/**
+ * Any program of the machine can connect. So those that don't show a ticket at once, as pages do,
+ * are cut off after this time, and when there are too many of them.
+ */
 const LONGEST_KNOCK_MS = 2000;
 const MOST_AT_THE_DOOR = 64;
 
@@ -35,7 +40,10 @@ export async function openPageDoor(largestMessage: number): Promise<PageDoor> {
     handleProtocols: () => PROTOCOL,
   });
   const server = createServer({ requireHostHeader: false });
-  /** The connections that aren't admitted, the oldest first, with the end of their time. */
+  /**
+   * The connections that haven't shown a ticket yet, the oldest first, with the timer that cuts
+   * them off.
+   */
   const atTheDoor = new Map<Duplex, NodeJS.Timeout>();
   const leaveDoor = (socket: Duplex) => {
     clearTimeout(atTheDoor.get(socket));
@@ -59,7 +67,7 @@ export async function openPageDoor(largestMessage: number): Promise<PageDoor> {
     if (enter) sockets.handleUpgrade(request, socket, head, enter);
     else socket.destroy();
   });
-  // Whoever else knocks learns nothing, not even that somebody listens.
+  // Whoever connects otherwise learns nothing, not even that somebody listens.
   for (const event of ['request', 'checkContinue', 'checkExpectation']) {
     server.on(event, (request: IncomingMessage) => request.socket.destroy());
   }

@@ -18,8 +18,8 @@ export interface BridgeServer {
 export interface Admission {
   readonly page: PageLoad;
   /**
-   * A function expression for `WindowOptions.beforePage`: gives the page its `PageBridge`, or a video output what it has instead.
-   * Holds a secret that is good for one connection.
+   * A function expression for `WindowOptions.beforePage`: gives the page its `PageBridge`, or what
+   * a video output has instead. Holds a secret that is good for one connection.
    */
   readonly script: string;
   /** Ends the page's connection, or its right to one. */
@@ -31,7 +31,7 @@ export async function startBridgeServer(
   handlers: Handlers,
   pageEnd: string,
 ): Promise<BridgeServer> {
-  // In UTF-8 a text may take three times its length.
+  // A text may take three times its length once it is sent, in UTF-8.
   const door = await openPageDoor(3 * LARGEST_MESSAGE);
   const connections = new Map<PageLoad, PageConnection>();
   let loads = 0;

@@ -202,7 +202,7 @@ quit = async (reason) => {
   quitting = true;
   unexpectedErrors.carryOn();
   instance.lock.refuse();
-  // Whatever hangs on the way, the next start waits for the end of this process.
+  // The next start waits for the end of this process, so it ends whatever hangs on the way.
   clock.after(10_000, () => process.exit(1));
   await releaseResources(reason);
   await audio.disconnectFromApplication();

@@ -2,11 +2,11 @@ import type { PageLoad } from '../bridge/operations';
 
 /** What pages have started, each by its key, so that it can end with its page. */
 export interface PageHoldings<Key> {
-  /** From now on it is this page's, whoever had it before. */
+  /** From now on the key is this page's, whoever had it before. */
   take(page: PageLoad, key: Key): void;
-  /** It has ended already. */
+  /** What the key stands for has ended already. */
   forget(key: Key): void;
-  /** Ends what the page has. */
+  /** Ends everything that the page has. */
   end(page: PageLoad): void;
   readonly size: number;
 }

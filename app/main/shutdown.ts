@@ -1,4 +1,6 @@
-/** What the process holds of devices and windows. What isn't built, or failed to load, is left out. */
+/**
+ * How to release the devices and windows that the process holds. What failed to load is left out.
+ */
 export interface Held {
   stopNativeAudioCatalogNotifications?(): unknown;
   disableSleepProtection?(): unknown;

@@ -20,10 +20,10 @@ export interface Stretch {
 
 /** How far a voice has got with its passes, and what it holds of its file. */
 export interface VoicePlace {
-  /** Of the file, both. */
+  /** In seconds of the file: where the voice stands, and up to where it holds sound. */
   seconds: number;
   duration: number;
-  /** The stretch that it is in, and how often that was heard to its end already. */
+  /** The stretch that the voice is in, and how often that was heard to its end already. */
   stretch: number;
   made: number;
   /** How many stretches were heard to their end. */

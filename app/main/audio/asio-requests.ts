@@ -24,7 +24,9 @@ export function createAsioRequests(asio: AsioDeviceManager, watchdogLog: Log) {
     return result;
   }
 
-  /** The same for what a cue waits for: it is answered at once. */
+  /**
+   * The same for requests that a cue waits for: they are answered at once and logged afterwards.
+   */
   function noted<Result extends object>(type: string, result: Result, about?: object): Result {
     setImmediate(() => logged(type, result, about));
     return result;

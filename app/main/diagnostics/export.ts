@@ -46,7 +46,7 @@ export async function exportDiagnostics(
   return { ok: true, path: target };
 }
 
-/** The one that was written last, in whatever folder below. */
+/** The log that was written last, in this folder or below. */
 async function findLatestLogFile(folder: string): Promise<string | undefined> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => []);
   const looks = entries

@@ -3,7 +3,10 @@ import { spawn } from 'node:child_process';
 /** What stands at a path. `unknown`: its drive didn't answer in time, or doesn't let us look. */
 export type Seen = 'missing' | 'unknown' | { isFolder: boolean; modifiedMs: number };
 
-/** Has to do without what the build would put into a function. */
+/**
+ * What the other process runs. It is a text, since the build puts calls into functions that would
+ * be missing there.
+ */
 const LOOK = `
 process.once('message', async (paths) => {
   const { stat } = require('node:fs/promises');

@@ -15,7 +15,10 @@ import { Readable } from 'node:stream';
 import { setTimeout } from 'node:timers/promises';
 import { errorCode } from './error-code';
 
-/** What is being made goes with the program, when that ends before it is in its place. */
+/**
+ * Files that are being written. When the program ends before they are in their places, it deletes
+ * them.
+ */
 const temporaries = new Set<string>();
 process.on('exit', () => {
   for (const temporary of temporaries) {
@@ -101,7 +104,10 @@ async function modeOfWritable(path: string): Promise<number | undefined> {
   return found.mode & 0o777;
 }
 
-/** Where a file or folder is made before it takes its place. What a crash has left there goes. */
+/**
+ * A path beside the target, where a file or folder is made before it takes the target's place. What
+ * a crash has left of earlier ones is deleted.
+ */
 export async function temporaryFor(target: string): Promise<string> {
   await removeLeftBehind(target);
   const temporary = `${target}.${process.pid}.tmp`;
@@ -109,7 +115,7 @@ export async function temporaryFor(target: string): Promise<string> {
   return temporary;
 }
 
-/** Removes what processes have made that ended before it was in its place. */
+/** Deletes what was made beside the target by processes that have ended since. */
 async function removeLeftBehind(target: string): Promise<void> {
   const start = `${basename(target)}.`;
   for (const name of await readdir(dirname(target)).catch(() => [])) {

@@ -8,7 +8,7 @@ import { runFfprobe } from './ffprobe';
 import { normalizeFfprobeResult } from './ffprobe-report';
 
 const MORVANE_MEDIA_PROBE_CACHE_LIMIT = 500;
-/** More of them side by side only make each other time out. */
+/** More programs side by side only make each other time out. */
 const AT_ONCE = 8;
 
 interface InspectionNeeds {
@@ -28,7 +28,7 @@ export interface Inspection {
 }
 
 export function createInspection({ clock, ffprobe, usesProbeCache }: InspectionNeeds): Inspection {
-  /** The file that was asked for last is the last one. */
+  /** What files hold. The one that was asked for last stands last. */
   const known = new Map<string, MediaInspection>();
   const inTurn = createQueue(AT_ONCE);
 

@@ -9,7 +9,7 @@ import { errorText } from '../../morvane-core/error-text';
 import { errorCode } from '../files/error-code';
 import { replaceFile } from '../files/replace-file';
 
-/** Of the stored form; files of another one count as missing. */
+/** The version of the stored form. Files of another one count as missing. */
 const VERSION = 4;
 
 interface StoredWaveform {
@@ -110,7 +110,7 @@ async function identify(file: string): Promise<Identity> {
   return { sizeBytes: size, modifiedMs: mtimeMs };
 }
 
-/** What a page says may be anything. */
+/** `known` comes from a page, which may have sent anything. */
 function isSame(known: Identity | undefined, now: Identity): boolean {
   return known?.sizeBytes === now.sizeBytes && known.modifiedMs === now.modifiedMs;
 }

@@ -1,11 +1,11 @@
 import type { Clock } from '../../morvane-core/clock';
 
-/** So long the next ones are gathered. */
+/** How long after a delivery further things are gathered. */
 const REST_MS = 5;
 
 /**
- * Returns what hands things on at once, but those that come right behind together: each delivery
- * costs the page as much as many commands, and a Stop would wait behind them.
+ * Returns a function that hands a thing on at once, and those that come right behind it together:
+ * each delivery costs the page as much as many commands, and a Stop would wait behind them.
  */
 export function createDelivery<Thing>(
   clock: Pick<Clock, 'after'>,

@@ -187,7 +187,8 @@ export function createNetworkControl({
     apply: (network, control) =>
       inTurn(async () => {
         const plans = planProfiles(network.profiles, control, adapters());
-        // All first: two profiles may have changed places.
+        // All that has to go is closed before anything opens: two profiles may have swapped their
+        // ports.
         await closeUnwanted(plans);
         for (const plan of plans) await start(plan);
         return { ok: true, profiles: status() };

@@ -35,7 +35,7 @@ export function openOscOutput(
     try {
       found = await findHost(host);
     } catch {
-      // Where it was last is the best that is known.
+      // The last address of the host is the best that is known.
     }
     address = found ?? address;
     if (!hasEnded) cancelNext = clock.after(found ? LOOK_AGAIN_MS : RETRY_MS, look);
@@ -51,7 +51,8 @@ export function openOscOutput(
 
   return {
     async send(datagram) {
-      // Also once it is known: so all leave in the order in which they came.
+      // Also when the address is known by now: so all messages leave in the order in which they
+      // came.
       await firstAnswer;
       if (hasEnded) return;
       if (address === null) throw new Error(`Output host not found: ${host}`);

@@ -60,7 +60,7 @@ function servicesOf(
     services.push({ kind: 'osc-input', address, port: osc.inputPort });
   }
   if (osc.send) services.push({ kind: 'osc-output', host: osc.outputHost, port: osc.outputPort });
-  // It goes to the port above that of the input.
+  // The beacon goes to the port above that of the input.
   if (discovery.enabled && osc.inputPort < 65535) {
     services.push({ kind: 'beacon', name, address, oscPort: osc.inputPort });
   }

@@ -37,7 +37,7 @@ export async function openStatusServer(
   return {
     end() {
       const ended = new Promise<void>((resolve) => server.close(() => resolve()));
-      // One that is silent would keep the port for as long as it likes.
+      // A silent connection would keep the port for as long as it likes.
       server.closeAllConnections();
       return ended;
     },

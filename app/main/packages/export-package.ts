@@ -22,7 +22,7 @@ import {
   sanitizePortableName,
 } from './package-plan';
 
-/** What these hold is as big as it is long, so deflating it saves a lot. */
+/** Media that aren't compressed yet, so that deflating them saves a lot. */
 const UNCOMPRESSED = /\.(wave?|bwf|w64|rf64|aif[fc]?|au|snd|caf|bmp|tiff?)$/i;
 const EXPORT_ANYWAY = 1;
 const MOST_NAMED = 8;
@@ -62,7 +62,10 @@ export async function exportPackage(
   return { ok: true, canceled: false, filePath, size, mediaCount, missingMedia, externalMedia };
 }
 
-/** What is there of the media. Only files of the same size can be twins, so only they are read. */
+/**
+ * Finds the media that are there, and which of them hold the same. Only files of the same size can,
+ * so only they are read.
+ */
 async function findMedia(sources: readonly string[]): Promise<Map<string, MediaFile>> {
   const looks = sources.map(async (source) => {
     const file = path.resolve(source);

@@ -27,7 +27,7 @@ type Cue = Record<string, unknown>;
 export interface MediaFile {
   path: string;
   size: number;
-  /** The same for files that hold the same. */
+  /** A text that is the same for files with the same content. */
   content: string;
 }
 
@@ -165,7 +165,7 @@ const named = (cue: Cue) => ({
 function packaged({ path: originalPath, size }: MediaFile, number: number): PackagedMedia {
   const { name, ext, base } = path.parse(originalPath);
   const clean = sanitizePortableName(name, 'media').slice(0, 80);
-  // Half a character at the end would come back as another one.
+  // A character that was cut in half would come back as another one.
   const whole = clean.replace(/[\uD800-\uDBFF]$/, '');
   const fileName = `${String(number).padStart(4, '0')}_${whole}${sanitizePortableName(ext, '')}`;
   return { packagedPath: `media/${fileName}`, originalPath, fileName: base, size };

@@ -51,7 +51,8 @@ export async function unpackPackage({
   const packaged = parseShow(await textIn(projectFile, 'show'));
 
   const name = sanitizePortableName(textOf(manifest.projectName, path.parse(projectFile).name));
-  // In a folder that is hidden, other programs keep their secrets and what they start.
+  // A dot at the beginning would name a hidden folder, and in such folders other programs keep
+  // their secrets and what they start.
   const importFolder = await uniqueDirectoryPath(path.join(projects, name.replace(/^[. ]+/, '')));
   const { show, missingMedia } = rewriteImportedPackageMedia(
     isRecord(packaged) ? packaged : { cues: packaged },
@@ -72,7 +73,10 @@ export async function unpackPackage({
   };
 }
 
-/** Whatever a small package unfolds to, it is read in a moment. */
+/**
+ * Reads a JSON text of the package. Refuses one that would take long to read, since a small package
+ * can hold a huge one.
+ */
 async function readTextWithin(
   file: string,
   largest: { bytes: number; values: number },
@@ -80,7 +84,7 @@ async function readTextWithin(
   const tooLarge = new Error(`The package is too large: ${path.basename(file)}`);
   if ((await stat(file)).size > largest.bytes) throw tooLarge;
   const text = (await readFile(file, 'utf8')).replace(/^\uFEFF/, '');
-  // Each value comes after one of these.
+  // Each value of a JSON text comes after one of these signs.
   let values = 0;
   for (const _ of text.matchAll(/[,[{]/g)) values += 1;
   if (values > largest.values) throw tooLarge;

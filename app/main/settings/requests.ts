@@ -28,7 +28,10 @@ export function createSettingsRequests({
   sleepProtection,
   sendToPages,
 }: SettingsRequestsNeeds): Pick<Handlers, SettingsChannel> {
-  /** Waits only so long: a single connection that stays open can hold the network up. */
+  /**
+   * Has the network follow the settings. Waits only so long: a single connection that stays open
+   * can hold that up.
+   */
   async function applyNetwork(settings: DeepReadonly<SettingsDocument>): Promise<void> {
     let stopWaiting = () => {};
     try {
@@ -45,7 +48,10 @@ export function createSettingsRequests({
     stopWaiting();
   }
 
-  /** The pages hear of it before the network is waited for, so that no older news overtakes. */
+  /**
+   * Tells all pages what was stored, and lets the rest of the application follow. The pages hear of
+   * it before the network is waited for, so that they get the news of several saves in order.
+   */
   async function follow(
     saved: Awaited<ReturnType<SettingsManager['save']>>,
     source: SettingsUpdate['source'],

@@ -43,7 +43,7 @@ export function createSettingsManager(userData: string): SettingsManager {
     const settings = sanitize(migrate(stored), defaultProjectFolder);
     if (text !== fileText(settings)) {
       const written = write(settings);
-      // Settings that can be read count, whether or not they can be brought into shape.
+      // Settings that can be read count, even when their tidied form can't be written.
       await (text === undefined ? written : written.catch(() => {}));
     }
     if (state !== undefined) last = { state, settings };
@@ -108,8 +108,8 @@ function fileText(settings: Settings): string {
 }
 
 /**
- * Differs whenever the file was written; nothing while there is none. Each log line asks for it,
- * and the way through another thread would take 25 times as long.
+ * A text that differs whenever the file was written; nothing while there is none. Each log line
+ * asks for it, and to ask without blocking would take 25 times as long.
  */
 function stateOf(path: string): string | undefined {
   try {

@@ -14,7 +14,7 @@ export type ReadProject =
 export interface ShowFiles {
   /** Asks the operator for a show; null when they choose none. */
   chooseProject(): Promise<string | null>;
-  /** The show is then the one that was open last. */
+  /** Reads a show, which then is the one that was open last. */
   readProjectFile(path: string): Promise<ReadProject>;
   handlers: Pick<Handlers, 'open-show' | 'show-save-dialog' | 'save-show' | 'show-open-target'>;
 }

@@ -6,9 +6,9 @@ import { openOutputPage, type PageWindow, type PageWindowNeeds } from '../window
 /** The windows of one kind of output. */
 export interface OutputWindows {
   all(): readonly Output[];
-  /** It is there at once, and takes what it is sent while its window still opens. */
+  /** Opens an output. It is returned at once, and takes messages while its window still opens. */
   open(name: string, display: Promise<Display>): Output;
-  /** Resolves when they have gone. */
+  /** Closes these outputs, or all. Resolves when their windows have gone. */
   close(outputs?: readonly Output[]): Promise<void>;
 }
 
@@ -18,11 +18,11 @@ export interface Output {
   readonly pictures: Set<string>;
   /** Resolves when there is a window; rejects when there can't be one. */
   readonly opened: Promise<unknown>;
-  /** Whether this is its page. */
+  /** Whether this is the output's page. */
   shows(page: PageLoad): boolean;
-  /** In order, also before the page has loaded. */
+  /** Messages arrive in order, also those that are sent before the page has loaded. */
   send<E extends keyof VideoOutputEvents>(event: E, payload: Events[E]): void;
-  /** Lets the audience see it, once its page has loaded. */
+  /** Lets the audience see the output, once its page has loaded. */
   show(): Promise<void>;
 }
 
@@ -30,7 +30,7 @@ interface Kind {
   title(name: string): string;
   /** The operator's window stays above it. */
   staysBehind: boolean;
-  /** Its window has gone, or its page has crashed, though nobody here closed it. */
+  /** The output's window has gone, or its page has crashed, though nobody here closed it. */
   onLost?(output: Output): void;
 }
 
@@ -87,7 +87,7 @@ export function createOutputWindows(
         },
       };
       const opening = display.then((found) => open(output, found));
-      // Before that, the page's script hears nothing.
+      // Until its page has loaded, the page's script hears nothing.
       const loaded = opening.then((ready) => ready.window.loaded.then(() => ready));
       opened.set(output, opening);
       opening.then(

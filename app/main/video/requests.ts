@@ -56,7 +56,7 @@ export function createVideo(needs: VideoNeeds): Video {
     return cueOutputs.open(route, findDisplay(route));
   }
 
-  /** What an output says of a picture that was stopped meanwhile is heard by nobody. */
+  /** Hands an output's report to the workspace, unless its picture was stopped meanwhile. */
   function relay<R extends keyof VideoReports>(from: PageLoad, channel: R, report: Events[R]) {
     const output = cueOutputs.all().find((one) => one.shows(from) && one.pictures.has(report.id));
     if (output) tellWorkspace(channel, report);

@@ -53,7 +53,7 @@ export function createPendingStartupCommand(
     async answer() {
       const asked = pending;
       if (!expired || asked?.type !== 'open-project') return { ok: true, command: asked };
-      // The old text would, with the next save, replace what was saved since.
+      // The file is read again: with its old text, the next save would undo what was saved since.
       const file = await readProjectFile(asked.path);
       if (pending !== asked) return { ok: true, command: pending };
       if (!file.ok) return file;

@@ -34,7 +34,10 @@ export interface Windows {
   onAllClosed(listener: () => void): () => void;
   /** Closes the workspace and returns to the start window. */
   goHome(): Promise<void>;
-  /** As by its close button. True once there is no workspace; false when the operator keeps it. */
+  /**
+   * Closes the workspace as its close button does. True once it is gone; false when the operator
+   * keeps it.
+   */
   closeWorkspace(): Promise<boolean>;
   readonly workspace: Workspace | undefined;
   /** The window that has the focus, else the workspace, else any. */
@@ -120,7 +123,10 @@ export function createWindows(needs: WindowsNeeds): Windows {
     keep('workspace', { ...workspace, handshake });
   }
 
-  /** A page that hangs can't report a click on its close button; starting again is the way out. */
+  /**
+   * Brings the workspace to the front. When its page hangs, that can't report a click on the close
+   * button, so the operator gets a box to close the window by.
+   */
   async function reach({ window, handshake }: Workspace): Promise<void> {
     await window.focus();
     window.answersWithin(SIGN_OF_LIFE_MS).then((alive) => {
@@ -179,7 +185,7 @@ export function createWindows(needs: WindowsNeeds): Windows {
     async closeWorkspace() {
       if (!open.workspace) return true;
       const { window, handshake } = open.workspace;
-      // What the page asks is asked there.
+      // The page asks its questions in its window.
       await window.focus();
       if (!(await handshake.closeRequested())) return false;
       await window.closed;
