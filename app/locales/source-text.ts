@@ -13,7 +13,10 @@ const texts = {
   ar: new Map(Object.entries(ar)),
 };
 
-/** The English text by what it reads in any language; English goes first. */
+/**
+ * The English text for each text of any language. Where a text means something in two languages,
+ * English wins.
+ */
 const sources = new Map(
   [ar, fil, en].flatMap((language) =>
     Object.entries(language).map(([source, text]) => [text, source]),

@@ -65,7 +65,7 @@ export function translatePage(
   }
 
   function follow(changes: readonly MutationRecord[]): void {
-    // Long lists change row by row in one place.
+    // Spares looking at the same element for each of its rows, when a long list changes.
     let passedOver: Node | undefined;
     for (const change of changes) {
       const { target } = change;

@@ -1,9 +1,9 @@
 import type { AudioDevice } from '../bridge/requests/audio-devices';
 
 /**
- * What the browser calls one of the application's outputs, for pages that play through the browser
- * itself. The two number the same devices in their own ways, so the name tells which it is. The
- * empty text is the system's default output, for both.
+ * The browser's id for one of the application's outputs, for pages that play through the browser
+ * itself. Browser and native engines give the same device different ids, so its name tells which it
+ * is. An empty text is the system's default output, for both.
  */
 export async function findBrowserOutput(
   endpointId: string,

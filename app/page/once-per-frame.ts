@@ -1,6 +1,6 @@
 import type { Clock } from '../morvane-core/clock';
 
-/** By the clock of each page. */
+/** Until when a page draws nothing, by its clock. */
 const heldUntil = new WeakMap<Clock, number>();
 
 /** Wraps what draws a view: however often it is called, it draws once before the next picture. */
@@ -23,7 +23,10 @@ export function oncePerFrame(clock: Clock, draw: () => void): () => void {
   };
 }
 
-/** Leaves the page free for something more urgent. Never twice in a row, or nothing might be drawn. */
+/**
+ * Has the page draw nothing for a moment, so that something more urgent goes first. Does nothing
+ * soon after another such moment, or the page might never draw.
+ */
 export function holdDrawing(clock: Clock, ms: number): void {
   const now = clock.now();
   if (now > (heldUntil.get(clock) ?? Number.NEGATIVE_INFINITY) + 4 * ms)

@@ -18,13 +18,13 @@ export interface Overlay<Answer> {
   dismissed?: Answer;
 }
 
-/** Either answers and closes the box, or does something and leaves it open. */
+/** A button either answers and closes the box, or does something and leaves it open. */
 export type OverlayButton<Answer> =
   { text: string; answer: Answer } | { text: string; act: (button: HTMLButtonElement) => void };
 
 const SIGNS = { danger: '!', warning: '⚠', info: 'i' };
 
-/** The last one lies on top, and keys are its alone. */
+/** The open overlays. The last one lies on top, and all keys are for it. */
 const open: HTMLElement[] = [];
 
 /** Keyboard shortcuts of the page rest while an overlay is open. */

@@ -11,7 +11,8 @@ export function openPopupMenu(event: MouseEvent, content: TemplateResult): void 
   event.preventDefault();
   const menu = document.createElement('div');
   menu.className = 'popup-menu';
-  // The browser would close it when the button that opened it is let go beside it.
+  // Opened "auto", the menu would be closed by the browser when the button that opened it is let go
+  // beside it.
   menu.popover = 'manual';
   const focusedBefore = document.activeElement;
   menu.tabIndex = -1;
@@ -41,13 +42,14 @@ export function openPopupMenu(event: MouseEvent, content: TemplateResult): void 
     );
   closeBy('resize', () => true);
   closeBy('pointerdown', (target) => !menu.contains(target));
-  // The keyboard asks for another menu without a press.
+  // By the keyboard, another menu can be asked for without a press.
   closeBy('contextmenu', () => true);
-  // Not by any scrolling: the press that opens the menu can bring a row into view, and so can GO.
+  // The wheel closes the menu, but no other scrolling: the press that opens the menu can bring a
+  // row into view, and so can GO.
   closeBy('wheel', (target) => !menu.contains(target));
   closeByEscape(close, end.signal);
 
-  // Before the command runs, which may open something that takes the focus.
+  // The menu closes before the command runs, which may open something that takes the focus.
   menu.addEventListener(
     'click',
     ({ target }) => {
@@ -63,11 +65,14 @@ export function openPopupMenu(event: MouseEvent, content: TemplateResult): void 
     key.preventDefault();
     key.stopImmediatePropagation();
   };
-  // Before the shortcuts, by which these keys move the selection.
+  // The menu hears its keys before the shortcuts, by which they would move the selection.
   window.addEventListener('keydown', step, { capture: true, signal: end.signal });
 }
 
-/** Hears the key before the shortcuts, which keep it: by default it is Stop All as well. */
+/**
+ * Closes something by Escape. The key is heard before the shortcuts, which keep it to themselves:
+ * by default it is Stop All.
+ */
 export function closeByEscape(close: () => void, signal?: AbortSignal): void {
   window.addEventListener('keydown', ({ key }) => key === 'Escape' && close(), {
     capture: true,

@@ -7,7 +7,8 @@ import { crc32, createDeflateRaw } from 'node:zlib';
 import type { Entry } from 'yauzl';
 import { directory, fileDescriptor, fileHeader, LARGE, type PackedFile } from './zip-records';
 
-// Node 20 reads archives in pieces of 16 KB, which takes twice as long. Later ones have this anyway.
+// Node 20 reads files in pieces of 16 KB, with which unpacking takes twice as long. Later versions
+// read such large pieces anyway.
 setDefaultHighWaterMark(false, 64 * 1024);
 
 /** One file of an archive. */
@@ -16,7 +17,9 @@ export interface ArchiveFile {
   name: string;
   /** Costs ten times as much as copying, and makes nothing smaller that is compressed already. */
   compress: boolean;
-  /** Has to be known for large files. One that has changed since breaks the archive off. */
+  /**
+   * Has to be known for large files. A file that has another size by then breaks the archive off.
+   */
   size?: number;
   /** Called once all files before it are in the archive. */
   content(): AsyncIterable<Buffer> | Iterable<Buffer>;
@@ -65,7 +68,7 @@ async function* pack(files: readonly ArchiveFile[], modified: Date): AsyncGenera
  * would lie outside the folder, a link and a damaged file all break it off.
  */
 export async function unpackArchive(archive: string, folder: string): Promise<string[]> {
-  // Most evenings need none, and the start needn't wait for it.
+  // Loaded here, since the start needn't wait for it: most evenings unpack nothing.
   const { openPromise } = await import('yauzl');
   const zip = await openPromise(archive);
   const names: string[] = [];
@@ -97,7 +100,7 @@ function isLink({ externalFileAttributes }: Entry): boolean {
   return fileType === 0o120000;
 }
 
-/** Passes the content on and fails at its end when it isn't what was packed. */
+/** Passes the content on, and fails at its end when it isn't what was packed. */
 function checked({ crc32: expected, fileName }: Entry) {
   return async function* (content: AsyncIterable<Buffer>) {
     let sum = 0;

@@ -28,7 +28,10 @@ function documentsIn(userFolders: string, home: string): string {
   return path.posix.resolve(home, folder?.replace(/^\$HOME\/?/, '') ?? '');
 }
 
-/** In Base64, since each Windows has an alphabet of its own for what programs print. */
+/**
+ * Answers in Base64, since the alphabet in which programs print on Windows differs from one machine
+ * to the next.
+ */
 const ASK_WINDOWS = `
 $folder = [Environment]::GetFolderPath('MyDocuments')
 [Console]::Out.Write([Convert]::ToBase64String([Text.Encoding]::UTF8.GetBytes($folder)))

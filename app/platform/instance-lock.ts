@@ -14,7 +14,10 @@ export type Outcome = { ok: true } | { ok: false; error: string };
 
 /** The right to be the only instance that uses a user-data folder. */
 export interface InstanceLock {
-  /** Later starts are taken no more: they wait until this process has ended, then start themselves. */
+  /**
+   * From now on later starts aren't served: they wait until this process has ended, then start
+   * themselves.
+   */
   refuse(): void;
 }
 
@@ -31,7 +34,8 @@ export async function lockInstance(
   try {
     return await meet(meetingPlace(process.platform, userData, name), { ...start, name }, serve);
   } catch (error) {
-    // Such as a folder on a disk that holds no sockets. A show must go on all the same.
+    // The folder may lie on a disk that holds no sockets, for example. A show must go on all the
+    // same.
     console.warn('[Tavolen] A second start will not be noticed', error);
     return { lock: { refuse() {} } };
   }

@@ -10,7 +10,7 @@ export interface MeetingPlace {
   /** Makes this start reachable. False when there is room for one alone, and another one has it. */
   enter(server: Server): Promise<boolean>;
   call(other: string): Socket;
-  /** Clears away what one left that doesn't answer any more. */
+  /** Clears away what a start has left that doesn't answer any more. */
   forget(other: string): Promise<void>;
 }
 

@@ -5,7 +5,7 @@ import { powershell } from './powershell';
 export interface RunningProcess {
   id: number;
   parent: number;
-  /** Processor time since its start, on all cores together. */
+  /** Processor time since the process has started, on all cores together. */
   cpuSeconds: number;
 }
 

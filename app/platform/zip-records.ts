@@ -4,7 +4,7 @@ export interface PackedFile {
   /** With slashes. */
   name: string;
   compress: boolean;
-  /** More than an archive without 64-bit numbers could tell. */
+  /** Too large for an archive without 64-bit numbers. */
   isLarge: boolean;
   modified: Date;
   /** Where its header begins in the archive. */
@@ -17,10 +17,13 @@ export interface PackedFile {
 
 /** Above this a number is kept in 64 bits. Leaves room for what deflating makes longer. */
 export const LARGE = 0xff00_0000;
-/** Says that the number stands elsewhere, in 64 bits. */
+/** Stands in the place of a number that is kept elsewhere, in 64 bits. */
 const ELSEWHERE = 0xffff_ffff;
 
-/** Stands before the file's content; what isn't known by then follows behind it. */
+/**
+ * Stands before a file's content. Its sum and size aren't known yet, and follow in
+ * `fileDescriptor`.
+ */
 export function fileHeader(file: PackedFile): Buffer {
   const size = file.isLarge ? ELSEWHERE : 0;
   const more = file.isLarge ? largeNumbers(0, 0) : NONE;

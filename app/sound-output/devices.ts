@@ -16,7 +16,10 @@ export async function listDevices(): Promise<SoundDevice[]> {
 
 const known = new Map<string, number>();
 
-/** Only a context knows this. It is closed before it plays anything. */
+/**
+ * How many channels a device has. Only an audio context knows that; it is closed before it plays
+ * anything.
+ */
 function channelsOf(deviceId: string): number {
   let channels = known.get(deviceId);
   if (channels === undefined) {

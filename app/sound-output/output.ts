@@ -7,7 +7,7 @@ export interface Output {
   stop(): Promise<void>;
   /** The frames that were asked for, interleaved. */
   play(samples: Float32Array<ArrayBuffer>): void;
-  /** Asks a block later from now on, if it isn't the last one. */
+  /** From now on asks for sound one block less far ahead, as far as that is possible. */
   shortenLead(): void;
   close(): void;
 }

@@ -32,7 +32,10 @@ class PullProcessor extends AudioWorkletProcessor {
   #askedFrames = 0;
   #lead: number;
   #ended = false;
-  /** After a gap as at the start enough is gathered first, so that one gap doesn't become many. */
+  /**
+   * Whether blocks are passed to the device. After a gap, as at the start, enough of them are
+   * gathered first, so that one gap doesn't become many.
+   */
   #flowing = false;
 
   constructor({ processorOptions }: Options) {
@@ -47,7 +50,8 @@ class PullProcessor extends AudioWorkletProcessor {
         this.#setLead(this.#lead - BLOCK, false);
         return;
       }
-      // It took more than half of the time that it had. One that takes twice as long would be a gap.
+      // This block took so long that the device has played more than half of what was here. One
+      // that takes twice as long would leave a gap, so from now on sound is asked for earlier.
       const isClose = this.#heldFrames < (this.#lead - BLOCK) / 2;
       if (this.#flowing && isClose) this.#setLead(this.#lead + BLOCK, false);
       this.#blocks.push(data);
@@ -76,7 +80,7 @@ class PullProcessor extends AudioWorkletProcessor {
     this.port.postMessage({ late, lead: this.#lead } satisfies Lead);
   }
 
-  /** Answers how many frames there were. */
+  /** Hands the next frames to the device. Answers how many there were. */
   #take(output: Float32Array[], frames: number): number {
     let done = 0;
     for (let block = this.#blocks[0]; block && done < frames; block = this.#blocks[0]) {

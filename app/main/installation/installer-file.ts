@@ -32,7 +32,8 @@ interface InstallerCommand {
 
 /**
  * How an installer is started. Only the shell of Windows starts .msi files, and asks for the rights
- * that an installer wants. In Base64, since each Windows has an alphabet of its own for what passes.
+ * that an installer wants. The path goes there in Base64, since programs on Windows pass letters to
+ * each other in an alphabet that differs from one machine to the next.
  */
 export function installerCommand(system: NodeJS.Platform, path: string): InstallerCommand {
   if (system !== 'win32') return { program: path, args: [] };

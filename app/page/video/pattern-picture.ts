@@ -1,6 +1,6 @@
 import type { Context2D, Size } from './mask-shapes';
 
-/** By which a projector is set straight, focused and levelled. */
+/** The picture by which a projector is set straight, focused and levelled. */
 
 const FONTS = 'Inter, Segoe UI, Arial, sans-serif';
 const LEFT_BARS = [
@@ -18,7 +18,7 @@ const GREYS = [
 ];
 const COLOURS = ['#ffffff', '#ffef38', '#28e5ff', '#38df4d', '#f03cff', '#ef3340'];
 
-/** Draws the picture so large, with the size that it names. */
+/** Draws the picture in this size. `named` is the size that is written on it. */
 export function drawTavolenPattern(context: Context2D, { width, height }: Size, named: Size): void {
   context.save();
   drawBackground(context, width, height);
@@ -74,7 +74,7 @@ function drawLines(context: Context2D, w: number, h: number): void {
   ]);
   stroke('rgba(75, 170, 255, 0.46)', Math.max(1, w / 1200), [vertical(w / 2), horizontal(h / 2)]);
 
-  /** The same in each corner, told from the top left. */
+  /** The line, given for the top left corner, in all four corners. */
   const inCorners = (line: Line): Line[] =>
     [false, true].flatMap((right) =>
       [false, true].map((bottom) =>

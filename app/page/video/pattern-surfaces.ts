@@ -11,7 +11,7 @@ import { warpTriangle } from './warp-triangle';
 
 /** Shows the test pattern of an output: bent, cut and stacked as a video would be. */
 export interface PatternSurfaces {
-  /** Draws so many pixels, and of these only what has changed since the last time. */
+  /** Draws the pattern in this size, and of it only what has changed since the last time. */
   draw(layout: VideoLayout, size: Size): void;
 }
 
@@ -23,7 +23,7 @@ interface Part {
 
 interface Surface {
   canvas: HTMLCanvasElement;
-  /** All that its picture comes from. */
+  /** A text of all that the canvas shows: it is only drawn again when that changes. */
   from: string;
 }
 

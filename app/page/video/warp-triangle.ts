@@ -5,7 +5,7 @@ import {
 } from '../../morvane-core/video/warp';
 import type { Context2D } from './mask-shapes';
 
-/** Draws the part of the picture that lies in one triangle where the other one lies. */
+/** Draws the part of the picture inside the triangle `src` onto the triangle `dst`. */
 export function warpTriangle(
   context: Context2D,
   picture: CanvasImageSource,

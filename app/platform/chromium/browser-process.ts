@@ -11,7 +11,10 @@ const LONGEST_END_MS = 5000;
 const STORING_MS = 200;
 /** When Tavolen was killed and starts again, its last browser may still be ending. */
 const LONGEST_WAIT_FOR_PROFILE_MS = 10_000;
-/** How a start ends that finds the profile in use: it hands over, or it can't as it is headless. */
+/**
+ * The exit codes of a browser that finds its profile in use: 0 when it has handed over to the one
+ * that runs, 21 when it can't since it is headless.
+ */
 const PROFILE_IN_USE: readonly (number | null)[] = [0, 21];
 
 export interface BrowserProcess {
@@ -81,7 +84,7 @@ async function closePages(pipe: DebuggingPipe): Promise<void> {
 function launch(program: string, switches: string[]) {
   const child = spawn(program, switches, {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-    // With the dark mode among the switches: no window is light, not even before its page draws.
+    // Together with the switch for dark mode, no window is light, not even before its page draws.
     env: { ...process.env, GTK_THEME: 'Adwaita:dark' },
   });
   const pipe = openDebuggingPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);

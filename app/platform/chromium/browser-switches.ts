@@ -37,7 +37,8 @@ export function browserSwitches(options: BrowserOptions, asRoot: boolean): strin
     '--disable-quic',
     // Without a graphics card, warped pictures are drawn several times as fast with it.
     '--enable-unsafe-swiftshader',
-    // With half of it the sound server runs dry whenever it has to wait for a core.
+    // With a buffer of half the size, the sound server runs dry whenever the browser has to wait
+    // for a core.
     '--audio-buffer-size=512',
     // A key for the next or the last song, pressed by mistake, must not stop a cue. And what GO
     // has asked of the main process must not wait for the picture that follows the key.

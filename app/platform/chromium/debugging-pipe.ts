@@ -24,7 +24,9 @@ export interface DebuggingPipe extends Session {
 /** The page, its window or the whole browser has gone before the command was done. */
 export class Gone extends Error {}
 
-/** For what needs no doing any more once a page, its window or the browser is gone. */
+/**
+ * For commands that needn't be carried out any more once a page, its window or the browser is gone.
+ */
 export async function unlessGone<Result>(doing: Promise<Result>): Promise<Result | undefined> {
   try {
     return await doing;

@@ -58,7 +58,7 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
     },
 
     async createOutputWindow(windowOptions) {
-      // It hears from the browser when displays come and go.
+      // With this right the page hears when displays come and go.
       await grantPermissions(windowOptions.page, ['windowManagement']);
       return openOutputWindow(pipe, openEmptyWindow, windowOptions, lastUsed);
     },
@@ -69,7 +69,8 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
     },
 
     async restartSound() {
-      // The browser starts it again for the next sound, but never connects it a second time.
+      // The browser's sound process never connects to a sound server a second time. Ended here, it
+      // is started again for the next sound.
       const { processInfo } = await pipe.send('SystemInfo.getProcessInfo');
       const playing = processInfo.find(({ type }) => type === 'audio.mojom.AudioService');
       if (playing) process.kill(playing.id);

@@ -34,7 +34,7 @@ export function reportFromOutput(tell: (message: PageMessage) => void): void {
     (screens) => {
       screens.addEventListener('screenschange', () => tell({ what: 'displays-changed' }));
     },
-    // Then an output stays where the system puts it.
+    // This browser doesn't tell of displays, so an output stays where the system puts it.
     () => {},
   );
 }

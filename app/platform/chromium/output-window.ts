@@ -84,7 +84,7 @@ export async function openOutputWindow(
   async function followDisplays(): Promise<void> {
     const displays = await listDisplays(browser);
     if (displays.some((display) => isSamePlace(display.bounds, bounds))) return fillDisplay();
-    // The browser has moved it over another display.
+    // The output's display is gone, and the browser has moved the window over another one.
     if ((await getState()) === 'minimized') return;
     await setState('normal');
     await setState('minimized');

@@ -27,7 +27,7 @@ export function guardPage(
   window.open = () => null;
   navigation.addEventListener('navigate', (event) => event.preventDefault());
 
-  // Before the page hears of them, which may keep them to itself.
+  // These events are taken before the page hears of them, which may keep them to itself.
   const first = { capture: true, passive: false };
   const onKey = (event: KeyboardEvent) => {
     const judgement = judge(event, onMac);
@@ -57,7 +57,8 @@ export function guardPage(
     event.preventDefault();
     if (dataTransfer) dataTransfer.dropEffect = 'none';
   };
-  // Behind all of the page's own listeners, by going to their end each time.
+  // Drops are refused behind all of the page's own listeners. So with each event, this listener
+  // first moves to the end of them.
   for (const type of ['dragover', 'drop'] as const) {
     const goLast = () => {
       window.removeEventListener(type, refuseDrop);

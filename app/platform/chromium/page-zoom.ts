@@ -25,13 +25,13 @@ export function createPageZoom(page: Session, visible: boolean, factor: number):
 
   async function draw(): Promise<void> {
     const view = zoomedView(ZOOM_STEP ** level, visible, window);
-    // The page hears of each drawing as of a new size.
+    // To the page, each of these commands is a new size of its window.
     if (JSON.stringify(view) === drawn) return;
     drawn = JSON.stringify(view);
     await unlessGone(page.send('Emulation.setDeviceMetricsOverride', view));
     if (!visible) return;
     const expression = `window[Symbol.for('${PAGE_SCALE}')] = ${scale()}`;
-    // The next page is told by its script.
+    // When this page is just being replaced, the next one has the scale from its first script.
     page.send('Runtime.evaluate', { expression }).catch(() => {});
   }
 

@@ -31,7 +31,10 @@ export const windowsForms: DialogProgram = {
   },
 };
 
-/** Both ways in plain ASCII, since each Windows has an alphabet of its own for what passes here. */
+/**
+ * Input and output are plain ASCII, since programs on Windows pass other letters to each other in
+ * an alphabet that differs from one machine to the next.
+ */
 function call<Answer>(
   script: string,
   given: object,
@@ -97,7 +100,7 @@ if ($dialog.ShowDialog($owner) -eq 'OK') { $paths = @($dialog.SelectedPath) }
 Write-Answer $paths
 `;
 
-/** The system's own message box has no room for labels of ours. */
+/** A box of our own, since the labels of the system's message box can't be chosen. */
 const SHOW_BOX = `
 $form = [Windows.Forms.Form]@{
   Text = $given.title; TopMost = $true; StartPosition = 'CenterScreen'; Padding = 12
