@@ -9,7 +9,7 @@ import { live } from 'lit-html/directives/live.js';
 export interface Field<Value> {
   label: string;
   value: Value;
-  /** With each key and each choice. */
+  /** Called with each key and each choice. */
   write(value: Value): void;
   disabled?: boolean;
   title?: string;
@@ -29,10 +29,10 @@ export interface NumberField extends Field<number>, Written {
 
 export interface TextField extends Field<string>, Written {
   placeholder?: string;
-  /** Stands next to the field. */
+  /** Stands next to the field, such as a button. */
   beside?: TemplateResult;
   longest?: number;
-  /** Where it holds more than one line. */
+  /** For texts of more than one line. */
   rows?: number;
 }
 
@@ -137,7 +137,7 @@ function labelled({ label }: { label: string }, control: TemplateResult) {
     ><span class="field-control">${control}</span>`;
 }
 
-/** A page has one field of each label. */
+/** The field's id. It is made of the label, since no page has two fields with the same one. */
 function idOf(label: string): string {
   return `field-${label.toLowerCase().replace(/\W+/g, '-')}`;
 }

@@ -22,7 +22,10 @@ export function createFrame(
   const [tree, content] = [findElement('pageTree'), findElement('page')];
   const byKey = new Map(Object.entries(pages));
   let [shownKey = ''] = byKey.keys();
-  /** Nothing until the page is first drawn: a page is only shown when its settings are there. */
+  /**
+   * Ends when the page is left. Missing until the page is first drawn, since that has to wait for
+   * the settings.
+   */
   let shown: Scope | undefined;
 
   windowScope.own(() => shown?.end());
@@ -78,7 +81,7 @@ export function createFrame(
     event.preventDefault();
     duplicate();
   });
-  // A field that was being written in shows what became of its text.
+  // When a field is left, it is drawn again: then it shows what became of its text.
   content.addEventListener('focusout', redraw);
 
   return { draw, open };

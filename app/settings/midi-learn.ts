@@ -16,7 +16,7 @@ export interface LearnInput {
   port: MidiPort | undefined;
 }
 
-/** Where none was chosen, it is the device of the first control that names one. */
+/** The input that was chosen; else the device of the first control that names one. */
 export function learnInputOf(
   { midiInputId, midiInputName, midi }: DeepReadonly<ShortcutAssignments>,
   inputs: readonly MidiPort[],
@@ -29,7 +29,10 @@ export function learnInputOf(
   return { id, name, port: resolveNativeMidiDeviceByIdOrName(inputs, id, name) };
 }
 
-/** Whether the control already does something else. Without a device it is any device's. */
+/**
+ * Whether the control already does something else. An assignment without a device stands for every
+ * device.
+ */
 export function isTaken(
   { midi }: DeepReadonly<ShortcutAssignments>,
   action: ShortcutAction,

@@ -86,7 +86,7 @@ export function createMidiProfiles({
     if (profile) append({ ...profile, name: nameFor(`${profile.name} Copy`), enabled: false });
   }
 
-  /** The profile that takes its place is in use from then on. */
+  /** Removes a profile. The one that takes its place in the list is in use from then on. */
   function remove(id: string): void {
     copy.edit(({ control }) => {
       const { midi } = control;

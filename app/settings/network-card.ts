@@ -7,12 +7,12 @@ import { settingsOf } from './setting';
 
 export const HIGHEST_PORT = 65535;
 
-/** How a profile runs as it was last applied; before that it waits. */
+/** How a profile runs, as it was last applied. A profile that was never applied is `waiting`. */
 export type NetworkStatus = Pick<NetworkProfileStatus, 'message' | 'bindAddress'> & {
   state: NetworkProfileStatus['state'] | 'waiting';
 };
 
-/** The signal that stands for each state. */
+/** The sign by which each state is shown. */
 export const SIGNALS = {
   listening: 'ready',
   waiting: 'wait',

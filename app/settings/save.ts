@@ -8,7 +8,7 @@ export type Save = () => Promise<boolean>;
 export function createSave(
   bridge: Pick<PageBridge, 'saveSettings'>,
   copy: Pick<OwnWorkingCopy, 'send'>,
-  /** What was stored applies now, in the network too. */
+  /** Called when what was stored applies, in the network too. */
   applied: () => void,
 ): Save {
   const inTurn = createQueue();

@@ -53,7 +53,7 @@ export function createSetting(copy: WorkingCopy): Setting {
 export function settingsOf<Settings extends object>(source: {
   read(): DeepReadonly<Settings>;
   edit(change: (settings: Settings) => void): void;
-  /** Makes what would be stored of them, as soon as a field is left. */
+  /** Turns the settings into what would be stored of them. Called whenever a field is left. */
   clean?(settings: DeepReadonly<Settings>): Settings;
   note?(path: string, value: unknown): void;
 }): Setting<Settings> {

@@ -43,7 +43,7 @@ export function asioDriverOptions(drivers: readonly AsioDriver[]): AudioDeviceOp
   ];
 }
 
-/** Gives the profile the driver, or none. What another driver told doesn't hold for this one. */
+/** Gives the profile this driver, or none, and drops what the driver before it told of itself. */
 export function applyAsioDriverOptionToProfile(
   profile: AudioProfile,
   type: ProfileType,
@@ -106,7 +106,7 @@ export interface StatusLine {
   detail: string;
 }
 
-/** How the profile's driver fares, as far as it was asked. */
+/** Whether the profile's driver can be used, as far as it was asked. */
 export function asioStatus(
   profile: Profile,
   type: ProfileType,

@@ -4,7 +4,7 @@ import { applyAsioProbeToMatchingProfiles, isAsioDevice } from './asio-binding';
 import type { AudioDevices } from './device-scan';
 import type { Profile } from './profiles';
 
-/** Asks drivers about themselves. Only one that a profile has is asked. */
+/** Asks ASIO drivers about themselves. Only drivers that a profile has are asked. */
 export interface AsioDriverQuestions {
   /** What the driver answers holds for all profiles that have it then, and for no others. */
   probe(profile: Profile, reason: string): Promise<void>;
@@ -18,7 +18,10 @@ export function createAsioDriverQuestions(
 ): AsioDriverQuestions {
   const answers = new Map<string, AsioProbe>();
 
-  /** A document that comes from the main process doesn't hold what was found out here. */
+  /**
+   * Puts the drivers' answers into the profiles. Has to be done again with each document that comes
+   * from the main process, which knows nothing of them.
+   */
   function tellProfiles(): void {
     copy.learn(({ audio }) => {
       for (const [driver, probe] of answers) applyAsioProbeToMatchingProfiles(audio, driver, probe);

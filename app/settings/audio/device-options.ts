@@ -29,7 +29,7 @@ export type FoundDevices =
 
 interface Surroundings {
   engine: AudioEngine;
-  /** All of the same type. */
+  /** All outputs, or all inputs. */
   profiles: readonly Profile[];
   found: FoundDevices;
 }
@@ -173,7 +173,9 @@ function absentOptions(
   return listed.slice(present.length);
 }
 
-/** All that names a device in a profile, so that nothing of the one before it stays. */
+/**
+ * All fields by which a profile names its device, so that nothing of the device before it stays.
+ */
 function deviceFields(device: Partial<Profile>): Partial<AudioProfile> {
   return {
     systemDeviceId: device.systemDeviceId ?? '',
@@ -188,7 +190,7 @@ function deviceFields(device: Partial<Profile>): Partial<AudioProfile> {
   };
 }
 
-/** How the profile's device is now. */
+/** Whether the profile's device is there now. */
 export function deviceState(
   options: readonly AudioDeviceOption[],
   profile: Profile,

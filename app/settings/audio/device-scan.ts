@@ -7,7 +7,10 @@ export interface AudioDevices {
   readonly found: FoundDevices;
   /** ASIO drivers can show a panel of their own. */
   readonly hasControlPanel: boolean;
-  /** Looks again. Asked while it looks, it looks once more: the answer on its way may be old. */
+  /**
+   * Looks the devices up again. Called while it is looking, it looks once more afterwards: the
+   * answer on its way may be old.
+   */
   scan(): Promise<void>;
 }
 

@@ -8,7 +8,7 @@ export type ProfileType = 'output' | 'input';
 export type Profile = DeepReadonly<AudioProfile>;
 export type AudioSettings = SettingsDocument['audio'];
 
-/** So many of each type are stored. */
+/** The settings keep so many outputs, and so many inputs. */
 export const MOST_PROFILES = 32;
 export const NO_AUDIO_DEVICE = 'No Device';
 
@@ -62,7 +62,7 @@ export function audioProfileDisplayName(
   return isUnnamed || isNamed ? name : `${name} - ${device}`;
 }
 
-/** What a device of this name is known to have, where it doesn't tell. */
+/** How many channels a device has that doesn't tell, guessed by its name. */
 export function maxChannelsForDevice(name: string): number {
   const text = name.toLowerCase();
   const known = [

@@ -11,7 +11,7 @@ import type { PageNeeds, SettingsPage } from '../settings-page';
 const LOGGING = 'Enable Logging';
 const COPY = 'Copy Information';
 
-/** Whatever is done here is done at once, and doesn't wait for Apply. */
+/** The page "Advanced". What its buttons do is done at once, and doesn't wait for Apply. */
 export function createAdvancedPage({
   bridge,
   clock,

@@ -32,7 +32,7 @@ const ENGINES = {
     title: 'Native ASIO',
     about: 'Professional ASIO driver playback for multichannel audio interfaces.',
   },
-  /** Only older settings have it. */
+  /** Only older settings have this engine, so it can't be chosen. */
   standard: undefined,
 };
 

@@ -64,7 +64,7 @@ export function createGeneralPage({
     const { ok } = await bridge.clearRecentProjects();
     if (!ok) return;
     recentProjects = [];
-    // Older versions kept them among the settings as well.
+    // Older versions kept the recent projects among the settings as well.
     copy.edit(({ project }) => {
       project.recentProjects = [];
     });

@@ -179,7 +179,7 @@ export function createNetworkPage({
   };
 }
 
-/** The field gets the focus as soon as it stands in the page. */
+/** Selects the text of a field as soon as that stands in the page. */
 function selectWhole(field: Element | undefined): void {
   if (!(field instanceof HTMLInputElement)) return;
   queueMicrotask(() => {

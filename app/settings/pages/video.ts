@@ -66,7 +66,7 @@ export function createVideoPage(needs: PageNeeds): SettingsPage {
     if (selected?.type !== 'mask' || !isBeingDrawn(selected.item)) return false;
     const { output, item } = selected;
     if (key === 'Escape') {
-      // One that was open before stays so, and isn't drawn on any more.
+      // A shape that was left open earlier stays as it is; it just isn't drawn on any more.
       if (!editor.cancel()) editor.select({ outputId: output.id, layer: null });
       return true;
     }

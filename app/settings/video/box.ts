@@ -7,7 +7,7 @@ export const HANDLES = ['tl', 'tm', 'tr', 'ml', 'mr', 'bl', 'bm', 'br'] as const
 /** The letters are the edges that it moves: left, right, top, bottom. */
 export type Handle = (typeof HANDLES)[number];
 
-/** From its middle, in pixels of the screen: so near, a press hits it. */
+/** A press hits a handle so near to its middle, in pixels of the screen. */
 export const HANDLE_REACH = 10;
 
 export interface Edges {
@@ -17,7 +17,7 @@ export interface Edges {
   readonly bottom: number;
 }
 
-/** By hand nothing gets smaller, or it could hardly be found again. */
+/** Nothing gets smaller than this by hand, or it could hardly be found again. */
 const SMALLEST = 16;
 
 export function smallestOn(output: Size): number {

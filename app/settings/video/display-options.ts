@@ -8,7 +8,9 @@ export interface DisplayOption {
   /** What the output stores as its display. */
   value: string;
   label: string;
-  /** The display's own; outputs keep theirs while it isn't connected. */
+  /**
+   * That of the display. While the display isn't connected, an output keeps the one that it has.
+   */
   resolution: string;
   refreshRate: number;
   isConnected: boolean;
@@ -72,7 +74,9 @@ export function selectedVideoDisplayOption(
   return options.find((option) => isSavedAs(option, saved)) ?? options[0];
 }
 
-/** The output with the word on whether its display is there; the same one when that is so already. */
+/**
+ * The output, marked by whether its display is connected; the same object when it is marked right.
+ */
 export function applyVideoDisplayStatus<Output extends VideoOutputProfile>(
   output: Output,
   catalog: DisplayCatalog,

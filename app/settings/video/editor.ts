@@ -8,9 +8,9 @@ import { isSameLayer, type Mapping, type Selected, type Selection, selectedOf } 
 export interface MappingEditor {
   readonly mapping: Mapping;
   readonly selected: Selected | undefined;
-  /** Chooses an output or a layer. Nobody undoes that by itself. */
+  /** Chooses an output or a layer. That is no step for Undo. */
   select(selection: Selection): void;
-  /** One step. */
+  /** Does something in one step for Undo. */
   run(command: Command): void;
   /**
    * A step that goes on, such as a drag or a word that is typed. Under the same name the command
@@ -31,7 +31,7 @@ export function createMappingEditor(copy: WorkingCopy, onChange: () => void): Ma
   let history: History = NO_HISTORY;
   let open: { step: string; before: Mapping } | null = null;
   const read = (): Mapping => ({ outputs: copy.document.video.outputProfiles, selection });
-  /** As it was when nobody but this editor had changed it. */
+  /** The mapping as this editor has left it. */
   let known = read();
 
   function write(next: Mapping): void {

@@ -1,8 +1,8 @@
 /** What a pointer does from its press to its end. */
 export interface Gesture {
-  /** With the way since the press, in pixels of the screen. */
+  /** How far the pointer has moved since the press, in pixels of the screen. */
   move(dx: number, dy: number): void;
-  /** Released, cancelled, or its item has gone. */
+  /** The pointer was released or cancelled, or what it moves has gone. */
   end(): void;
 }
 

@@ -33,7 +33,7 @@ export function takeStep(
   return { history: next, mapping };
 }
 
-/** Whether a display is connected isn't the operator's work. */
+/** Compares all but whether the displays are connected, which isn't the operator's work. */
 function areSameOutputs(
   one: readonly VideoOutputProfile[],
   other: readonly VideoOutputProfile[],

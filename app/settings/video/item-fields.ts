@@ -4,8 +4,8 @@ import { type Choice, checkField, choiceField, numberField, textField } from '..
 import type { MappingEditor } from './editor';
 
 /**
- * The fields of a zone or mask. Each belongs to the item that it was drawn for: it stores every key,
- * and makes one step of all of them until it is left.
+ * The fields of a zone or mask. Each belongs to the item that it was drawn for. It stores every
+ * key, and until it is left all of them make one step for Undo.
  */
 export function fieldsOf<Item extends { id: string }>(
   editor: MappingEditor,

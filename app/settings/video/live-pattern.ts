@@ -18,7 +18,7 @@ export function createLivePattern(
   window: Scope,
 ): LivePattern {
   let isOn = false;
-  /** Which output stands on which display, as was shown last; empty while nothing is. */
+  /** Which output was last shown on which display; empty while nothing is shown. */
   let places = '';
   let isSending = false;
   let isStale = false;
@@ -34,7 +34,10 @@ export function createLivePattern(
     else await bridge.updateVideoTestPattern(patterns);
   }
 
-  /** One request at a time, then the newest: a drag changes more often than a display can follow. */
+  /**
+   * Sends one request at a time, and then the newest state: a drag changes it more often than a
+   * display can follow.
+   */
   async function bringUpToDate(): Promise<void> {
     isStale = true;
     if (isSending) return;

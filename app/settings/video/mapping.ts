@@ -40,7 +40,7 @@ export function isSameLayer(one: VideoLayer | null, other: VideoLayer | null): b
   return one?.type === other?.type && one?.id === other?.id;
 }
 
-/** The mapping with another version of one output. */
+/** The mapping with one output changed. */
 export function withOutput(
   mapping: Mapping,
   id: string,

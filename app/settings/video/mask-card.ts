@@ -40,7 +40,7 @@ export function drawMaskCard(editor: MappingEditor, outputId: string, mask: Vide
     }
     const selected = selectedOf(editor.mapping);
     if (selected?.type !== 'mask') return;
-    // It takes the place of what was drawn so far, in the same step.
+    // The shape takes the place of what was drawn by hand so far, in the same step for Undo.
     const shaped = { ...selected.item, shape, closed: true };
     const command = commandOf(() => shaped);
     if (isBeingDrawn(selected.item)) editor.go('drawing', command);

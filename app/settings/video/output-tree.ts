@@ -80,7 +80,7 @@ export function createOutputTree(
     >${selection.layer ? html`<span aria-hidden="true">${SIGNS[selection.layer.type]}</span>` : nothing}<span>${name}</span></button>`;
   }
 
-  /** The field stands there with the next frame. */
+  /** Gives the focus to the field in the row, which is drawn with the next frame. */
   function focusField(row: HTMLElement | null): void {
     clock.frame(() => {
       const field = row?.querySelector('input');

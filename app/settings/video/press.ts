@@ -26,7 +26,10 @@ interface Place {
   showGuides(guides: Guides): void;
 }
 
-/** Nothing for a warped zone that is pressed beside its points: it isn't moved as a whole. */
+/**
+ * The drag that this press begins. Nothing for a warped zone that is pressed beside its points: it
+ * isn't moved as a whole.
+ */
 export function dragOf(
   editor: MappingEditor,
   selected: Exclude<Selected, { type: 'output' }>,

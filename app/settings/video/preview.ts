@@ -17,11 +17,11 @@ import { placeSurface, type View, WHOLE, zoomByWheel } from './view';
 /** The selected output as the audience sees it, with all that can be grabbed on it. */
 export interface Preview {
   draw(): unknown;
-  /** Follows pointers and the room that there is, as long as the page is shown. */
+  /** Follows pointers and the size of the window as long as the page is shown. */
   show(shown: Scope): void;
   /** A drag is under way: keys wait for its end. */
   readonly isBusy: boolean;
-  /** The mask that is being drawn by hand on this output, for its display. */
+  /** The mask that is being drawn by hand on this output, as its display shows it. */
   pencilOn(outputId: string): PencilOverlay | null;
 }
 
@@ -46,7 +46,7 @@ export function createPreview({ editor, hasPattern, onPencil, redraw }: Options)
   let view: View = WHOLE;
   let guides: Guides = NO_GUIDES;
   let isSnapping = true;
-  /** Over the surface while a mask is drawn, in output pixels. */
+  /** Where the pointer is while a mask is drawn, in output pixels. */
   let pointer: Point | null = null;
 
   const placeOf = ({ output }: Selected) => {

@@ -14,7 +14,7 @@ export interface RowDrag {
 const MARKS = { before: 'drop-before', after: 'drop-after' } as const;
 
 export function createRowDrag(editor: Pick<MappingEditor, 'run'>): RowDrag {
-  /** What comes from anywhere else is no row. */
+  /** The row that is being dragged; null for anything else that is dragged over the list. */
   let dragged: { outputId: string; layer: VideoLayer } | null = null;
 
   const rowOf = ({ currentTarget }: DragEvent) => currentTarget as HTMLElement;

@@ -137,7 +137,7 @@ function resizeHandles({ x, y, width, height }: Box) {
   });
 }
 
-/** Open in the middle: what is being placed can be seen. */
+/** A sign that is open in the middle, so that what is being placed can be seen. */
 function grip(at: Point) {
   return [
     svg`<circle class="hit" cx=${at.x} cy=${at.y} r=${HANDLE_REACH}></circle>`,
@@ -151,7 +151,7 @@ function ring({ x, y }: Point, radius: number) {
   );
 }
 
-/** Light with a dark edge, so that it is seen on black and on the picture. */
+/** A light line with a dark edge, so that it is seen on black and on the picture. */
 function line(points: readonly Point[], ends: 'open' | 'closed', kind = '') {
   const text = pointsText(points);
   return ['edge', 'core'].map((part) =>

@@ -24,16 +24,16 @@ export function zoomByWheel({ zoom, pan }: View, pointer: Point, deltaY: number)
 
 /** Where an output is drawn. */
 export interface SurfacePlace {
-  /** Of the whole picture, before it is moved. */
+  /** Where the corner of the output lies before `pan` moves it. */
   readonly corner: Point;
   readonly surface: Size;
   /** Pixels of the output for each of the screen. */
   readonly scale: Point;
 }
 
-/** As large as there is room, in the middle, and with the zoom. */
+/** Places an output in the middle of its room, as large as there is room, times the zoom. */
 export function placeSurface(output: Size, room: Size, { zoom }: View): SurfacePlace {
-  // Around it there is room for the handles on its edges.
+  // Around the output there is room for the handles on its edges.
   const [width, height] = [room.width - 2 * HANDLE_REACH, room.height - 2 * HANDLE_REACH];
   const fit = Math.max(0.01, Math.min(width / output.width, height / output.height));
   const pixels = fit * zoom;
