@@ -3,6 +3,7 @@
  * is saved, packed, unpacked on another computer, and run there from the first cue to the last.
  */
 import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
 import path from 'node:path';
 import { test } from 'node:test';
 import { startTavolen } from '../support/app';
@@ -105,6 +106,17 @@ test('a show that was built by hand runs on another computer from its first cue 
   await step('a MIDI cue plays the pad, which starts a cue in the other list', async () => {
     await go();
     await lights.hear('/by/pad');
+  });
+  await step('timecode, a desk and a key start cues there, too', async () => {
+    await go();
+    await lights.hear('/by/timecode');
+    // Programs on the same machine, too, reach the show by the address that it listens on.
+    const network = await page.evaluate(() => PageBridge.getNetworkStatus());
+    const address = (network.ok && network.profiles[0]?.bindAddress) || '';
+    execFileSync('oscsend', [address, String(ports.show), '/rain']);
+    await lights.hear('/by/osc');
+    await page.keyboard.press('F9');
+    await lights.hear('/by/key');
   });
 });
 

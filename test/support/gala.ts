@@ -46,6 +46,10 @@ export async function setUpDevices(
   await field('Input Port').fill(String(ports.show));
   await field('Send OSC').check();
   await field('Output Port').fill(String(ports.lights));
+  // The desk stands on this machine, whose address may be a public one.
+  const here = await page.locator('.ip-address', { hasText: /^\d/ }).innerText();
+  await field('Allowed Devices').selectOption('manual');
+  await field('Allowed IPs').fill(`${here}\n127.0.0.1`);
 
   await open('control');
   await field('Name').fill('Pad');
