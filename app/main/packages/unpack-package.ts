@@ -1,6 +1,7 @@
 import { readFile, rename, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { ExternalMedia, ImportedPackage, MissingMedia } from '../../bridge/requests/shows';
+import { parseJson } from '../../morvane-core/parse-json';
 import { isRecord, recordOf, textOf } from '../../morvane-core/settings/stored-values';
 import { parseShow } from '../../morvane-core/shows/show-document';
 import { unpackArchive } from '../../platform/archive';
@@ -43,7 +44,7 @@ export async function unpackPackage({
   if (!files.includes('manifest.json')) {
     throw new Error('This package does not contain a Tavolen-compatible manifest.');
   }
-  const manifest = checkManifest(JSON.parse(await textIn('manifest.json', 'manifest')));
+  const manifest = checkManifest(parseJson(await textIn('manifest.json', 'manifest')));
   const projectFile = pathInPackage(textOf(manifest.projectFile)) ?? '';
   if (!files.includes(projectFile)) {
     throw new Error('The packaged Tavolen project file is missing.');
@@ -83,7 +84,7 @@ async function readTextWithin(
 ): Promise<string> {
   const tooLarge = new Error(`The package is too large: ${path.basename(file)}`);
   if ((await stat(file)).size > largest.bytes) throw tooLarge;
-  const text = (await readFile(file, 'utf8')).replace(/^\uFEFF/, '');
+  const text = await readFile(file, 'utf8');
   // Each value of a JSON text comes after one of these signs.
   let values = 0;
   for (const _ of text.matchAll(/[,[{]/g)) values += 1;

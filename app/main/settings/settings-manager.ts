@@ -3,6 +3,7 @@ import { mkdir, readFile, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import { errorText } from '../../morvane-core/error-text';
+import { parseJson } from '../../morvane-core/parse-json';
 import { createQueue } from '../../morvane-core/queue';
 import { DEFAULT_SETTINGS, defaultSettings } from '../../morvane-core/settings/defaults';
 import type { SettingsDocument } from '../../morvane-core/settings/document';
@@ -38,7 +39,7 @@ export function createSettingsManager(userData: string): SettingsManager {
     const state = stateOf(path);
     if (state !== undefined && state === last?.state) return last.settings;
     const text = state === undefined ? undefined : await readFile(path, 'utf8');
-    const stored = text === undefined ? {} : JSON.parse(text.replace(/^\uFEFF/, ''));
+    const stored = text === undefined ? {} : parseJson(text);
     if (!isRecord(stored)) throw new Error('The file holds no settings.');
     const settings = sanitize(migrate(stored), defaultProjectFolder);
     if (text !== fileText(settings)) {

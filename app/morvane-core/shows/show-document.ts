@@ -1,3 +1,4 @@
+import { parseJson } from '../parse-json';
 import { isRecord } from '../settings/stored-values';
 
 /** What counts as a show, whoever reads one. */
@@ -10,7 +11,7 @@ const DEEPEST = 100;
 
 /** Reads the text of a show file of any version. Throws for what is no show. */
 export function parseShow(text: string): unknown {
-  const document: unknown = JSON.parse(text.replace(/^\uFEFF/, ''));
+  const document = parseJson(text);
   if (isDeeperThan(DEEPEST, document)) {
     throw new Error(`The file holds records that are nested more than ${DEEPEST} deep.`);
   }
