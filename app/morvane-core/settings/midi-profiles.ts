@@ -1,3 +1,5 @@
+import type { DeepReadonly } from '../deep-readonly';
+import { defaultMidiProfile } from './defaults';
 import type { MidiProfile } from './profiles';
 import { listOf, recordOf, textOf } from './stored-values';
 
@@ -18,4 +20,20 @@ export function sanitizeMidiProfiles(list: unknown): MidiProfile[] {
       send: profile.send === true,
     };
   });
+}
+
+/** The one profile of older settings and shows, which name an input and an output in its place. */
+export function singleMidiDevice(
+  midi: DeepReadonly<{ enabled?: unknown; input?: unknown; output?: unknown }>,
+): MidiProfile {
+  const [input, output] = [textOf(midi.input, 'None'), textOf(midi.output, 'None')];
+  const idOf = (device: string) => (device === 'None' ? '' : device);
+  return {
+    ...defaultMidiProfile(),
+    enabled: midi.enabled !== false,
+    inputId: idOf(input),
+    inputName: input,
+    outputId: idOf(output),
+    outputName: output,
+  };
 }

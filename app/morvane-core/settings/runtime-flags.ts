@@ -1,5 +1,6 @@
 import type { DeepReadonly } from '../deep-readonly';
 import type { MidiControl, SettingsDocument } from './document';
+import { singleMidiDevice } from './midi-profiles';
 import type { MidiProfile } from './profiles';
 
 /** What running parts ask of the settings all the time. */
@@ -53,21 +54,7 @@ export function runtimeFlags(settings: DeepReadonly<SettingsDocument>): RuntimeF
   };
 }
 
-/** The MIDI devices in use, never none: older settings name a single input and output. */
+/** The MIDI devices in use, never none. */
 export function midiProfiles(midi: DeepReadonly<MidiControl>): readonly Readonly<MidiProfile>[] {
-  if (midi.profiles?.length) return midi.profiles;
-  return [
-    {
-      id: 'midi-profile-1',
-      name: '',
-      enabled: midi.enabled !== false,
-      isDefault: true,
-      inputId: midi.input ?? '',
-      inputName: midi.input ?? 'None',
-      outputId: midi.output ?? '',
-      outputName: midi.output ?? 'None',
-      receive: true,
-      send: false,
-    },
-  ];
+  return midi.profiles?.length ? midi.profiles : [singleMidiDevice(midi)];
 }

@@ -1,10 +1,9 @@
-import type { DeepReadonly } from '../deep-readonly';
 import { sanitizeProfiles } from '../settings/audio-profiles';
-import { defaultMidiProfile, defaultVideoZone } from '../settings/defaults';
+import { defaultVideoZone } from '../settings/defaults';
 import type { MidiControl, SettingsDocument } from '../settings/document';
-import { sanitizeMidiProfiles } from '../settings/midi-profiles';
+import { sanitizeMidiProfiles, singleMidiDevice } from '../settings/midi-profiles';
 import { sanitizeNetworkProfiles } from '../settings/network-profiles';
-import type { AudioEngine, MidiProfile } from '../settings/profiles';
+import type { AudioEngine } from '../settings/profiles';
 import { choiceOf, isRecord, listOf, numberOf, recordOf, textOf } from '../settings/stored-values';
 import { sanitizeVideoOutputs } from '../settings/video-profiles';
 import { parseVideoProfileResolution } from '../video/video-routes';
@@ -73,24 +72,10 @@ function withZones(output: object): object {
   };
 }
 
-/** Older shows name a single device in place of profiles. */
 function readMidi(stored: unknown): ProjectSettings['control']['midi'] {
   const midi = recordOf(stored);
-  const profiles = sanitizeMidiProfiles(recordsOf(midi.profiles, [singleDevice(midi)]));
+  const profiles = sanitizeMidiProfiles(recordsOf(midi.profiles, [singleMidiDevice(midi)]));
   const wanted = textOf(midi.activeProfileId);
   const active = profiles.find(({ id }) => id === wanted) ?? profiles[0];
   return { activeProfileId: active?.id ?? '', profiles };
-}
-
-function singleDevice(midi: DeepReadonly<Record<string, unknown>>): MidiProfile {
-  const [input, output] = [textOf(midi.input, 'None'), textOf(midi.output, 'None')];
-  const idOf = (device: string) => (device === 'None' ? '' : device);
-  return {
-    ...defaultMidiProfile(),
-    enabled: midi.enabled !== false,
-    inputId: idOf(input),
-    inputName: input,
-    outputId: idOf(output),
-    outputName: output,
-  };
 }

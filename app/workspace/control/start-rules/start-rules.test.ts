@@ -79,7 +79,7 @@ test('a clock rule starts its cue once on its days, however late the page looks'
 test('a pad starts the cues of its profile, once for each press', async () => {
   const rule = {
     midiTriggerEnabled: true,
-    midiProfileId: 'midi-profile-1',
+    midiProfileId: 'default-midi',
     midiAssignment: { deviceId: '', deviceName: 'pad', type: 'note', channel: 1, number: 60 },
   } as const;
   const { services, clock, journal, midi } = openControlledShow({
