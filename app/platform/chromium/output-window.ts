@@ -107,6 +107,8 @@ export async function openOutputWindow(
     await unlessGone(
       Promise.all([
         beginConversation(page, options.background),
+        // The browser loads no media for a page that nobody has seen yet.
+        page.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
         page.send('Emulation.setDeviceMetricsOverride', {
           width: Math.round(bounds.width * scaleFactor),
           height: Math.round(bounds.height * scaleFactor),
