@@ -16,41 +16,40 @@ export interface Pause {
 export function createPause(engine: Engine): Pause {
   const { services } = engine;
 
-  function setActiveCuePaused(run: Run, paused: boolean): Promise<void> {
-    if (run.phase === 'ended' || run.phase === 'stopping') return Promise.resolve();
-    if (paused === (run.pausedAt !== null)) return Promise.resolve();
-    return paused ? pause(run) : resume(run);
-  }
-
-  async function pause(run: Run): Promise<void> {
-    run.pausedAt = services.clock.now();
-    run.timers.pause();
-    const followed = tellDecks(run, (deck) => deck.pause?.());
-    announce(run, 'paused');
+  async function setActiveCuePaused(run: Run, paused: boolean): Promise<void> {
+    if (run.phase === 'ended' || run.phase === 'stopping' || isPaused(run) === paused) return;
     try {
-      await followed;
+      await change(run, paused);
     } catch (error) {
-      services.log(`Cue ${run.cue.number} could not be paused: ${errorText(error)}`);
-      await setActiveCuePaused(run, false);
+      if (run.phase === 'ended' || isPaused(run) !== paused) return;
+      const what = paused ? 'paused' : 'resumed';
+      services.log(`Cue ${run.cue.number} could not be ${what}: ${errorText(error)}`);
+      // What has followed goes back. Where that fails as well, trying on would never end.
+      await change(run, !paused).catch(() => {});
     }
   }
 
-  async function resume(run: Run): Promise<void> {
+  /** Rejects when something that it plays through doesn't follow. */
+  function change(run: Run, paused: boolean): Promise<void> {
+    if (paused) standStill(run);
+    else goOn(run);
+    const followed = tellDecks(run, (deck) => (paused ? deck.pause?.() : deck.resume?.()));
+    announce(run, paused ? 'paused' : 'resumed');
+    return followed;
+  }
+
+  function standStill(run: Run): void {
+    run.pausedAt = services.clock.now();
+    run.timers.pause();
+  }
+
+  function goOn(run: Run): void {
     const length = services.clock.now() - (run.pausedAt ?? 0);
     run.pausedAt = null;
     run.lifecycleStartTime += length;
     if (run.mediaStartTime !== null) run.mediaStartTime += length;
     if (run.postWaitStartTime !== null) run.postWaitStartTime += length;
     run.timers.resume();
-    const followed = tellDecks(run, (deck) => deck.resume?.());
-    announce(run, 'resumed');
-    try {
-      await followed;
-    } catch (error) {
-      if (run.phase === 'ended') return;
-      services.log(`Cue ${run.cue.number} could not be resumed: ${errorText(error)}`);
-      await setActiveCuePaused(run, true);
-    }
   }
 
   function announce({ cue, isGroup }: Run, what: 'paused' | 'resumed'): void {
@@ -75,6 +74,10 @@ export function createPause(engine: Engine): Pause {
       for (const run of getActiveBranch(root, engine.activeCues())) setActiveCuePaused(run, true);
     },
   };
+}
+
+function isPaused({ pausedAt }: Run): boolean {
+  return pausedAt !== null;
 }
 
 /** In a Delay Out the media is over, and only the time stands still. */

@@ -59,6 +59,23 @@ for (const type of ['Audio', 'Video', 'Hold']) {
   });
 }
 
+test('a cue whose sound no longer answers plays on when it is paused, and says so once', async () => {
+  const breakEngine: Step = [
+    1,
+    ({ services: { transport } }) => {
+      const refuse = () => Promise.reject(new Error('The engine has gone.'));
+      Object.assign(transport, { pause: refuse, resume: refuse });
+    },
+  ];
+  const show = await runShow({
+    cues: [{ number: '1', type: 'Audio', duration: '00:04' }],
+    steps: [[0, 'go', '1'], breakEngine, pause(2)],
+  });
+  const end = ['2.000 paused 1', '2.000 resumed 1', '4.000 finished 1', '4.000 stopped 1'];
+  assert.deepEqual(show.journal.slice(1), end);
+  assert.equal(show.log.filter((line) => line.includes('The engine has gone.')).length, 1);
+});
+
 function pause(at: number): Step {
   return [at, 'pause'];
 }
