@@ -24,7 +24,8 @@ const LONGEST_WAIT_SECONDS = 1;
 export function playAll(engine: Engine, run: Run): GroupPlay {
   const { show, settings, transport } = engine.services;
   const passes = createPasses(engine, run, playPass);
-  let started: readonly Run[] = [];
+  /** What begins with the pass: children with a Delay In come later, by their own clocks. */
+  let first: readonly Run[] = [];
   let state: 'beginning' | 'playing' | 'due' | 'over' = 'beginning';
   let endReservation = () => {};
   run.decks.push({
@@ -40,7 +41,8 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     state = 'beginning';
     run.startAtSeconds = atSeconds;
     run.mediaStartTime = null;
-    started = startChildren(atSeconds);
+    const started = startChildren(atSeconds);
+    first = started.filter(({ phase }) => phase === 'starting');
     keepReady(started.map(({ cue }) => cue));
     launchAudio(engine, run, started);
     launchVideo(engine, run, started);
@@ -65,9 +67,9 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     transport.scheduleNativeAudioPreparationCandidates('group-pass');
   }
 
-  /** Once all that starts at once is heard and seen: what it took to ready it isn't played time. */
+  /** Once all of the first are heard and seen: what it took to ready them isn't played time. */
   function beginClock(): void {
-    if (state !== 'beginning' || started.some(({ phase }) => phase === 'starting')) return;
+    if (state !== 'beginning' || first.some(({ phase }) => phase === 'starting')) return;
     state = 'playing';
     if (passes.isLastPass()) endReservation();
     // By now the length of each file is known.
