@@ -24,6 +24,7 @@ export function createSpeechStart(engine: Engine): Start {
     // A voice that was paused keeps silent, also for what is new.
     speechSynthesis.resume();
     speechSynthesis.speak(utterance);
+    if (run.pausedAt !== null) speechSynthesis.pause();
   }
 
   return (run) => {
