@@ -37,12 +37,12 @@ export function createCompletion(engine: Engine): Completion {
   }
 
   function waitDelayOut(run: Run, atSeconds: number, message = endOf(run)): void {
-    const left = getCueDelayOutSeconds(run.cue) - atSeconds;
-    if (moveToPhase(run, 'delay-out') && left > 0) {
-      services.log(`Cue ${run.cue.number} delay out ${left}s`);
+    const delay = getCueDelayOutSeconds(run.cue);
+    if (moveToPhase(run, 'delay-out') && atSeconds === 0 && delay > 0) {
+      services.log(`Cue ${run.cue.number} delay out ${delay}s`);
     }
     run.postWaitStartTime = engine.timeOf(run) - atSeconds * 1000;
-    endPhaseAfter(run, left * 1000, () => completeActiveCue(run, message));
+    endPhaseAfter(run, (delay - atSeconds) * 1000, () => completeActiveCue(run, message));
     engine.changed();
   }
 
