@@ -66,9 +66,11 @@ export function createSchedule(engine: Engine): Schedule {
 
   function waitDelayIn(run: Run, atSeconds: number): void {
     run.lifecycleStartTime = engine.timeOf(run) - atSeconds * 1000;
-    const left = getCueDelayInSeconds(run.cue) - atSeconds;
-    services.log(`${kindOf(run.cue)} ${run.cue.number} waiting ${left}s delay in`);
-    endPhaseAfter(run, left * 1000, () => startCueNow(run));
+    const delay = getCueDelayInSeconds(run.cue);
+    if (atSeconds === 0) {
+      services.log(`${kindOf(run.cue)} ${run.cue.number} waiting ${delay}s delay in`);
+    }
+    endPhaseAfter(run, (delay - atSeconds) * 1000, () => startCueNow(run));
     engine.changed();
   }
 
@@ -80,11 +82,9 @@ export function createSchedule(engine: Engine): Schedule {
     }
     moveToPhase(run, 'starting');
     run.startAtSeconds = atSeconds || inPointOf(cue);
-    services.cueList.stopGeneralPreview();
     setCueRuntimeState(cue, 'PLAYING');
     const { fadeIn } = getCueFadeSettings(cue, 0);
     runtimeGains(cue).transportFade = fadeIn > 0 ? 0 : 1;
-    services.mixer.activeCueStarted(run);
     start(run, !atSeconds && isInPointRough(cue));
     engine.changed();
   }
@@ -92,6 +92,8 @@ export function createSchedule(engine: Engine): Schedule {
   async function start(run: Run, findsInPoint: boolean): Promise<void> {
     const type = getCueTypeName(run.cue);
     try {
+      services.cueList.stopGeneralPreview();
+      services.mixer.activeCueStarted(run);
       if (findsInPoint) await findInPoint(run);
       if (run.pausedAt !== null && !READIED_SILENTLY.includes(type)) await untilResumed(run);
       await (forCueType(engine.starts, run.cue) ?? engine.starts.timed)(run);
