@@ -21,7 +21,7 @@ export function createPause(engine: Engine): Pause {
     try {
       await change(run, paused);
     } catch (error) {
-      if (run.phase === 'ended' || isPaused(run) !== paused) return;
+      if (!engine.isActiveCueStillRunning(run) || isPaused(run) !== paused) return;
       const what = paused ? 'paused' : 'resumed';
       services.log(`Cue ${run.cue.number} could not be ${what}: ${errorText(error)}`);
       // What has followed goes back. Where that fails as well, trying on would never end.
