@@ -1,4 +1,4 @@
-import { finite, number, numbers, text } from '../arguments';
+import { finite, text } from '../arguments';
 import { type AnyRecord, type Result, request, type Skipped } from '../request';
 import {
   type AsioDriver,
@@ -8,14 +8,7 @@ import {
   type EngineMissing,
   engineMissing,
 } from './audio-devices';
-import type { Passes } from './passes';
-import {
-  LEVEL_RAMP_MS,
-  type Pcm,
-  type VoiceEq,
-  type VoicePosition,
-  type VoiceTelemetry,
-} from './voices';
+import { aboutVoice, type Pcm, positionRequest, telemetryRequest } from './voices';
 
 /** Names a driver and says how to open it; the driver gets the whole record. */
 export interface AsioDriverRequest extends AnyRecord {
@@ -91,7 +84,7 @@ const status = request<AsioStatus>(missing);
 const stream = request<AsioStream>(missing);
 const proof = request<AsioProof>(missing);
 const driver = (request?: AsioDriverRequest): [AsioDriverRequest] => [request ?? {}];
-const voice = (voiceId?: string): [string] => [text(voiceId)];
+const about = aboutVoice<string>(text);
 const because = (reason?: string): [string] => [reason || 'manual'];
 
 export const asioRequests = {
@@ -119,7 +112,7 @@ export const asioRequests = {
     ) => [
       pcm,
       finite(channels, 2),
-      ...voice(voiceId),
+      text(voiceId),
       Boolean(armPaused),
       finalized !== false,
       fromFrame,
@@ -130,7 +123,7 @@ export const asioRequests = {
     (pcm: Pcm, channels?: number, voiceId?: string, finalize?: boolean, fromFrame?: number) => [
       pcm,
       finite(channels, 2),
-      ...voice(voiceId),
+      text(voiceId),
       Boolean(finalize),
       fromFrame,
     ],
@@ -139,50 +132,24 @@ export const asioRequests = {
     'morvane-audio:release-asio-voice-group',
     (voiceIds?: readonly string[]) => [Array.from(voiceIds ?? [], String)],
   ),
-  /** As `nativePlaybackSetVoiceOutputMatrix`. */
   setAsioVoiceOutputMatrix: status(
     'morvane-audio:set-asio-voice-output-matrix',
-    (
-      voiceId?: string,
-      leftGains?: ArrayLike<number>,
-      rightGains?: ArrayLike<number>,
-      rampMs?: number,
-    ) => [
-      ...voice(voiceId),
-      numbers(leftGains),
-      numbers(rightGains),
-      finite(rampMs, LEVEL_RAMP_MS),
-    ],
+    about.outputMatrix,
   ),
-  setAsioVoiceEq: status(
-    'morvane-audio:set-asio-voice-eq',
-    (voiceId?: string, params?: Partial<VoiceEq>) => [...voice(voiceId), params ?? {}],
+  setAsioVoiceEq: status('morvane-audio:set-asio-voice-eq', about.eq),
+  getAsioVoiceProcessorTelemetry: telemetryRequest('asio')(
+    'morvane-audio:get-asio-voice-processor-telemetry',
+    about.voice,
   ),
-  getAsioVoiceProcessorTelemetry: request<VoiceTelemetry>((error) => ({
-    ...missing(error),
-    bins: [],
-  }))('morvane-audio:get-asio-voice-processor-telemetry', voice),
-  removeAsioCueAudio: status('morvane-audio:remove-asio-cue-audio', voice),
-  pauseAsioCueAudio: status('morvane-audio:pause-asio-cue-audio', voice),
-  resumeAsioCueAudio: status('morvane-audio:resume-asio-cue-audio', voice),
-  /** These two answer as `nativePlaybackSeekVoice` and `nativePlaybackGetVoicePosition` do. */
-  seekAsioCueAudio: status(
-    'morvane-audio:seek-asio-cue-audio',
-    (voiceId?: string, seconds?: number) => [...voice(voiceId), number(seconds, 0)],
+  removeAsioCueAudio: status('morvane-audio:remove-asio-cue-audio', about.voice),
+  pauseAsioCueAudio: status('morvane-audio:pause-asio-cue-audio', about.voice),
+  resumeAsioCueAudio: status('morvane-audio:resume-asio-cue-audio', about.voice),
+  seekAsioCueAudio: status('morvane-audio:seek-asio-cue-audio', about.seek),
+  setAsioCueAudioPasses: status('morvane-audio:set-asio-cue-audio-passes', about.passes),
+  getAsioCueAudioPosition: positionRequest('asio')(
+    'morvane-audio:get-asio-cue-audio-position',
+    about.voice,
   ),
-  /** As `nativePlaybackSetVoicePasses`. */
-  setAsioCueAudioPasses: status(
-    'morvane-audio:set-asio-cue-audio-passes',
-    (voiceId: string, passes: Passes, seconds: number | null) => [
-      ...voice(voiceId),
-      passes,
-      seconds,
-    ],
-  ),
-  getAsioCueAudioPosition: request<VoicePosition>((error) => ({
-    ...missing(error),
-    found: false,
-  }))('morvane-audio:get-asio-cue-audio-position', voice),
   startAsioPersistentCallback: stream('morvane-audio:start-asio-persistent-callback', driver),
   validateAsioPersistentCallback: proof('morvane-audio:validate-asio-persistent-callback', driver),
   stopAsioStream: stream('morvane-audio:stop-asio-stream', () => []),

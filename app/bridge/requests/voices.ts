@@ -1,7 +1,9 @@
-/** What both native engines know of their voices. */
-import type { NativeStreamStatus } from './audio-devices';
+/** What both native engines know of their voices, and take for one. */
+import { finite, number, numbers } from '../arguments';
+import { request } from '../request';
+import { type EngineMissing, engineMissing, type NativeStreamStatus } from './audio-devices';
 import type { Handle } from './media';
-import type { VoicePlace } from './passes';
+import type { Passes, VoicePlace } from './passes';
 
 /**
  * Samples, interleaved frame by frame; or those that a page holds by a lease, from the `first` frame
@@ -48,3 +50,43 @@ export interface VoiceTelemetry {
   outputPeak?: number;
   peakBandDbfs?: number;
 }
+
+/**
+ * What is sent about one voice, the same to both engines. `name` completes the voice's id, which is
+ * a number on one of them and a text on the other.
+ */
+export const aboutVoice = <Id>(name: (voiceId?: Id) => Id) => ({
+  voice: (voiceId?: Id): [Id] => [name(voiceId)],
+  seek: (voiceId?: Id, seconds?: number): [Id, number] => [name(voiceId), number(seconds, 0)],
+  /** Plays these from now on: from this second of the file, or from where it stands. */
+  passes: (
+    voiceId: Id,
+    passes: Passes,
+    seconds: number | null,
+  ): [Id, Passes, seconds: number | null] => [name(voiceId), passes, seconds],
+  /**
+   * Each row has the gains of one side into the outputs, from the first on. They are reached after
+   * `rampMs`.
+   */
+  outputMatrix: (
+    voiceId?: Id,
+    leftGains?: ArrayLike<number>,
+    rightGains?: ArrayLike<number>,
+    rampMs?: number,
+  ): [Id, left: number[], right: number[], rampMs: number] => [
+    name(voiceId),
+    numbers(leftGains),
+    numbers(rightGains),
+    finite(rampMs, LEVEL_RAMP_MS),
+  ],
+  eq: (voiceId?: Id, band?: Partial<VoiceEq>): [Id, Partial<VoiceEq>] => [
+    name(voiceId),
+    band ?? {},
+  ],
+});
+
+/** These two have to say more than others when nobody answers. */
+export const positionRequest = (engine: EngineMissing['backend']) =>
+  request<VoicePosition>((error) => ({ ...engineMissing(engine)(error), found: false }));
+export const telemetryRequest = (engine: EngineMissing['backend']) =>
+  request<VoiceTelemetry>((error) => ({ ...engineMissing(engine)(error), bins: [] }));

@@ -1,4 +1,4 @@
-import { finite, number, numbers } from '../arguments';
+import { finite, numbers } from '../arguments';
 import { type AnyRecord, type Failure, type Result, request } from '../request';
 import {
   type EngineMissing,
@@ -9,14 +9,7 @@ import {
   type WasapiDevices,
   type WasapiStatus,
 } from './audio-devices';
-import type { Passes } from './passes';
-import {
-  LEVEL_RAMP_MS,
-  type Pcm,
-  type VoiceEq,
-  type VoicePosition,
-  type VoiceTelemetry,
-} from './voices';
+import { aboutVoice, type Pcm, positionRequest, telemetryRequest } from './voices';
 
 /** A profile, or why standard playback stays active. */
 type FormatReply =
@@ -28,7 +21,8 @@ const missing = engineMissing('wasapi');
 const formatProfile = request<FormatReply>();
 const stream = request<NativeStreamStatus>(missing);
 /** Voices are positive whole numbers; 0 is none. */
-const voice = (nativeVoiceId?: number): [number] => [nativeVoiceId ?? 0];
+const named = (voiceId?: number) => voiceId ?? 0;
+const about = aboutVoice(named);
 
 export const audioDeviceRequests = {
   getWasapiStatus: request<WasapiStatus | EngineMissing>(missing)(
@@ -75,7 +69,7 @@ export const wasapiRequests = {
       frameCount: number,
       gain?: number,
       nativeVoiceId?: number,
-    ) => [pcm, sampleRate, channels, frameCount, finite(gain, 0), ...voice(nativeVoiceId)],
+    ) => [pcm, sampleRate, channels, frameCount, finite(gain, 0), named(nativeVoiceId)],
   ),
   /** `fromFrame` says where the sound stands in its file, here and for what is added. */
   nativePlaybackLoadStartupPcmBuffer: stream(
@@ -95,7 +89,7 @@ export const wasapiRequests = {
       channels,
       frameCount,
       finite(gain, 1),
-      ...voice(nativeVoiceId),
+      named(nativeVoiceId),
       Boolean(armPaused),
       fromFrame,
     ],
@@ -122,68 +116,43 @@ export const wasapiRequests = {
       frameCount,
       finite(gain, 1),
       finalize !== false,
-      ...voice(nativeVoiceId),
+      named(nativeVoiceId),
       fromFrame,
     ],
   ),
-  nativePlaybackPauseVoice: stream('morvane-audio:native-playback-pause-voice', voice),
-  nativePlaybackResumeVoice: stream('morvane-audio:native-playback-resume-voice', voice),
-  nativePlaybackSeekVoice: stream(
-    'morvane-audio:native-playback-seek-voice',
-    (nativeVoiceId?: number, seconds?: number) => [...voice(nativeVoiceId), number(seconds, 0)],
-  ),
-  /** Plays these from now on: from this second of the file, or from where it stands. */
+  nativePlaybackPauseVoice: stream('morvane-audio:native-playback-pause-voice', about.voice),
+  nativePlaybackResumeVoice: stream('morvane-audio:native-playback-resume-voice', about.voice),
+  nativePlaybackSeekVoice: stream('morvane-audio:native-playback-seek-voice', about.seek),
   nativePlaybackSetVoicePasses: stream(
     'morvane-audio:native-playback-set-voice-passes',
-    (nativeVoiceId: number, passes: Passes, seconds: number | null) => [
-      ...voice(nativeVoiceId),
-      passes,
-      seconds,
-    ],
+    about.passes,
   ),
-  nativePlaybackGetVoicePosition: request<VoicePosition>((error) => ({
-    ...missing(error),
-    found: false,
-  }))('morvane-audio:native-playback-get-voice-position', voice),
+  nativePlaybackGetVoicePosition: positionRequest('wasapi')(
+    'morvane-audio:native-playback-get-voice-position',
+    about.voice,
+  ),
   nativePlaybackSetVoiceGain: stream(
     'morvane-audio:native-playback-set-voice-gain',
-    (nativeVoiceId?: number, gain?: number) => [...voice(nativeVoiceId), finite(gain, 1)],
+    (nativeVoiceId?: number, gain?: number) => [named(nativeVoiceId), finite(gain, 1)],
   ),
   nativePlaybackSetVoiceStereoGain: stream(
     'morvane-audio:native-playback-set-voice-stereo-gain',
     (nativeVoiceId?: number, leftGain?: number, rightGain?: number) => [
-      ...voice(nativeVoiceId),
+      named(nativeVoiceId),
       finite(leftGain, 1),
       finite(rightGain, 1),
     ],
   ),
-  /**
-   * Each row has the gains of one side into the outputs, from the first on. They are reached after
-   * `rampMs`.
-   */
   nativePlaybackSetVoiceOutputMatrix: stream(
     'morvane-audio:native-playback-set-voice-output-matrix',
-    (
-      nativeVoiceId?: number,
-      leftGains?: ArrayLike<number>,
-      rightGains?: ArrayLike<number>,
-      rampMs?: number,
-    ) => [
-      ...voice(nativeVoiceId),
-      numbers(leftGains),
-      numbers(rightGains),
-      finite(rampMs, LEVEL_RAMP_MS),
-    ],
+    about.outputMatrix,
   ),
-  nativePlaybackSetVoiceEq: stream(
-    'morvane-audio:native-playback-set-voice-eq',
-    (nativeVoiceId?: number, params?: Partial<VoiceEq>) => [...voice(nativeVoiceId), params ?? {}],
+  nativePlaybackSetVoiceEq: stream('morvane-audio:native-playback-set-voice-eq', about.eq),
+  nativePlaybackGetVoiceProcessorTelemetry: telemetryRequest('wasapi')(
+    'morvane-audio:native-playback-get-voice-processor-telemetry',
+    about.voice,
   ),
-  nativePlaybackGetVoiceProcessorTelemetry: request<VoiceTelemetry>((error) => ({
-    ...missing(error),
-    bins: [],
-  }))('morvane-audio:native-playback-get-voice-processor-telemetry', voice),
-  nativePlaybackDestroyVoice: stream('morvane-audio:native-playback-destroy-voice', voice),
+  nativePlaybackDestroyVoice: stream('morvane-audio:native-playback-destroy-voice', about.voice),
   nativePlaybackCleanupFinishedVoices: stream(
     'morvane-audio:native-playback-cleanup-finished-voices',
     () => [],

@@ -3,17 +3,17 @@ import type { AsioStatus } from '../../../bridge/requests/audio-devices';
 import { audioEngine } from './engine/audio-engine';
 import { readPcm } from './engine/read-pcm';
 import { SAMPLE_RATE } from './mixer/rate';
-import { createAnswers, positionAnswer } from './modules/answers';
+import { createAnswers } from './modules/answers';
 import type { AsioModule } from './modules/asio-module';
 import { driversOf, findDriver, probeOf } from './modules/drivers';
 import { streamStatus } from './modules/stream-status';
-import { voiceTelemetry } from './modules/voice-telemetry';
+import { createVoiceOperations } from './modules/voice-operations';
 import { stream as numbers } from './worker/stream-state';
 
 const engine = audioEngine();
 const { stream, voices } = engine;
-const keyOf = (voiceId: string) => `asio ${voiceId}`;
 const answer = createAnswers(engine, 'asio');
+const voice = createVoiceOperations<string>(engine, 'asio', answer);
 
 function status(): AsioStatus {
   const { status: state, ...now } = streamStatus(engine, 'asio');
@@ -86,32 +86,20 @@ const asio: AsioModule = {
     return answer(null);
   },
 
-  enqueueAsioCueAudio(samples, channels, voiceId, armed, last, from) {
-    const pcm = readPcm(samples, channels);
-    if (typeof pcm === 'string') return answer(pcm);
-    return answer(voices.load(keyOf(voiceId), pcm, { gain: 1, armed, from, last }));
-  },
-  appendAsioCueAudio(samples, channels, voiceId, last, from) {
-    const pcm = readPcm(samples, channels);
-    if (typeof pcm === 'string') return answer(pcm);
-    return answer(voices.append(keyOf(voiceId), pcm, { from, last }));
-  },
-  releaseAsioVoiceGroup: (voiceIds) => answer(voices.start(voiceIds.map(keyOf))),
-  pauseAsioCueAudio: (voiceId) => answer(voices.pause(keyOf(voiceId))),
-  resumeAsioCueAudio: (voiceId) => answer(voices.start([keyOf(voiceId)])),
-  seekAsioCueAudio: (voiceId, seconds) => answer(voices.seek(keyOf(voiceId), seconds)),
-  setAsioCueAudioPasses: (voiceId, passes, seconds) =>
-    answer(voices.setPasses(keyOf(voiceId), passes, seconds)),
-  getAsioCueAudioPosition: (voiceId) =>
-    positionAnswer(answer, voiceId, voices.place(keyOf(voiceId))),
-  removeAsioCueAudio(voiceId) {
-    voices.remove(keyOf(voiceId));
-    return answer(null);
-  },
-  setAsioVoiceOutputMatrix: (voiceId, left, right, rampMs) =>
-    answer(voices.setLevels(keyOf(voiceId), left, right, rampMs)),
-  setAsioVoiceEq: (voiceId, eq) => answer(voices.setEq(keyOf(voiceId), eq)),
-  getAsioVoiceProcessorTelemetry: (voiceId) => voiceTelemetry(voices, keyOf(voiceId)),
+  enqueueAsioCueAudio: (samples, channels, voiceId, armed, last, from) =>
+    voice.load(voiceId, readPcm(samples, channels), { gain: 1, armed, from, last }),
+  appendAsioCueAudio: (samples, channels, voiceId, last, from) =>
+    voice.append(voiceId, readPcm(samples, channels), { from, last }),
+  releaseAsioVoiceGroup: voice.start,
+  pauseAsioCueAudio: voice.pause,
+  resumeAsioCueAudio: voice.resume,
+  seekAsioCueAudio: voice.seek,
+  setAsioCueAudioPasses: voice.setPasses,
+  getAsioCueAudioPosition: voice.position,
+  removeAsioCueAudio: voice.remove,
+  setAsioVoiceOutputMatrix: voice.setLevels,
+  setAsioVoiceEq: voice.setEq,
+  getAsioVoiceProcessorTelemetry: voice.telemetry,
 };
 
 export const {

@@ -1,25 +1,26 @@
+import { LEVEL_RAMP_MS } from '../../../bridge/requests/voices';
 import { audioEngine } from './engine/audio-engine';
 import { readPcm } from './engine/read-pcm';
-import type { Refusal } from './engine/voices';
-import { createAnswers, positionAnswer } from './modules/answers';
+import { createAnswers } from './modules/answers';
 import { EXPECTED_NATIVE_PHASE, EXPECTED_NATIVE_SIGNATURE } from './modules/build-info';
 import { endpointRecord } from './modules/endpoint-record';
 import { streamStatus } from './modules/stream-status';
-import { voiceTelemetry } from './modules/voice-telemetry';
+import { createVoiceOperations } from './modules/voice-operations';
 import type { WasapiModule } from './modules/wasapi-module';
 import type { Endpoint } from './sinks/output-devices';
 
 const engine = audioEngine();
 const { stream, voices } = engine;
-const keyOf = (voiceId: number) => `wasapi ${voiceId}`;
 /** Voices that were loaded as test buffers, which are cleared together. */
 const testVoices = new Set<number>();
 let endNotifications = () => {};
 
 const answer = createAnswers(engine, 'wasapi');
+const voice = createVoiceOperations<number>(engine, 'wasapi', answer);
 
-const levelsSet = (refusal: Refusal, what: string) =>
-  answer(refusal, { nativeVoiceContainerStatus: `native-voice-${what}-updated` });
+const levelsSet = (what: string) => ({
+  nativeVoiceContainerStatus: `native-voice-${what}-updated`,
+});
 
 const recordOf = (endpoint: Endpoint) =>
   endpointRecord(endpoint, endpoint.id !== stream.missing()?.id);
@@ -72,62 +73,33 @@ const wasapi: WasapiModule = {
     return answer(null);
   },
 
-  nativePlaybackLoadPcmTestBuffer(samples, sampleRate, channels, frameCount, gain, voiceId) {
-    const pcm = readPcm(samples, channels, frameCount, sampleRate);
-    const refusal =
-      typeof pcm === 'string'
-        ? pcm
-        : voices.load(keyOf(voiceId), pcm, { gain, armed: false, last: true });
-    if (refusal === null) testVoices.add(voiceId);
-    return answer(refusal, { pcmTestBufferLoaded: true, pcmWriterStatus: 'pcm-loaded' });
+  nativePlaybackLoadPcmTestBuffer(samples, rate, channels, frames, gain, voiceId) {
+    const pcm = readPcm(samples, channels, frames, rate);
+    if (typeof pcm !== 'string') testVoices.add(voiceId);
+    const loaded = { pcmTestBufferLoaded: true, pcmWriterStatus: 'pcm-loaded' };
+    return voice.load(voiceId, pcm, { gain, armed: false, last: true }, loaded);
   },
-  nativePlaybackLoadStartupPcmBuffer(
-    samples,
-    sampleRate,
-    channels,
-    frameCount,
-    gain,
-    voiceId,
-    armed,
-    from,
-  ) {
-    const pcm = readPcm(samples, channels, frameCount, sampleRate);
-    if (typeof pcm === 'string') return answer(pcm);
-    return answer(voices.load(keyOf(voiceId), pcm, { gain, armed, from, last: false }));
+  nativePlaybackLoadStartupPcmBuffer(samples, rate, channels, frames, gain, voiceId, armed, from) {
+    const pcm = readPcm(samples, channels, frames, rate);
+    testVoices.delete(voiceId);
+    return voice.load(voiceId, pcm, { gain, armed, from, last: false });
   },
-  // The gain that comes with further sound isn't used: the voice has its level since it was loaded.
-  nativePlaybackAppendPcmBuffer(
-    samples,
-    sampleRate,
-    channels,
-    frameCount,
-    _gain,
-    last,
-    voiceId,
-    from,
-  ) {
-    const pcm = readPcm(samples, channels, frameCount, sampleRate);
-    if (typeof pcm === 'string') return answer(pcm);
-    return answer(voices.append(keyOf(voiceId), pcm, { from, last }));
-  },
+  // The gain of an append would apply the level twice.
+  nativePlaybackAppendPcmBuffer: (samples, rate, channels, frames, _gain, last, voiceId, from) =>
+    voice.append(voiceId, readPcm(samples, channels, frames, rate), { from, last }),
   nativePlaybackClearPcmTestBuffer() {
-    for (const voiceId of testVoices) voices.remove(keyOf(voiceId));
+    for (const voiceId of testVoices) voice.remove(voiceId);
     testVoices.clear();
     return answer(null);
   },
 
-  nativePlaybackReleaseVoiceGroup: (voiceIds) => answer(voices.start(voiceIds.map(keyOf))),
-  nativePlaybackPauseVoice: (voiceId) => answer(voices.pause(keyOf(voiceId))),
-  nativePlaybackResumeVoice: (voiceId) => answer(voices.start([keyOf(voiceId)])),
-  nativePlaybackSeekVoice: (voiceId, seconds) => answer(voices.seek(keyOf(voiceId), seconds)),
-  nativePlaybackSetVoicePasses: (voiceId, passes, seconds) =>
-    answer(voices.setPasses(keyOf(voiceId), passes, seconds)),
-  nativePlaybackGetVoicePosition: (voiceId) =>
-    positionAnswer(answer, voiceId, voices.place(keyOf(voiceId))),
-  nativePlaybackDestroyVoice(voiceId) {
-    voices.remove(keyOf(voiceId));
-    return answer(null);
-  },
+  nativePlaybackReleaseVoiceGroup: voice.start,
+  nativePlaybackPauseVoice: voice.pause,
+  nativePlaybackResumeVoice: voice.resume,
+  nativePlaybackSeekVoice: voice.seek,
+  nativePlaybackSetVoicePasses: voice.setPasses,
+  nativePlaybackGetVoicePosition: voice.position,
+  nativePlaybackDestroyVoice: voice.remove,
   nativePlaybackCleanupFinishedVoices() {
     voices.removeFinished();
     return answer(null);
@@ -139,13 +111,13 @@ const wasapi: WasapiModule = {
   },
 
   nativePlaybackSetVoiceGain: (voiceId, gain) =>
-    levelsSet(voices.setLevels(keyOf(voiceId), [gain], [0, gain]), 'gain'),
+    voice.setLevels(voiceId, [gain], [0, gain], LEVEL_RAMP_MS, levelsSet('gain')),
   nativePlaybackSetVoiceStereoGain: (voiceId, left, right) =>
-    levelsSet(voices.setLevels(keyOf(voiceId), [left], [0, right]), 'stereo-gain'),
+    voice.setLevels(voiceId, [left], [0, right], LEVEL_RAMP_MS, levelsSet('stereo-gain')),
   nativePlaybackSetVoiceOutputMatrix: (voiceId, left, right, rampMs) =>
-    levelsSet(voices.setLevels(keyOf(voiceId), left, right, rampMs), 'output-matrix'),
-  nativePlaybackSetVoiceEq: (voiceId, eq) => answer(voices.setEq(keyOf(voiceId), eq)),
-  nativePlaybackGetVoiceProcessorTelemetry: (voiceId) => voiceTelemetry(voices, keyOf(voiceId)),
+    voice.setLevels(voiceId, left, right, rampMs, levelsSet('output-matrix')),
+  nativePlaybackSetVoiceEq: voice.setEq,
+  nativePlaybackGetVoiceProcessorTelemetry: voice.telemetry,
 };
 
 export const {

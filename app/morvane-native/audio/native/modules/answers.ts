@@ -1,6 +1,4 @@
 import type { NativeStreamStatus } from '../../../../bridge/requests/audio-devices';
-import type { VoicePlace } from '../../../../bridge/requests/passes';
-import type { VoicePosition } from '../../../../bridge/requests/voices';
 import type { AudioEngine } from '../engine/audio-engine';
 import type { EngineName } from '../engine/stream';
 import type { Refusal } from '../engine/voices';
@@ -24,14 +22,4 @@ export function createAnswers(engine: AudioEngine, name: EngineName): Answer {
           message: refusal,
         };
   };
-}
-
-export function positionAnswer(
-  answer: Answer,
-  voiceId: number | string,
-  place: VoicePlace | null,
-): VoicePosition {
-  if (!place) return { ...answer('This voice is not loaded.'), found: false, voiceId };
-  const { seconds, duration } = place;
-  return { ...answer(null), found: true, voiceId, currentTime: seconds, duration, place };
 }
