@@ -5,7 +5,7 @@ import type { Port } from './port-names';
 
 const LOOK_AGAIN_MS = 1000;
 
-export interface Connections {
+interface Connections {
   open(id: string): OpenedPort;
   isOpen(id: string): boolean;
   close(id: string): void;

@@ -18,11 +18,19 @@ export function systemPorts(direction: 'inputs' | 'outputs'): string[] {
   return Array.from({ length: ports?.getPortCount() ?? 0 }, (_, i) => ports?.getPortName(i) ?? '');
 }
 
-/** Opens the port of that number, unless the ports have changed since it was looked up. */
+/**
+ * Opens the port of that number, unless the ports have changed since it was looked up. When it
+ * fails, `port` is let go: each holds a connection to the system, of which there are only so many.
+ */
 export function openSystemPort(
   port: Input | Output,
   { name, number }: { name: string; number: number },
 ): void {
-  if (port.getPortName(number) === name) port.openPort(number);
-  if (!port.isPortOpen()) throw new Error('It has just been unplugged.');
+  try {
+    if (port.getPortName(number) === name) port.openPort(number);
+    if (!port.isPortOpen()) throw new Error('It has just been unplugged.');
+  } catch (error) {
+    port.destroy();
+    throw error;
+  }
 }

@@ -9,7 +9,7 @@ type Operations = {
     : never]: MidiModule[Name];
 };
 
-export interface MtcSessions extends Operations {
+interface MtcSessions extends Operations {
   /** Ends the sessions of an output, or all of them. */
   end(why: string, output?: string): void;
 }

@@ -5,7 +5,7 @@ import type { Order, Outcome, Report, ThreadStart } from './messages';
 
 const LONGEST_WAIT_MS = 2000;
 
-export interface OutputThread {
+interface OutputThread {
   send(order: Exclude<Order, { open: Port }>): void;
   /**
    * Blocks the calling thread until the port is open, 2 s at most. Throws when it can't be opened.
@@ -61,7 +61,11 @@ export function createOutputThread({ onReport, onDied }: ThreadListener): Output
       Atomics.wait(answered, 0, 0, LONGEST_WAIT_MS);
       const outcome: { message: Outcome } | undefined = receiveMessageOnPort(port1);
       port1.close();
-      if (!outcome) throw new Error('It does not answer.');
+      if (!outcome) {
+        // Opened too late it would stay open, and where a port admits one only, block the next try.
+        give({ close: port.id });
+        throw new Error('It does not answer.');
+      }
       if (outcome.message !== null) throw new Error(outcome.message);
     },
   };
