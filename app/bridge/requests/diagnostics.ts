@@ -73,7 +73,7 @@ export interface VideoDiagnostics {
   displays: DisplayInformation[];
 }
 
-export interface UpdateInstaller {
+interface UpdateInstaller {
   filePath: string;
   currentVersion: string;
   newVersion: string;

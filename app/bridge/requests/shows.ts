@@ -31,7 +31,7 @@ export interface ExternalMedia {
   source: string;
 }
 
-export type ExportedPackage =
+type ExportedPackage =
   | { canceled: true; missingMedia?: MissingMedia[] }
   | {
       canceled: false;
@@ -53,7 +53,7 @@ export type ImportedPackage =
       externalMedia: ExternalMedia[];
     });
 
-export interface RecoveryWrite {
+interface RecoveryWrite {
   /** Empty for a show that was never saved. */
   projectPath: string;
   data: string;

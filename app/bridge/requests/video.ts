@@ -129,7 +129,7 @@ export interface PencilOverlay {
 }
 
 /** What became of one output's pattern. */
-export type TestPatternResult =
+type TestPatternResult =
   | { ok: true; id: string; output: string }
   | { ok: false; skipped: true; id: string; output: string; reason: 'display-not-found' };
 

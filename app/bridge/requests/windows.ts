@@ -17,7 +17,7 @@ export interface SettingsTarget {
   refreshAudio: boolean;
 }
 
-export type StartWindowData = {
+type StartWindowData = {
   recentProjects: RecentProject[];
   lastSession: RecentProject | null;
 };

@@ -12,7 +12,7 @@ import { reportOnEngines } from './engine-report';
 import { createLtcRequests } from './ltc-requests';
 import { createWasapiRequests } from './wasapi-requests';
 
-export interface AudioNeeds {
+interface AudioNeeds {
   appFolder: string;
   clock: Clock;
   leasedPcm: LeasedPcm;

@@ -1,6 +1,9 @@
 import assert from 'node:assert/strict';
 import test from 'node:test';
-import { inferAudioBitDepth, normalizeFfprobeResult, parseFfprobeRate } from './ffprobe-report';
+import { normalizeFfprobeResult } from './ffprobe-report';
+
+const file = { size: 1000, mtimeMs: 12.5 };
+const read = (...streams: object[]) => normalizeFfprobeResult({ streams }, 'Bell.wav', file);
 
 test('rates are read as the program writes them', () => {
   const cases: [text: unknown, rate: number | null][] = [
@@ -11,7 +14,10 @@ test('rates are read as the program writes them', () => {
     ['N/A', null],
     [undefined, null],
   ];
-  for (const [text, rate] of cases) assert.equal(parseFfprobeRate(text), rate, String(text));
+  for (const [text, rate] of cases) {
+    const { video } = read({ codec_type: 'video', avg_frame_rate: text });
+    assert.equal(video.present && video.frameRate, rate, String(text));
+  }
 });
 
 test('the bit depth of sound comes from whatever tells it first', () => {
@@ -23,19 +29,19 @@ test('the bit depth of sound comes from whatever tells it first', () => {
     [{ codec_name: 'mp3' }, null],
   ];
   for (const [stream, bits] of cases) {
-    assert.equal(inferAudioBitDepth(stream), bits, JSON.stringify(stream));
+    const { audio } = read({ codec_type: 'audio', ...stream });
+    assert.equal(audio.present && audio.bitDepth, bits, JSON.stringify(stream));
   }
 });
 
 test('a report that leaves things out still makes a whole record', () => {
-  const file = { size: 1000, mtimeMs: 12.5 };
   const sound = {
     codec_type: 'audio',
     codec_name: 'pcm_f32le',
     duration: '3.5',
     sample_rate: '44100',
   };
-  const record = normalizeFfprobeResult({ streams: [sound] }, 'Bell.wav', file);
+  const record = read(sound);
   assert.equal(record.durationSeconds, 3.5);
   assert.deepEqual(record.sourceIdentity, { sizeBytes: 1000, modifiedMs: 12.5 });
   assert.deepEqual(record.video, { present: false });

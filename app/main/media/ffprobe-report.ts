@@ -5,7 +5,7 @@ import { recordOf } from '../../morvane-core/settings/stored-values';
 /** A record of the report; each field a text, a number or missing, whichever the program chose. */
 type Fields = Record<string, unknown>;
 
-export interface FileFacts {
+interface FileFacts {
   size: number;
   /** Of the last modification. */
   mtimeMs: number;
@@ -71,7 +71,7 @@ function audioStream(stream: Fields): AudioStream {
 }
 
 /** Reads "30000/1001" and "25"; null for what is no rate. */
-export function parseFfprobeRate(value: unknown): number | null {
+function parseFfprobeRate(value: unknown): number | null {
   const rate = text(value).trim();
   if (rate === '') return null;
   const [over, under = 1] = rate.split('/').map(Number);
@@ -94,7 +94,7 @@ const BITS_OF_SAMPLES: readonly [format: RegExp, bits: number][] = [
 ];
 
 /** Null when the stream doesn't tell. */
-export function inferAudioBitDepth(stream: Fields): number | null {
+function inferAudioBitDepth(stream: Fields): number | null {
   const told = [stream.bits_per_raw_sample, stream.bits_per_sample].map(number);
   const stored = told.find((bits) => bits > 0);
   if (stored) return stored;

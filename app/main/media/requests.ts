@@ -10,7 +10,7 @@ import { createPreparationRequests } from './preparation-requests';
 import { createWaveformAnalysis } from './waveform-analysis';
 import { createWaveformCache } from './waveform-cache';
 
-export interface MediaNeeds {
+interface MediaNeeds {
   appFolder: string;
   userData: string;
   clock: Clock;

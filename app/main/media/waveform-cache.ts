@@ -24,7 +24,7 @@ interface StoredWaveform {
 type Identity = MediaInspection['sourceIdentity'];
 
 /** Keeps the waveforms of media files, one file each, as long as the media file is unchanged. */
-export interface WaveformCache {
+interface WaveformCache {
   /** Without the waveform itself when the file is still the one that is `known`. */
   read(
     filePath: string,

@@ -8,7 +8,7 @@ export interface AnyAsioModule extends AsioModule {
   openAsioControlPanel(request: AsioDriverRequest): AsioControlPanel;
 }
 
-export interface AsioFailure {
+interface AsioFailure {
   ok: false;
   backend: 'asio';
   status: string;

@@ -7,7 +7,7 @@ import type {
 } from '../../bridge/requests/audio-devices';
 
 /** What may be known of a driver's outputs: a request, a probe, or a status. */
-export type DriverFacts = Omit<AsioDriverRequest, 'clsid' | 'driverIndex'> & {
+type DriverFacts = Omit<AsioDriverRequest, 'clsid' | 'driverIndex'> & {
   driverIndex?: unknown;
   clsid?: unknown;
 };

@@ -36,10 +36,7 @@ const nothingToEnd = { ok: true, skipped: true } as const;
 
 /** `folder` is this one in the built application. */
 export function loadNativeMidi(folder: string): NativeMidi {
-  return wrapMidi(loadModule<MidiModule>(folder, 'morvane-midi').module ?? {});
-}
-
-export function wrapMidi(module: Partial<MidiModule>): NativeMidi {
+  const module = loadModule<MidiModule>(folder, 'morvane-midi').module ?? {};
   const received = createSignal<[MidiMessage]>();
   let listens = false;
 

@@ -1,8 +1,22 @@
 import assert from 'node:assert/strict';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import path from 'node:path';
 import test from 'node:test';
+import { temporaryFolder } from '../../../test/support/temporary-folder';
 import type { MidiMessage, MtcOutput } from '../../bridge/requests/midi';
-import { loadNativeMidi, wrapMidi } from './index';
-import type { NativeMessage } from './module';
+import { loadNativeMidi } from './index';
+import type { MidiModule, NativeMessage } from './module';
+
+/** The wrapper over a module that offers these operations. */
+function loadOver(operations: Partial<MidiModule>) {
+  const folder = temporaryFolder();
+  const file = path.join(folder, 'native/morvane-midi.cjs');
+  mkdirSync(path.dirname(file));
+  writeFileSync(file, '');
+  Object.assign(createRequire(import.meta.url)(file), operations);
+  return loadNativeMidi(folder);
+}
 
 test('without the module nothing can be sent, and closing succeeds', () => {
   const midi = loadNativeMidi('/nowhere');
@@ -22,7 +36,7 @@ test('a module that fails is answered for, and what passes it is normalized', ()
   const heard: MidiMessage['data'][] = [];
   let tell = (_message: NativeMessage) => {};
   let started: MtcOutput | undefined;
-  const midi = wrapMidi({
+  const midi = loadOver({
     openOutput: (id) => ({ ok: true, deviceId: id, deviceName: id }),
     sendMessage() {
       throw new Error('The cable is out.');

@@ -14,7 +14,7 @@ export function createCaptureDevice({ file, outputs }: Capture): OutputDevices {
     isDefault: true,
     channels: outputs,
   };
-  const wav = file === undefined ? undefined : createWavFile(file, outputs, SAMPLE_RATE);
+  const write = file === undefined ? () => {} : createWavFile(file, outputs, SAMPLE_RATE);
 
   return {
     endpoints: async () => [endpoint],
@@ -28,7 +28,7 @@ export function createCaptureDevice({ file, outputs }: Capture): OutputDevices {
           const due = Math.floor(((performance.now() - began) * SAMPLE_RATE) / 1000) - played;
           const block = new Float32Array(due * outputs);
           source.render(block, outputs);
-          wav?.append(block);
+          write(block);
           played += due;
         }, PERIOD_MS);
       }

@@ -17,7 +17,7 @@ import {
 } from './output-devices';
 import { createSilenceWatch } from './silence';
 
-export interface PageDevices extends OutputDevices {
+interface PageDevices extends OutputDevices {
   /** Lets a new page connect, with what is returned. */
   expectPage(): Ticket['admission'];
 }

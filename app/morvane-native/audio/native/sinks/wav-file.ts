@@ -1,29 +1,28 @@
-import { closeSync, openSync, writeSync } from 'node:fs';
+import { openSync, writeSync } from 'node:fs';
 
 const HEADER = 58;
 const LARGEST = 0xffff_ffff;
 
-/** A WAV file of 32-bit float samples that is complete after each write. */
-export interface WavFile {
-  append(samples: Float32Array): void;
-  close(): void;
-}
-
-export function createWavFile(file: string, channels: number, sampleRate: number): WavFile {
+/**
+ * Begins a WAV file of 32-bit float samples, and returns what adds more to it. The file is complete
+ * after each of them, and stays open until the thread ends.
+ */
+export function createWavFile(
+  file: string,
+  channels: number,
+  sampleRate: number,
+): (samples: Float32Array) => void {
   const descriptor = openSync(file, 'w');
   let bytes = 0;
   const writeHeader = () => {
     writeSync(descriptor, wavHeader(bytes, channels, sampleRate), 0, HEADER, 0);
   };
   writeHeader();
-  return {
-    append(samples) {
-      const data = new Uint8Array(samples.buffer, samples.byteOffset, samples.byteLength);
-      writeSync(descriptor, data, 0, data.length, HEADER + bytes);
-      bytes += data.length;
-      writeHeader();
-    },
-    close: () => closeSync(descriptor),
+  return (samples) => {
+    const data = new Uint8Array(samples.buffer, samples.byteOffset, samples.byteLength);
+    writeSync(descriptor, data, 0, data.length, HEADER + bytes);
+    bytes += data.length;
+    writeHeader();
   };
 }
 

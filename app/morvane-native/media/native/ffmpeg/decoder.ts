@@ -4,7 +4,7 @@ import type { Readable } from 'node:stream';
 import { PLAYLISTS, readLogLine } from './log';
 import { readWavHeader, type WavFormat } from './wav-header';
 
-export interface DecoderOptions {
+interface DecoderOptions {
   ffmpeg: string;
   /** By its absolute path, which can't be taken for an option or an address. */
   file: string;

@@ -62,7 +62,7 @@ export interface DeviceInfo {
   monitor: number;
 }
 
-export interface ServerInfo {
+interface ServerInfo {
   default_sink_name: string | null;
   default_source_name: string | null;
 }
@@ -118,7 +118,6 @@ export interface BufferAttr {
 
 interface Calls {
   pa_mainloop_new(): Pointer;
-  pa_mainloop_free(loop: Pointer): void;
   pa_mainloop_get_api(loop: Pointer): Pointer;
   /** The next poll waits so many microseconds at most. */
   pa_mainloop_prepare(loop: Pointer, longest: number): number;
@@ -128,9 +127,6 @@ interface Calls {
   pa_context_new(api: Pointer, name: string): Pointer;
   pa_context_connect(context: Pointer, server: null, flags: number, spawn: null): number;
   pa_context_get_state(context: Pointer): number;
-  pa_context_errno(context: Pointer): number;
-  pa_strerror(error: number): string;
-  pa_context_disconnect(context: Pointer): void;
   pa_context_unref(context: Pointer): void;
   pa_context_set_subscribe_callback(context: Pointer, callback: Pointer, userdata: null): void;
   pa_context_subscribe(context: Pointer, what: number, done: null, userdata: null): Pointer;
@@ -180,7 +176,6 @@ const buffer = koffi.pointer(bufferAttr);
 
 export const pulse: Calls = {
   pa_mainloop_new: library.func('void *pa_mainloop_new()'),
-  pa_mainloop_free: library.func('void pa_mainloop_free(void *)'),
   pa_mainloop_get_api: library.func('void *pa_mainloop_get_api(void *)'),
   pa_mainloop_prepare: library.func('int pa_mainloop_prepare(void *, int)'),
   pa_mainloop_poll: library.func('int pa_mainloop_poll(void *)'),
@@ -189,9 +184,6 @@ export const pulse: Calls = {
   pa_context_new: library.func('void *pa_context_new(void *, const char *)'),
   pa_context_connect: library.func('int pa_context_connect(void *, const char *, int, void *)'),
   pa_context_get_state: library.func('int pa_context_get_state(void *)'),
-  pa_context_errno: library.func('int pa_context_errno(void *)'),
-  pa_strerror: library.func('const char *pa_strerror(int)'),
-  pa_context_disconnect: library.func('void pa_context_disconnect(void *)'),
   pa_context_unref: library.func('void pa_context_unref(void *)'),
   pa_context_set_subscribe_callback: library.func(
     'void pa_context_set_subscribe_callback(void *, change_cb *, void *)',

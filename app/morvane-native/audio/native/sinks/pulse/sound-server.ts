@@ -12,7 +12,7 @@ import {
 } from './library';
 
 /** The system's sound server. When it has gone, it is looked for until it is back. */
-export interface SoundServer {
+interface SoundServer {
   /** Null while it isn't there. */
   readonly context: Pointer | null;
   /** Takes what the server has sent, and waits so long for it at most. */
