@@ -9,6 +9,9 @@ export interface OperatorFocus {
   keepKeys(): Promise<void>;
   /** Gives the focus back, unless that would cover the output. Then its keys have to be passed. */
   giveBack(): Promise<void>;
+  /** Brings an output in front of the operator's window again, where both share a display. */
+  goBehind(output: string): Promise<void>;
+  /** The operator's page takes the key, and is seen again when it answers with a question. */
   pass(key: PassedKey): Promise<void>;
   /** The output has gone. */
   end(): Promise<void>;
@@ -48,6 +51,12 @@ export function createOperatorFocus(
       await browser.send('Target.activateTarget', { targetId });
     },
 
+    async goBehind(output) {
+      const { window } = lastUsed;
+      if (!window || staysBehind || !(await wouldCover(window.targetId))) return;
+      await browser.send('Target.activateTarget', { targetId: output });
+    },
+
     async end() {
       const { window } = lastUsed;
       if (!window) return;
@@ -57,8 +66,14 @@ export function createOperatorFocus(
     },
 
     async pass(key) {
+      const { window } = lastUsed;
+      if (!window) return;
       await emulate(true);
-      await lastUsed.window?.page.send('Input.dispatchKeyEvent', key);
+      await window.page.send('Input.dispatchKeyEvent', key);
+      const expression = `document.querySelector(':modal') !== null`;
+      const { result } = await window.page.send('Runtime.evaluate', { expression });
+      const { targetId } = window;
+      if (result.value) await browser.send('Target.activateTarget', { targetId });
     },
   };
 }

@@ -74,7 +74,8 @@ export async function openOutputWindow(
   }
 
   async function fillDisplay(): Promise<void> {
-    if (!wanted || (await getState()) === 'fullscreen') return;
+    if (!wanted) return;
+    if ((await getState()) === 'fullscreen') return operator.goBehind(targetId);
     await operator.keepKeys();
     await setState('normal', bounds);
     await setState('fullscreen');
