@@ -137,7 +137,7 @@ test('what is typed stays with its cue while GO is pressed from outside', async 
 test('several cues are visited without a change, take one entry and give it back', async (t) => {
   const cues = [
     { number: '1', name: 'A', type: 'Audio', preWait: '00:02', audioOutput: 'left' },
-    { number: '2', name: 'B', type: 'Audio', preWait: '00:05', audioOutput: 'right' },
+    { number: '2', name: 'B', type: 'Audio', preWait: '00:05', audioOutput: 'right', armed: false },
     { number: '3', name: 'C', type: 'Audio', startRules: { hotCueEnabled: true, hotCueKey: 'Q' } },
   ];
   const [app, page, file] = await startWithFile(cues);
@@ -155,6 +155,8 @@ test('several cues are visited without a change, take one entry and give it back
     for (const field of await page.locator(enabled).all()) {
       if (!(await field.isVisible())) continue;
       await field.focus();
+      // No shortcut, and nothing for the field either.
+      await page.keyboard.press('F8');
       await page.keyboard.press('Tab');
     }
   }

@@ -35,6 +35,14 @@ test('a cue is led to outputs and zones, and a lost output is told', soundServer
   const cues = [
     { number: '1', name: 'Song', type: 'Audio', file, audioOutput: 'sold' },
     { number: '2', name: 'Clip', type: 'Video', file: '/clip.mp4' },
+    {
+      number: '3',
+      name: 'Next',
+      type: 'Video',
+      file: '/clip.mp4',
+      videoPlaybackMode: 'selected-zones',
+      selectedVideoZoneIds: ['z1'],
+    },
   ];
   const { environment } = device;
   const [app, page] = await startWithShow({ cues, projectSettings }, { environment });
@@ -65,7 +73,18 @@ test('a cue is led to outputs and zones, and a lost output is told', soundServer
   await page.getByLabel('Right').check();
   const record = () =>
     page.evaluate(() => localStorage.getItem('morvane.activeVideoRoutingPreview'));
-  await until('the zone', async () =>
-    (await record())?.includes('"playbackMode":"selected-zones","selectedZoneIds":["z2"]'),
-  );
+  const zones = (ids: string) =>
+    until(`the zones ${ids}`, async () =>
+      (await record())?.includes(`"playbackMode":"selected-zones","selectedZoneIds":${ids}`),
+    );
+  await zones('["z2"]');
+
+  // The next cue is selected, and the boxes still show the one before when they are pressed.
+  await page.evaluate(() => {
+    document.querySelectorAll<HTMLElement>('.cue-name-text')[2]?.click();
+    const box = document.querySelector<HTMLElement>('#propSelectedZones input');
+    box?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+    box?.click();
+  });
+  await zones('[]');
 });

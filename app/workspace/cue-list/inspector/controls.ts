@@ -1,6 +1,9 @@
 import { BULK_MIXED_VALUE, type Choice, type Entry, type FieldView } from './field';
 
-/** The elements in which fields are shown and changed. A group of radio buttons is a `fieldset`. */
+/**
+ * The elements in which fields are shown and changed. A group of radio buttons is a `fieldset`, and
+ * so is one of boxes: its value is the JSON of all that are ticked.
+ */
 
 const MIXED_LABEL = '— Multiple Values —';
 
@@ -21,7 +24,9 @@ export function isTickedControl(control: HTMLElement): boolean {
 
 export function readControl(control: HTMLElement): Entry {
   if (control instanceof HTMLFieldSetElement) {
-    return control.querySelector<HTMLInputElement>(':checked')?.value ?? '';
+    const ticked = [...control.querySelectorAll<HTMLInputElement>(':checked')];
+    const values = ticked.map(({ value }) => value);
+    return holdsRadios(control) ? (values[0] ?? '') : JSON.stringify(values);
   }
   if (control instanceof HTMLInputElement && control.type === 'checkbox') return control.checked;
   return valued(control).value;
@@ -31,7 +36,8 @@ export function readControl(control: HTMLElement): Entry {
 export function writeControl(control: HTMLElement, value: Entry | null): void {
   control.classList.toggle('bulk-mixed-value', value === null);
   if (control instanceof HTMLFieldSetElement) {
-    for (const radio of control.querySelectorAll('input')) radio.checked = radio.value === value;
+    const ticked = holdsRadios(control) ? [value] : JSON.parse(String(value || '[]'));
+    for (const one of control.querySelectorAll('input')) one.checked = ticked.includes(one.value);
   } else if (control instanceof HTMLInputElement && control.type === 'checkbox') {
     control.checked = value === true;
     control.indeterminate = value === null;
@@ -63,15 +69,29 @@ export function describeControl(
   }
 }
 
-export function writeChoices(list: HTMLSelectElement, choices: readonly Choice[]): void {
-  const shown = [...list.options].filter(({ value }) => value !== BULK_MIXED_VALUE);
-  const isShown =
-    shown.length === choices.length &&
-    choices.every(({ value, text }, at) => {
-      const option = shown[at];
-      return option?.value === value && option.text === text;
-    });
-  if (!isShown) list.replaceChildren(...choices.map(optionOf));
+/** Offers these in a list, or as boxes. When they are offered already, an open list stays open. */
+export function writeChoices(control: HTMLElement, choices: readonly Choice[]): void {
+  const make: (choice: Choice) => Element = control instanceof HTMLSelectElement ? optionOf : boxOf;
+  const wanted = choices.map(make);
+  const offered = [...control.children].filter((one) => !isMixedOption(one));
+  const isOffered =
+    offered.length === wanted.length &&
+    offered.every((one, at) => one.isEqualNode(wanted[at] ?? null));
+  if (!isOffered) control.replaceChildren(...wanted);
+}
+
+function boxOf({ value, text }: Choice): HTMLLabelElement {
+  const box = Object.assign(document.createElement('input'), { type: 'checkbox', value });
+  const name = Object.assign(document.createElement('span'), { textContent: text });
+  // The operator has named it.
+  name.dataset.i18nIgnore = '';
+  const label = document.createElement('label');
+  label.append(box, name);
+  return label;
+}
+
+function holdsRadios(group: HTMLFieldSetElement): boolean {
+  return group.querySelector('[type="radio"]') !== null;
 }
 
 function optionOf({ value, text, isGone = false }: Choice): HTMLOptionElement {
@@ -81,9 +101,13 @@ function optionOf({ value, text, isGone = false }: Choice): HTMLOptionElement {
 }
 
 function markMixed(list: HTMLSelectElement, isMixed: boolean): void {
-  const option = [...list.options].find(({ value }) => value === BULK_MIXED_VALUE);
+  const option = [...list.options].find(isMixedOption);
   if (isMixed && !option) list.prepend(new Option(MIXED_LABEL, BULK_MIXED_VALUE));
   if (!isMixed) option?.remove();
+}
+
+function isMixedOption(one: Element): boolean {
+  return one instanceof HTMLOptionElement && one.value === BULK_MIXED_VALUE;
 }
 
 function valued(control: HTMLElement): { value: string } {

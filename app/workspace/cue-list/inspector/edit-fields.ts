@@ -22,8 +22,8 @@ interface Bound {
   readonly field: Field;
   readonly control: HTMLElement;
   readonly own: { title: string; placeholder: string };
-  /** As it was drawn last. */
-  shown: Entry | null;
+  /** What could be read there when it was drawn last. */
+  shown: Entry;
 }
 
 /** From the first key, or the press that opens a list, until the field is left. */
@@ -66,7 +66,7 @@ export function createFieldEditing(
   /** What can't be read isn't stored, and neither is what stood there before. */
   function store({ bound, cues }: Edit): void {
     const entered = readControl(bound.control);
-    if (entered === (bound.shown ?? '')) return;
+    if (entered === bound.shown) return;
     if (enter(bound.field, cues, entered)) bound.shown = entered;
   }
 
@@ -112,7 +112,8 @@ export function createFieldEditing(
   function bind(field: Field): void {
     const control = findElement(field.id);
     const placeholder = 'placeholder' in control ? String(control.placeholder) : '';
-    const bound: Bound = { field, control, own: { title: control.title, placeholder }, shown: '' };
+    const own = { title: control.title, placeholder };
+    const bound: Bound = { field, control, own, shown: readControl(control) };
     bounds.set(field, bound);
     if (isTextControl(control)) control.addEventListener('beforeinput', () => touch(bound));
     else {
@@ -136,13 +137,11 @@ export function createFieldEditing(
     if (row && row.hidden !== view.isHidden) row.hidden = view.isHidden;
     describeControl(control, view, own);
     if (edit?.bound === bound) return;
-    if (field.choices && control instanceof HTMLSelectElement) {
-      writeChoices(control, field.choices(cues[0]));
-    }
+    if (field.choices) writeChoices(control, field.choices(cues[0]));
     writeControl(control, view.value);
     control.classList.remove('invalid');
     control.ariaInvalid = null;
-    bound.shown = view.value;
+    bound.shown = readControl(control);
   }
 
   for (const field of fields) bind(field);

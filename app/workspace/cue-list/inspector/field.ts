@@ -23,7 +23,7 @@ export interface Field<Value extends Entry = Entry> {
   show(cue: Cue): Value;
   /** What the entry changes, with all that goes with it; undefined when it can't be read. */
   enter(cue: Cue, entered: Value): CueFields | undefined;
-  /** What a list offers for this cue. */
+  /** What a list or a group of boxes offers for this cue. */
   choices?(cue: Cue | undefined): readonly Choice[];
   /** Its row is hidden while the cue has no use for it. */
   isUsed?(cue: Cue): boolean;

@@ -31,7 +31,6 @@ import { createPreview } from './preview';
 import { drawReadouts, type Readout } from './readout';
 import { notifySettingsVideoPreview } from './routing/preview-record';
 import { createRoutingReadouts } from './routing/readouts';
-import { drawZones } from './routing/zones';
 import { drawRowsOfTypes } from './rows-of-types';
 import type { PropertiesTab } from './tabs';
 
@@ -125,7 +124,6 @@ export function createInspector(services: InspectorNeeds): Inspector {
     commands.draw(cues);
     hotKey.draw();
     midi.draw();
-    if (tab === 'routing') drawZones(services, entering, cues);
   }
 
   /** The devices that a MIDI cue can send to are looked for when one is shown. */

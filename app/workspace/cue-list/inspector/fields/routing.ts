@@ -23,22 +23,6 @@ import { MEDIA_TYPES } from './general';
 
 const VIDEO = ['Video'];
 
-/** The zones as one text, to be compared and entered like any other value. */
-export const zonesField = textField({
-  id: 'propSelectedZones',
-  types: VIDEO,
-  several: 'Bulk edit video zones',
-  stored: 'leaving',
-  show: (cue) => JSON.stringify(ensureVideoSelectedZones(cue)),
-  enter(cue, text) {
-    const selectedZoneIds: string[] = JSON.parse(text);
-    return {
-      selectedVideoZoneIds: selectedZoneIds,
-      videoRouting: { ...cue.videoRouting, selectedZoneIds },
-    };
-  },
-});
-
 export function createRoutingFields({
   settings,
   mixer,
@@ -68,6 +52,25 @@ export function createRoutingFields({
           videoPlaybackMode: playbackMode,
           videoRouting: { ...cue.videoRouting, playbackMode },
         };
+      },
+    }),
+    textField({
+      id: 'propSelectedZones',
+      types: VIDEO,
+      several: 'Bulk edit video zones',
+      stored: 'leaving',
+      isUsed: (cue) => getVideoPlaybackMode(cue) === 'selected-zones',
+      show: (cue) => JSON.stringify(ensureVideoSelectedZones(cue)),
+      enter(cue, text) {
+        const selectedZoneIds: string[] = JSON.parse(text);
+        return {
+          selectedVideoZoneIds: selectedZoneIds,
+          videoRouting: { ...cue.videoRouting, selectedZoneIds },
+        };
+      },
+      choices(cue) {
+        const output = getVideoProfileForRoute(videoOutputs(), cue?.videoOutput);
+        return (output?.zones ?? []).map(({ id, name }) => ({ value: id, text: name }));
       },
     }),
     textField({
