@@ -21,7 +21,7 @@ export interface Composition {
 }
 
 export interface Shown extends Pick<VideoPlay, 'layout' | 'playbackMode'> {
-  /** In their order, the lowest first. */
+  /** The zones that show the video, the lowest first. */
   zones: readonly VideoZone[];
   /** Selected rectangles have their place for themselves: masks leave them alone. */
   isMasked: boolean;
@@ -40,7 +40,7 @@ interface Setting {
   shown: Shown;
   video: Size;
   window: Size;
-  /** Another composition takes its place. */
+  /** Aborted when another composition takes the place of this one. */
   signal: AbortSignal;
   /** The graphics device was gone and has lost all that it held. */
   onRestored(): void;

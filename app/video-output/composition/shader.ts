@@ -11,7 +11,7 @@ interface Triangles {
   video: WebGLTexture;
   /** How much of each place on the window is left by the masks. */
   uncovered: WebGLTexture;
-  /** Three numbers on the window and two in the video for each. */
+  /** For each corner three numbers on the window, then two in the video. */
   corners: WebGLBuffer;
   count: number;
 }
@@ -85,7 +85,7 @@ export function createShader(gl: WebGLRenderingContext): Shader {
     createTexture(picture) {
       const texture = gl.createTexture();
       gl.bindTexture(gl.TEXTURE_2D, texture);
-      // A picture of any size can be drawn only so.
+      // Without these, only pictures of some sizes could be drawn.
       gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE);
       gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);
       gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.LINEAR);

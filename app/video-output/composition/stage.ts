@@ -1,7 +1,9 @@
 import type { CompositionPerformance } from '../../bridge/requests/video';
 import { buildVideoComposition, type Composition, type Shown } from './composition';
 
-/** Where a video is seen: what it shows is drawn here frame by frame. */
+/**
+ * Where a video is seen. The video element itself is hidden; its frames are drawn here one by one.
+ */
 export interface Stage {
   /** Draws what the video shows now, also while it stands still. */
   draw(): void;

@@ -13,7 +13,7 @@ export interface Frame {
   readonly size: Size;
 }
 
-/** What a surface is made for. */
+/** What a surface is made for: some zones of an output, a video and a window. */
 export interface Scene {
   readonly layout: VideoLayout;
   readonly playbackMode: VideoPlay['playbackMode'];

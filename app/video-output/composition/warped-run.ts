@@ -4,7 +4,7 @@ import { cutMasks } from '../../page/video/mask-shapes';
 import { createShader } from './shader';
 import { contextOf, createCanvas, type Scene, type Surface } from './surface';
 
-/** Zones that the same masks cut are drawn in one go. */
+/** The corners of zones that are cut by the same masks, which are drawn in one go. */
 interface Batch {
   masks: Scene['layout']['masks'];
   /** For each corner: x, y and depth on the window, and its place in the video. */
@@ -28,9 +28,10 @@ export function createWarpedRun(scene: Scene, signal: AbortSignal): Surface | nu
     count: corners.length / NUMBERS_A_CORNER,
   }));
   const video = shader.createTexture();
-  // Otherwise it would never come back.
+  // Otherwise a lost graphics device would never come back.
   canvas.addEventListener('webglcontextlost', (event) => event.preventDefault(), { signal });
-  // Of too many devices the browser takes the oldest away, whether it is in use or not.
+  // Given back here: when there are too many, the browser takes the oldest away, whether it is in
+  // use or not.
   signal.addEventListener('abort', () => gl.getExtension('WEBGL_lose_context')?.loseContext());
 
   return {
@@ -78,7 +79,7 @@ function batchesOf(scene: Scene): Batch[] {
   return batches;
 }
 
-/** From a place in the zone's picture to one in the video, both told in fractions. */
+/** Finds the place in the video for one in the zone's picture, both told in fractions. */
 function placeInVideo(scene: Scene, zone: Scene['zones'][number]) {
   const { video, window } = scene;
   const part = picturePart(video, scene, zone, window);
@@ -92,7 +93,7 @@ function placeInVideo(scene: Scene, zone: Scene['zones'][number]) {
   };
 }
 
-/** Opaque where the masks leave the zones alone. */
+/** A picture that is opaque where the masks leave the zones alone. */
 function drawUncovered(
   masks: Scene['layout']['masks'],
   layout: Scene['layout'],

@@ -4,7 +4,9 @@ import { cutMasks } from '../../page/video/mask-shapes';
 import { warpTriangle } from '../../page/video/warp-triangle';
 import { contextOf, createCanvas, type Scene, type Surface } from './surface';
 
-/** A warped zone, drawn triangle by triangle, where the machine has nothing faster. */
+/**
+ * A warped zone, drawn triangle by triangle, for machines that can't do it on a graphics device.
+ */
 export function createWarpedZone(scene: Scene, zone: Scene['zones'][number]): Surface {
   const { layout, window, video } = scene;
   const canvas = createCanvas(window);

@@ -2,30 +2,30 @@
 export interface InStep {
   /** The second at which the video should be. */
   now(): number;
-  /** Goes to this second, where it is due in so many seconds. */
+  /** Moves the video to this second, at which it is due in `dueIn` seconds. */
   moveTo(seconds: number, dueIn?: number): void;
   /** How long a playing video takes to go somewhere else, in seconds. */
   moveDelay(): number;
-  /** To be called before it plays on. */
+  /** To be called before the video plays on. */
   starts(): void;
   /** The sound was at this second at that time of the system's clock. */
   follow(seconds: number, at: number): void;
-  /** What is known of the sound is no longer so. */
+  /** The sound is stopped or moved, so where it was before means nothing any more. */
   forget(): void;
 }
 
-/** What is further off is no drift. */
+/** A video that is further off hasn't drifted: one of the two has been moved. */
 const FAR_OFF_SECONDS = 0.25;
 /** Nobody sees a speed that differs by so little. */
 const LARGEST_CHANGE = 0.01;
-/** Until then it is told anew where the sound is. */
+/** Within this time the video comes back into step. By then it is told anew where the sound is. */
 const CLOSE_IN_SECONDS = 5;
 const LONGEST_DELAY = 1;
 const ROUNDING = 0.005;
 
 /**
- * How much later than its sound a video begins to play, and goes on from somewhere else, in seconds.
- * Every picture of this output learns it a little better.
+ * How long a video takes to begin playing, and to go on from somewhere else, in seconds. Every
+ * picture of this output learns it a little better.
  */
 const delays = { start: 0, move: 0 };
 
@@ -46,7 +46,7 @@ export function createInStep(video: HTMLVideoElement): InStep {
     if (isPlaying) justDid = 'move';
   }
 
-  /** How far the video is ahead tells how well its last delay was known. */
+  /** Corrects the delay of the video's last start or move by how far it is ahead now. */
   function learn(ahead: number): void {
     if (justDid) {
       delays[justDid] = Math.min(LONGEST_DELAY, Math.max(0, delays[justDid] - ahead / 2));
@@ -67,7 +67,7 @@ export function createInStep(video: HTMLVideoElement): InStep {
     follow(seconds, at) {
       if (video.seeking || video.ended) return;
       if (video.paused) {
-        // Both stand still, and are to go on together.
+        // Sound and video stand still, and are to go on together.
         const place = seconds + delays.start;
         if (Math.abs(video.currentTime - place) > ROUNDING) video.currentTime = place;
         return;

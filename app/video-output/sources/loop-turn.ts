@@ -12,7 +12,7 @@ export interface LoopTurn {
   end(): void;
 }
 
-/** Of times that should be equal. */
+/** Times that differ by less count as equal. */
 const ROUNDING = 0.001;
 
 export function createLoopTurn(
@@ -43,7 +43,7 @@ export function createLoopTurn(
         turn();
         return false;
       }
-      // A short loop would do nothing but turn.
+      // Never earlier than half the loop, or a short one would do nothing but turn.
       const early = Math.min(inStep.moveDelay(), (loop.loopOut - loop.loopIn) / 2);
       const left = loop.loopOut - inStep.now() - early;
       stopWaiting();

@@ -4,11 +4,14 @@ import { errorText } from '../../morvane-core/error-text';
 
 /** The sound of a video that its output plays itself. */
 export interface OwnSound {
-  /** Resolves when it leads to its device, or is silent instead; rejects when it has to be heard. */
+  /**
+   * Resolves when the sound goes to its device. When that is impossible, it is silent instead, or
+   * rejects if it has to be heard.
+   */
   readonly connected: Promise<void>;
-  /** Brings it there in a line. */
+  /** Moves the volume there on a straight line. */
   setVolume(volume: number, rampMs: number): void;
-  /** Something that moves while it sounds: how loud it is, the browser doesn't tell. */
+  /** Something that moves while the video sounds. The browser doesn't tell how loud it is. */
   getLevel(): { l: number; r: number };
   end(): void;
 }

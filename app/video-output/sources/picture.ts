@@ -9,12 +9,15 @@ import { createOwnSound } from './own-sound';
 
 /** A running cue's video on this output. */
 export interface Picture {
-  /** Of several that contradict each other the last one counts, also while it still loads. */
+  /**
+   * Follows a command. Of several that contradict each other the last one counts, also while the
+   * video still loads.
+   */
   obey(command: VideoCommand): void;
   end(): void;
 }
 
-/** For each picture, without its id and its times. */
+/** A report without what all reports of a picture have: its id and its times. */
 export type Detail<Status = VideoStatus> = Status extends VideoStatus
   ? Omit<Status, 'id' | 'duration' | 'currentTime' | 'hasPicture'>
   : never;
@@ -44,7 +47,7 @@ export function createPicture(
     });
   }
 
-  /** Whoever is told of it ends the cue, so nothing more is said. */
+  /** Reports an error. The workspace then ends the cue, so nothing more is reported. */
   function fail(error: unknown, details?: string): void {
     if (events.signal.aborted) return;
     events.abort();

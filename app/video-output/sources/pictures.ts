@@ -6,7 +6,10 @@ import { createPicture, type Picture } from './picture';
 
 interface Playing {
   picture: Picture;
-  /** It has some rectangular zones for itself, and leaves the others to other cues. */
+  /**
+   * The picture has some rectangular zones for itself, and leaves the others to pictures of other
+   * cues.
+   */
   isPartial: boolean;
 }
 
@@ -33,7 +36,7 @@ export function createPictures(clock: Clock) {
       pictures.set(message.id, { picture, isPartial });
     },
 
-    /** All that the command names follow in the same moment. */
+    /** Has all pictures that the command names follow it in the same moment. */
     command(command: VideoCommand): void {
       for (const id of command.ids) {
         if (command.command === 'stop') end(id);

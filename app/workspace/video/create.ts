@@ -14,7 +14,7 @@ import type { Video, VideoStart } from '.';
 import { createFollowing } from './following';
 import { Picture } from './picture';
 
-/** Then the sound begins without the picture. */
+/** A picture that takes longer to load appears later, and the sound begins without it. */
 const LONGEST_LOADING_MS = 5000;
 const STALE_MS = 700;
 
@@ -77,7 +77,7 @@ export function createVideo(
     };
   }
 
-  /** To be called with the reports of a picture that nobody waits for any more. */
+  /** The picture has ended, and its cue with it. Later reports of the same end do nothing. */
   function finish(picture: Picture): void {
     const { active } = picture;
     if (!picture.claimEnd()) return;
@@ -163,14 +163,15 @@ export function createVideo(
       const picture = findPicture(report.id);
       if (!picture) return;
       const { active } = picture;
-      // The output plays the sound alone. What the file holds may become known only now.
+      // The output can play the sound, but not the picture that the file holds. That it holds one
+      // may become known only after the start.
       if (!report.hasPicture && report.duration > 0 && active.cue.mvmedia?.video?.present) {
         this.handleError({ id: report.id, error: 'No picture can be shown' });
         return;
       }
       picture.take(report);
       if (report.type === 'ready' && picture.isReleased) {
-        // It was late: it goes on where the cue stands by now.
+        // The picture was late, so it appears where the cue stands by now.
         this.seek(active, services.playback.getMediaSeconds(active));
       }
       if (report.type !== 'loop') return;

@@ -1,7 +1,7 @@
 import type { Needs } from '../services';
 import type { Picture } from './picture';
 
-/** By then a picture that was moved or resumed plays again, or stands where it was paused. */
+/** After so long a picture that was moved or resumed plays again, or stands where it was paused. */
 const SOON_MS = [300, 1000];
 const REGULARLY_MS = 5000;
 
@@ -16,7 +16,7 @@ export function createFollowing(services: Needs<'bridge' | 'clock' | 'transport'
     const asked = clock.date().getTime();
     const seconds = await services.transport.getSeconds(active);
     if (seconds === null) return;
-    // Neither way is longer than the other.
+    // The answer was given in the middle between question and reply, as far as anybody can tell.
     const at = (asked + clock.date().getTime()) / 2;
     bridge.commandVideoOutput({ command: 'follow', ids: [id], seconds, at });
   }

@@ -4,7 +4,10 @@ import type { ActiveCue } from '../playback';
 import { getCueLoopRange } from '../show-model';
 import type { VideoStart } from './index';
 
-/** An output that says nothing more for so long behind the end of its media has lost it. */
+/**
+ * An output reports the end of its media. When that hasn't come so long after it was due, it counts
+ * as come.
+ */
 const GRACE_MS = 1500;
 
 let lastId = 0;
@@ -12,13 +15,16 @@ let lastId = 0;
 /** A running cue's picture, as the workspace knows it. */
 export class Picture {
   readonly id: string;
-  /** Playback has let it appear; a paused one waits for its resume all the same. */
+  /** Playback has let the picture appear. One that is paused waits for its resume all the same. */
   isReleased = false;
   level: { left: number; right: number; at: number } | null = null;
-  /** Tells it no more where its sound is. */
+  /** Ends telling the output where the picture's sound is. */
   endFollowing = () => {};
 
-  /** Rejects when it can't be shown, or is stopped before. */
+  /**
+   * Resolves when the picture can be shown. Rejects when that is impossible, or when it is stopped
+   * before.
+   */
   readonly ready: Promise<void>;
   #settle: { resolve(): void; reject(error: unknown): void } | null = null;
   #hasEnded = false;
@@ -28,10 +34,10 @@ export class Picture {
     readonly active: ActiveCue,
     readonly sound: VideoStart['sound'],
     private readonly clock: Clock,
-    /** Its end is long past, and nobody has reported it. */
+    /** The picture's end is long past, and nobody has reported it. */
     private readonly onOverdue: () => void,
   ) {
-    // A second start of the same run is another picture.
+    // A run that starts a second time has another picture.
     lastId += 1;
     this.id = `video-${active.id}-${lastId}`;
     this.ready = new Promise((resolve, reject) => {
@@ -62,14 +68,17 @@ export class Picture {
     this.#watchEnd(report);
   }
 
-  /** Whether somebody still waits for its start, and hears it there. */
+  /**
+   * The picture can't be shown. Answers whether somebody still waits for its start, and so hears of
+   * it there.
+   */
   fail(error: unknown): boolean {
     const start = this.#settleStart();
     start?.reject(error);
     return start !== null;
   }
 
-  /** False when its end was reported before. */
+  /** Notes the end of the picture. False when it has ended before. */
   claimEnd(): boolean {
     const isFirst = !this.#hasEnded;
     this.#hasEnded = true;
