@@ -7,64 +7,44 @@ import { changedRange, isClosed, type RowRange, wholeGroups } from '../lists/row
 import { keepSelection, selectVisible } from '../lists/selection';
 import { type OwnList, type ShowState, type Step, writeFields } from './show-state';
 
-/** What the place of a row follows from. */
+/** The fields by which a row belongs to its group. */
 const LINK_FIELDS = ['type', 'parentId', 'level'];
 
-/** With more of them, looking for each takes longer than going through the list. */
-const MOST_TOUCHED = 100;
+/** With more changed cues, looking for the row of each takes longer than going through the list. */
+const MOST_CHANGED = 100;
 
-/** Rows that were brought into their normal form. Only what changes in them needs another look. */
+/** Rows whose groups are in order. When some of them change, only those need another look. */
 const inOrder = new WeakSet<readonly Cue[]>();
+
+/** What a step has done to one list. */
+interface Disturbance {
+  /** The cues whose fields have changed. */
+  cues: Cue[];
+  /** Rows were moved, added or removed, or belong to another group. */
+  isRegrouped: boolean;
+  /** A group was folded or unfolded. */
+  isFolded: boolean;
+}
 
 /**
  * Brings the show into order after the last write of a step: fields, rows, group durations and
  * selection. With `keepOrder`, rows stay where the step put them.
  */
 export function settle(state: ShowState, step: Step, { keepOrder }: { keepOrder: boolean }): void {
-  const { write } = state;
   step.counts = false;
-  const touched = new Map<OwnList, Cue[]>();
-  const regrouped = new Set<OwnList>();
-  const folded = new Set<OwnList>();
-  for (const [cue, before] of step.fields) {
-    const home = state.homeOf(cue);
-    if (!home) continue;
-    const cues = touched.get(home) ?? [];
-    cues.push(cue);
-    touched.set(home, cues);
-    write.cue(cue, normalizeCueDefaults(cue));
-    write.cue(cue, normalizeGroupBehaviorPersistence(cue));
-    if (LINK_FIELDS.some((field) => field in before)) regrouped.add(home);
-    if ('collapsed' in before) folded.add(home);
-  }
-  for (const list of state.lists) {
-    if (step.lists.get(list)?.rows !== state.rowsOf(list)) regrouped.add(list);
-  }
-
-  for (const list of new Set([...touched.keys(), ...regrouped])) {
-    const rows = state.rowsOf(list);
-    const { from, to } = disturbedRows(step.lists.get(list)?.rows, rows, touched.get(list) ?? []);
-    let part = rows.slice(from, to);
-    if (regrouped.has(list) && !keepOrder) {
-      const { cues, fields } = normalizeAndCompactGroupOrder(part);
-      const isRight = fields.size === 0 && !changedRange(part, cues);
-      // A list that just came keeps its order, too.
-      const keepsOrder = !step.lists.has(list);
-      if (!isRight && !keepsOrder) {
-        part = [...cues];
-        write.rows(list, [...rows.slice(0, from), ...part, ...rows.slice(to)]);
-        writeFields(write, fields);
-      }
-      if (isRight || !keepsOrder) inOrder.add(state.rowsOf(list));
-    }
-    writeFields(write, updateAllGroupDurations(part));
+  const disturbed = completeFields(state, step);
+  for (const [list, { cues, isRegrouped }] of disturbed) {
+    const range = disturbedRows(step.lists.get(list)?.rows, state.rowsOf(list), cues);
+    if (isRegrouped && !keepOrder) orderRows(state, step, list, range);
+    const rows = state.rowsOf(list).slice(range.from, range.to);
+    writeFields(state.write, updateAllGroupDurations(rows));
   }
   state.dropUnchanged(step);
   for (const list of state.lists) {
     const before = step.lists.get(list);
     const rows = state.rowsOf(list);
     const isSettled = before?.rows === rows && before.selection === list.selection;
-    if (isSettled && !folded.has(list)) continue;
+    if (isSettled && !disturbed.get(list)?.isFolded) continue;
     list.selection = selectVisible(keepSelection(list.selection, before?.rows ?? rows, rows), rows);
   }
   if (step.unsaved) {
@@ -72,16 +52,55 @@ export function settle(state: ShowState, step: Step, { keepOrder }: { keepOrder:
   }
 }
 
-/** The groups at the top level that an edit can have brought out of order. */
+/** Gives the changed cues what every cue has to have, and answers which lists need more. */
+function completeFields(state: ShowState, step: Step): Map<OwnList, Disturbance> {
+  const { write } = state;
+  const disturbed = new Map<OwnList, Disturbance>();
+  const disturbanceOf = (list: OwnList): Disturbance => {
+    const known = disturbed.get(list) ?? { cues: [], isRegrouped: false, isFolded: false };
+    disturbed.set(list, known);
+    return known;
+  };
+  for (const [cue, before] of step.fields) {
+    const home = state.homeOf(cue);
+    if (!home) continue;
+    write.cue(cue, normalizeCueDefaults(cue));
+    write.cue(cue, normalizeGroupBehaviorPersistence(cue));
+    const disturbance = disturbanceOf(home);
+    disturbance.cues.push(cue);
+    disturbance.isRegrouped ||= LINK_FIELDS.some((field) => field in before);
+    disturbance.isFolded ||= 'collapsed' in before;
+  }
+  for (const list of state.lists) {
+    if (step.lists.get(list)?.rows !== state.rowsOf(list)) disturbanceOf(list).isRegrouped = true;
+  }
+  return disturbed;
+}
+
+/** Puts each group of these rows before what it holds. A list that has just come keeps its order. */
+function orderRows(state: ShowState, step: Step, list: OwnList, { from, to }: RowRange): void {
+  const rows = state.rowsOf(list);
+  const part = rows.slice(from, to);
+  const { cues, fields } = normalizeAndCompactGroupOrder(part);
+  const isRight = fields.size === 0 && !changedRange(part, cues);
+  if (!isRight) {
+    if (!step.lists.has(list)) return;
+    state.write.rows(list, [...rows.slice(0, from), ...cues, ...rows.slice(to)]);
+    writeFields(state.write, fields);
+  }
+  inOrder.add(state.rowsOf(list));
+}
+
+/** The rows that a step can have brought out of order: whole groups of the top level. */
 function disturbedRows(
   before: readonly Cue[] | undefined,
   now: readonly Cue[],
-  touched: readonly Cue[],
+  edited: readonly Cue[],
 ): RowRange {
   const all = { from: 0, to: now.length };
-  if (!before || !inOrder.has(before) || touched.length > MOST_TOUCHED) return all;
+  if (!before || !inOrder.has(before) || edited.length > MOST_CHANGED) return all;
   const changed = changedRange(before, now);
-  const rows = touched.map((cue) => now.indexOf(cue));
+  const rows = edited.map((cue) => now.indexOf(cue));
   const part = wholeGroups(now, {
     from: Math.min(changed?.from ?? now.length, ...rows),
     to: Math.max(changed?.to ?? 0, ...rows.map((row) => row + 1)),
