@@ -139,7 +139,7 @@ export interface ShowFlows {
 export interface HowToLoad {
   /** Who asked for it. */
   source: string;
-  /** No file holds this state of the show. */
+  /** The show is unsaved from the start: no file holds it like this. */
   unsaved?: true;
   /** The operator was asked already. */
   agreement?: Agreement;
@@ -151,7 +151,7 @@ export interface ReadFile {
   data: string;
 }
 
-/** The operator may lose these changes of the open show. */
+/** The operator has agreed to lose the changes of the open show, up to this one. */
 export interface Agreement {
   question: Question;
   changes: number;

@@ -6,8 +6,8 @@ import { newCueId } from './new-cue';
 import { serializeCueForStorage } from './stored-cue';
 
 /**
- * Cues like these, with ids of their own and these numbers. Those whose group was copied stand in
- * its copy, the others in none.
+ * Copies of these cues, with ids of their own and these numbers. A cue whose group was copied, too,
+ * stands in the group's copy, any other in none.
  */
 export function copyCues(cues: readonly Cue[], numbers: readonly string[]): Cue[] {
   const copies = new Map<string, Cue>();

@@ -6,7 +6,7 @@ import { isNonPlayableCue } from './cue-types';
 
 export const DEFAULT_COLOR = '#8b949e';
 
-/** What a heading row has no use for. */
+/** Fields for which a Section, a heading in the list, has no use. */
 const NOT_OF_SECTIONS = [
   'duration',
   'preWait',
@@ -41,7 +41,7 @@ const NOT_OF_SECTIONS = [
   'routingInputChannels',
 ] as const satisfies (keyof CueFields)[];
 
-/** What every cue carries, filled in where it is missing. */
+/** The fields that every cue has to have and this one lacks. */
 export function normalizeCueDefaults(cue: Cue): CueFields {
   if (isNonPlayableCue(cue)) return normalizeSectionCue(cue);
   const audioOutput = cue.audioOutput || 'default';
@@ -82,12 +82,12 @@ function normalizeSectionCue(cue: Cue): CueFields {
   };
 }
 
-/** Other programs leave the sign out. */
+/** The cue's colour as "#rrggbb". Other programs write it without the sign. */
 function getColor({ color }: Cue): string {
   return /^[0-9a-f]{6}$/i.test(color) ? `#${color}` : color || DEFAULT_COLOR;
 }
 
-/** The cue with these fields, for one that no list holds yet. Undefined is the same as missing. */
+/** The cue with these fields changed. Only for a cue that stands in no list yet. */
 export function withFields(cue: Cue, fields: CueFields): Cue {
   const record = { ...cue, ...fields };
   // A plain copy shares its hidden class with the others, which makes big lists far quicker to read.

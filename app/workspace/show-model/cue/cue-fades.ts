@@ -4,11 +4,11 @@ import type { Cue } from './cue';
 export interface CueFadeSettings {
   fadeIn: number;
   fadeOut: number;
-  /** When the operator stops the cue. */
+  /** The fade-out when the operator stops the cue. */
   stopFade: number;
 }
 
-/** The cue's fades. Its start rules go before its own fields. */
+/** The cue's fades. What its start rules say of them counts before its own fields. */
 export function getCueFadeSettings(cue: Cue, defaultStopFade: number): CueFadeSettings {
   const rules = cue.startRules;
   const of = (isOn: boolean | undefined, time: string | undefined, otherwise = 0) =>

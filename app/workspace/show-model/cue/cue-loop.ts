@@ -14,7 +14,7 @@ interface Run {
   readonly loopReleased: boolean;
 }
 
-/** No engine can repeat less. */
+/** Seconds. No engine can repeat less. */
 const SHORTEST_LOOP = 0.05;
 
 export function cueLoopIsEnabled(cue: Cue): boolean {
@@ -31,7 +31,7 @@ function activeCueLoopIsEnabled(run: Run | null, cue: Cue): boolean {
   return !run?.loopReleased && cueLoopIsEnabled(cue);
 }
 
-/** Null when it doesn't loop. A missing end is the end of the media. */
+/** The cue's loop; null when it has none. A missing end is the end of the media. */
 export function getCueLoopRange(cue: Cue, run: Run | null = null): LoopRange | null {
   if (!activeCueLoopIsEnabled(run, cue)) return null;
   const mediaEnd = getDurationSeconds(cue);

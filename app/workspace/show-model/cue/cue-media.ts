@@ -11,7 +11,7 @@ export interface MediaRecord {
   durationDisplay: string;
   container?: MediaInspection['container'] | null;
   video?: MediaInspection['video'] | null;
-  /** Older shows only say whether there is any. */
+  /** Older shows only say whether the file holds sound. */
   audio?: MediaInspection['audio'] | boolean | null;
   hasAudio?: boolean;
   /** The file that this was learnt from. */

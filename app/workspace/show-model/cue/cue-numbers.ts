@@ -2,7 +2,7 @@
 const NUMBERS = {
   midiChannel: [1, 16, 1],
   midiNote: [0, 127, 60],
-  /** With 0 it would end the note. */
+  /** A note with a velocity of 0 would end the note instead. */
   midiVelocity: [1, 127, 100],
   midiController: [0, 127, 0],
   midiValue: [0, 127, 127],

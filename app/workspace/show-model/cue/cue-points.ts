@@ -8,23 +8,26 @@ export interface CueEditorModel {
   duration: number;
   inSeconds: number;
   outSeconds: number;
-  /** From In to Out, over and over. */
+  /** The stretch from In to Out is repeated without end. */
   fullLoop: boolean;
   /** Between In and Out, in their order there. */
   markers: {
-    /** Its place in the cue's own list. */
+    /** The marker's place in the cue's own list. */
     sourceIndex: number;
     /** Where the stretch begins that the marker repeats. */
     regionStartSeconds: number;
     seconds: number;
-    /** How often it is repeated, -1 without end. */
+    /** How often that stretch is repeated, -1 without end. */
     loopCount: number;
   }[];
 }
 
 const SHORTEST_SECONDS = 0.02;
 
-/** Null for what isn't an Audio cue, or has no known length. */
+/**
+ * The part that an Audio cue plays; null for other cues, and while the length of the media isn't
+ * known.
+ */
 export function getCueEditorRuntimeModel(cue: Cue): CueEditorModel | null {
   const duration = getDurationSeconds(cue);
   if (cue.type !== 'Audio' || duration <= 0) return null;
@@ -53,7 +56,7 @@ export function getCueEditorRuntimeModel(cue: Cue): CueEditorModel | null {
   };
 }
 
-/** A cue's points as they count, whatever the show holds; older ones only knew slices. */
+/** Reads a cue's points, whatever the show holds. Older shows have slices in their place. */
 export function normalizeData(stored: unknown): CueEditorMarkers {
   const points = recordOf(stored);
   const listed = [points.markers, points.slices].find(Array.isArray) ?? [];
@@ -68,14 +71,17 @@ export function normalizeData(stored: unknown): CueEditorMarkers {
   };
 }
 
-/** Whether something would move in the sound if the media's length were another. */
+/**
+ * Whether the cue has points or a gain line, which are stored as percent of the media: with another
+ * length they would lie elsewhere.
+ */
 export function hasCuePoints({ cueEditorMarkers, cueEditorGainEnvelope }: Cue): boolean {
   const points = normalizeData(cueEditorMarkers);
   const keyframes = cueEditorGainEnvelope?.keyframes ?? [];
   return points.in > 0 || points.out < 100 || points.markers.length > 0 || keyframes.length > 0;
 }
 
-/** -1 for every negative one. */
+/** A whole loop count; -1, without end, for every negative one. */
 export function normalizeLoopCount(value: unknown): number {
   return Math.max(-1, Math.trunc(Number(value)) || 0);
 }

@@ -5,9 +5,9 @@ import type { Cue } from './cue';
 
 export type CueRuntimeState = 'READY' | 'PREPARING' | 'PLAYING' | 'STOPPING' | 'ERROR';
 
-/** Linear, 1 when nothing is lowered. */
+/** What lowers a running cue. All are linear gains, 1 when nothing is lowered. */
 export interface RuntimeGains {
-  /** Of the fade in, fade out or stop fade. */
+  /** The gain of the fade in, fade out or stop fade. */
   transportFade: number;
   duck: number;
   envelope: number;

@@ -11,7 +11,7 @@ export function normalizeCueType(type: string): string {
 
 const names = new Map<string, string>();
 
-/** In lower case, to be compared. */
+/** The type's name in lower case, to be compared. */
 export function getCueTypeName({ type }: Typed): string {
   const known = names.get(type);
   if (known !== undefined) return known;

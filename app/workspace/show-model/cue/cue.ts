@@ -38,7 +38,7 @@ export type CueType =
  * A "duration text" is like "01:30" or "1:00:00", a "precise" one like "01:30.250".
  */
 export interface CueRecord extends FadeFields {
-  /** Given when the cue is made or loaded, and then for good. */
+  /** Given when the cue is made or loaded. It never changes. */
   readonly id: string;
   /** What the operator calls it by; several cues may share one. */
   number: string;
@@ -48,12 +48,12 @@ export interface CueRecord extends FadeFields {
   notes: string;
   /** "#rrggbb". */
   color: string;
-  /** Enabled: GO skips a cue that isn't. */
+  /** Whether the cue is enabled: GO skips one that isn't. */
   armed: boolean;
 
   // Its place in a group
   parentId?: string;
-  /** The group's number and row, for older readers. They stand in stored lists alone. */
+  /** The group's number and row. Only stored lists have them, for older versions of the program. */
   parentNumber?: string;
   parentIndex?: number;
   /** 0 at the top, 8 at most. */
@@ -114,7 +114,7 @@ export interface CueRecord extends FadeFields {
   mixerAssignLeft?: string;
   mixerAssignRight?: string;
   mixerOutputRouting?: MixerOutputRoute[];
-  /** Repeats the levels above for older readers. */
+  /** Repeats the levels above for older versions of the program. */
   mixer?: {
     sourceDb?: number;
     outputRoutes?: MixerOutputRoute[];
@@ -136,12 +136,12 @@ export interface CueRecord extends FadeFields {
   /** The same as the two above. */
   videoRouting?: { playbackMode?: VideoPlaybackMode; selectedZoneIds?: string[] };
 
-  /** Its fade fields go before the cue's own. */
+  /** The fades that stand here count before the cue's own. */
   startRules?: StartRules;
 
   // Group
   groupPlaybackMode?: 'All' | 'Playlist' | 'Random';
-  /** "Yes" for Playlist, for older readers. */
+  /** "Yes" for Playlist. Written for older versions of the program. */
   playlistMode?: string;
   groupLoopEnabled?: boolean;
   /** 0 is endless. */
@@ -149,9 +149,9 @@ export interface CueRecord extends FadeFields {
   groupLoopMode?: 'Off' | 'Count' | 'Infinite';
 
   // Play, Pause, Stop, Fade, Release
-  /** The number of the cue that it acts on. */
+  /** The number of the cue that this one acts on. */
   actionCueId?: string;
-  /** The same of a Release cue, "None" for none, for older readers. */
+  /** The same for a Release cue, "None" for none. Written for older versions of the program. */
   devampTarget?: string;
   /** Seconds. */
   fadeGainTime?: number;
@@ -202,7 +202,7 @@ export interface CueRecord extends FadeFields {
 
 export type VideoPlaybackMode = 'video-wall' | 'duplicate-zones' | 'selected-zones';
 
-/** The first three repeat the cue's own fields. */
+/** Where a cue is heard, once more. The first three fields repeat the cue's own. */
 export interface CueRouting {
   outputDeviceId?: string;
   inputDeviceId?: string;

@@ -9,7 +9,10 @@ import { getCueTypeName } from './cue-types';
 
 /** How long cues last, in seconds. */
 
-/** The length without delays; of a group, one pass. A Random group has none of its own. */
+/**
+ * The length of a cue without its delays; of a group, the length of one pass. A Random group has
+ * none, since it is as long as the child that it plays.
+ */
 export function getDurationSeconds(cue: Cue): number {
   const type = getCueTypeName(cue);
   if (type === 'fade') return Math.max(0, Number(cue.fadeGainTime) || 0);

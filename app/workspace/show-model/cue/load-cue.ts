@@ -17,7 +17,10 @@ import { normalizeCueType } from './cue-types';
 import { newCueId } from './new-cue';
 import { readStoredFields, type StoredRecord } from './stored-fields';
 
-/** The devices of the show that the cues belong to; their old references are looked up in them. */
+/**
+ * The devices of the show that the cues belong to. Older cues name devices in other ways, which are
+ * looked up here.
+ */
 export interface ShowProfiles {
   readonly audioOutputs: readonly DeepReadonly<AudioProfile>[];
   readonly midi: readonly DeepReadonly<MidiProfile>[];
@@ -48,7 +51,7 @@ function normalizeCueDefaultsForLoad(stored: StoredRecord, profiles: ShowProfile
   const fields = readStoredFields(stored);
   const type = normalizeCueType(String(fields.type ?? ''));
   const routing = isRecord(fields.routing) ? fields.routing : {};
-  // Its required fields are set here, and the others were read by their kind.
+  // The fields that every cue has are set here, and the others were read by their kind.
   const cue = {
     ...fields,
     id: fields.id || newCueId(),
@@ -67,7 +70,7 @@ function normalizeCueDefaultsForLoad(stored: StoredRecord, profiles: ShowProfile
   });
 }
 
-/** What a type stores, and how older shows called it. */
+/** The fields that only cues of this type have, also under the names that older shows gave them. */
 function fieldsOfType(
   cue: Cue,
   { audioOutputs, midi }: ShowProfiles,

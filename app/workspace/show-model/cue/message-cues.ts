@@ -41,7 +41,7 @@ export function buildMidiCueMessage(cue: Cue): { bytes: number[]; description: s
     };
   }
   const { midiNote: note = 60 } = cue;
-  // With a velocity of 0 it would end the note.
+  // A note with a velocity of 0 would end the note instead.
   const velocity = Math.max(1, cue.midiVelocity ?? 100);
   return {
     bytes: [status(0x90), note, velocity],
@@ -51,7 +51,7 @@ export function buildMidiCueMessage(cue: Cue): { bytes: number[]; description: s
 
 const NOTES = ['C', 'C#', 'D', 'D#', 'E', 'F', 'F#', 'G', 'G#', 'A', 'A#', 'B'];
 
-/** "C4 / 60". */
+/** A note as the operator reads it, like "C4 / 60". */
 export function midiNoteName(note: number): string {
   return `${NOTES[note % 12]}${Math.floor(note / 12) - 1} / ${note}`;
 }

@@ -4,15 +4,23 @@ import { getCueLoopRange } from './cue-loop';
 import { type CueEditorModel, getCueEditorRuntimeModel } from './cue-points';
 import { getDurationSeconds } from './durations';
 
-/** What is heard of a cue's file, between its points, with their repeats and its loop. */
+/**
+ * What is heard of a cue's file: the stretches between its markers, each with its repeats, and the
+ * loop.
+ */
 export interface CuePasses extends Passes {
-  /** Which marker each stretch belongs to, by its place in the cue's list. */
+  /**
+   * The marker that ends each stretch, by its place in the cue's list; null for the last stretch.
+   */
   readonly owners: readonly (number | null)[];
 }
 
-/** What was heard since it last began anew. It outlives every change of the points. */
+/**
+ * What was heard since the loop last began anew. The operator may change the points meanwhile: what
+ * is behind stays behind.
+ */
 export interface Heard {
-  /** Markers that are behind. They are over, wherever they are moved. */
+  /** The markers that the sound has passed. They repeat nothing more, wherever they are moved. */
   readonly passed: ReadonlySet<number>;
   /** How often the marker that comes next was repeated. */
   readonly repeated: { marker: number; times: number } | null;
@@ -23,7 +31,9 @@ export const NOTHING_HEARD: Heard = { passed: new Set(), repeated: null };
 /** A time that is written in milliseconds may miss the file's end by that much. */
 const TO_THE_END = 0.001;
 
-/** From where the sound stands on, when `heard` lies behind it. */
+/**
+ * The cue's passes as they are now. With `heard`, repeats that were heard already don't come again.
+ */
 export function getCuePasses(
   cue: Cue,
   run: { readonly loopReleased: boolean } | null = null,
@@ -31,7 +41,8 @@ export function getCuePasses(
 ): CuePasses {
   const isReleased = run?.loopReleased === true;
   const model = getCueEditorRuntimeModel(cue);
-  // What is let go still ends where its loop does. A picture goes on to its own end.
+  // Sound that is let go of its loop still ends where the loop does. A picture goes on to the end
+  // of the file.
   const loop = model || !isReleased ? getPlayedLoop(cue, model) : null;
   const duration = getDurationSeconds(cue);
   const end = loop?.to ?? model?.outSeconds ?? duration;
@@ -50,14 +61,16 @@ export function getCuePasses(
   };
 }
 
-/** The same when somebody moves the sound to this second: what lies before is over. */
+/** What counts as heard when somebody moves the sound to this second: all markers before it. */
 export function getHeardBefore(cue: Cue, seconds: number): Heard {
   const markers = getCueEditorRuntimeModel(cue)?.markers ?? [];
   const behind = markers.filter((marker) => toFrame(marker.seconds) <= toFrame(seconds));
   return { passed: new Set(behind.map(({ sourceIndex }) => sourceIndex)), repeated: null };
 }
 
-/** What was heard by now of these passes, which began behind `before`. */
+/**
+ * What was heard by now: `before`, and what a voice has played of these passes up to this place.
+ */
 export function getHeard(
   { owners, again }: CuePasses,
   before: Heard,
@@ -79,7 +92,10 @@ export function getSoundEndSeconds(cue: Cue): number {
   return (model && (getPlayedLoop(cue, model)?.to ?? model.outSeconds)) ?? getDurationSeconds(cue);
 }
 
-/** How long its sound still takes from a second of its media on, with all repeats that are ahead. */
+/**
+ * How long the cue's sound still takes from this second of its media on, with all repeats that are
+ * ahead.
+ */
 export function getSoundSecondsLeft(cue: Cue, mediaSeconds: number): number {
   const ahead = getCueEditorRuntimeModel(cue)?.markers.filter((one) => one.seconds > mediaSeconds);
   const repeats = (ahead ?? []).map(
@@ -90,7 +106,9 @@ export function getSoundSecondsLeft(cue: Cue, mediaSeconds: number): number {
   return Math.max(0, left) + repeats.reduce((sum, seconds) => sum + seconds, 0);
 }
 
-/** Whether something in it is repeated until it is let go: its loop, or a marker. */
+/**
+ * Whether something in the cue is repeated until the operator lets it go: its loop, or a stretch.
+ */
 export function isEndless(
   cue: Cue,
   run: { readonly loopReleased: boolean } | null = null,
@@ -100,7 +118,10 @@ export function isEndless(
   return !run?.loopReleased && markers.some(({ loopCount }) => loopCount < 0);
 }
 
-/** Within In and Out, unless nothing would be left. */
+/**
+ * The part of the cue's loop that lies between In and Out; all between them when that leaves
+ * nothing.
+ */
 function getPlayedLoop(cue: Cue, model: CueEditorModel | null) {
   const loop = getCueLoopRange(cue);
   if (!loop) return null;
@@ -110,7 +131,9 @@ function getPlayedLoop(cue: Cue, model: CueEditorModel | null) {
   return to - from >= 1 / PASS_RATE ? { from, to } : whole;
 }
 
-/** Parts the frames at the markers. One that owns no frame is passed by. */
+/**
+ * Parts the frames from `begin` to `end` at the markers. A marker that ends no frames is left out.
+ */
 function split(
   begin: number,
   end: number | null,

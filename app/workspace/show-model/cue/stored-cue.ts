@@ -7,7 +7,7 @@ import { isGroupCue } from './cue-types';
  */
 const texts = new WeakMap<Cue, string[]>();
 
-/** For `edit` alone. */
+/** The cue has changed, so its text has to be made anew. Only `edit` calls this. */
 export function forgetStoredText(cue: Cue): void {
   texts.delete(cue);
 }
@@ -21,7 +21,10 @@ export function serializeCueForStorage(cue: Cue): Cue {
   return stored;
 }
 
-/** The rows of a list as shows hold them, in JSON: in one line, or indented as it stands at this depth of a show file. */
+/**
+ * The rows of a list as shows hold them, in JSON. With a `depth` they are indented as at that depth
+ * of a show file; else they stand in one line.
+ */
 export function getStoredCuesText(cues: readonly Cue[], depth = 0): string {
   const linkOf = parentLinks(cues);
   const [lineBreak, lastBreak] = depth ? [indent(depth), indent(depth - 1)] : ['', ''];
@@ -39,7 +42,7 @@ export function getStoredCuesText(cues: readonly Cue[], depth = 0): string {
 
 const indent = (depth: number) => `\n${'  '.repeat(depth)}`;
 
-/** The record's JSON as the writer of a whole document would indent it there. */
+/** The record's JSON, indented as it would be at this depth of a whole document. */
 function jsonAt(depth: number, record: object): string {
   if (depth === 0) return JSON.stringify(record);
   let document: object = record;
@@ -48,7 +51,10 @@ function jsonAt(depth: number, record: object): string {
   return text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1);
 }
 
-/** Older readers look for a cue's group by its number and row, too, which change with the list. */
+/**
+ * Older versions of the program find a cue's group by its number and row. Both change with the
+ * list, so they are made when it is stored.
+ */
 function parentLinks(cues: readonly Cue[]) {
   const links = new Map<string, Pick<Cue, 'parentNumber' | 'parentIndex'>>();
   for (const [row, cue] of cues.entries()) {

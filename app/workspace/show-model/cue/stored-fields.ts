@@ -28,7 +28,10 @@ const fadeKinds: Kinds<FadeFields> = {
   stopFadeTime: 'text',
 };
 
-/** The rest is read by who knows its values: types, modes and the fields of single types. */
+/**
+ * What kind of value each field has. Fields that aren't here are read by the code that knows their
+ * values.
+ */
 const cueKinds: Kinds<CueRecord> = {
   id: 'text',
   number: 'text',
@@ -103,7 +106,9 @@ const startRuleKinds: Kinds<StartRules> = {
   duckAmountDb: 'text',
 };
 
-/** What belongs to one run of the application, and older versions may have written. */
+/**
+ * Fields that mean something only while the application runs. Older versions may have stored them.
+ */
 const NEVER_STORED = [
   'fileBlob',
   'fileObjectUrl',

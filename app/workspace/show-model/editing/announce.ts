@@ -7,7 +7,10 @@ export type ShowListener = (changes: readonly ShowChange[]) => void;
 
 export interface Announcer {
   listen(listener: ShowListener): () => void;
-  /** What a listener changes is announced when all have heard what was before. */
+  /**
+   * Tells all listeners of the changes. What one of them changes meanwhile is announced when all
+   * have heard of these.
+   */
   announce(changes: readonly ShowChange[]): void;
 }
 

@@ -20,7 +20,7 @@ import type { CueList } from '../show';
 export function createCueEditing(
   services: Needs<'show' | 'settings' | 'cueList' | 'mixer' | 'log'>,
 ): CueEditing {
-  /** The copied cue as it was then. It outlives lists and shows. */
+  /** The copied cue as it was when it was copied. It can also be pasted into another show. */
   let clipboard: Cue | null = null;
 
   function insert(label: string, cue: Cue): void {
@@ -42,7 +42,7 @@ export function createCueEditing(
     const name = cue.name || (isGroup ? 'Group' : 'Cue');
     if (!(await cueList.confirm({ action: 'deleteCue', isGroup, name }))) return false;
 
-    // Meanwhile the show went on: another row may be selected, or another list shown.
+    // While the operator was asked, another row may have been selected, or another list shown.
     const list = show.lists.find(({ cues }) => cues.includes(cue));
     if (!list) return false;
     const gone = new Set(getCueSubtreeEntries(cue, list.cues));
@@ -124,8 +124,8 @@ export function createCueEditing(
 }
 
 /**
- * Below the selected row: beside a group's child as the next child; below a group, or as a group
- * itself, outside.
+ * A new cue comes below the selected row. Beside a child of a group it is the next child. Below a
+ * group it stands outside, and so does a new group.
  */
 function placeOfNewCue({ cues, selection }: CueList, cue: Cue) {
   const { current } = selection;

@@ -2,7 +2,7 @@ import type { Cue, CueFields } from '../cue/cue';
 import { changedRange } from '../lists/row-range';
 import type { CueList, CueSelection } from '../show';
 
-/** The way back over one step. */
+/** What it takes to go back over one step. */
 export interface HistoryEntry {
   label: string;
   /** The list that the operator saw before the step. */
@@ -16,7 +16,7 @@ export interface HistoryEntry {
 export interface RowsChange {
   before: readonly Cue[];
   after: readonly Cue[];
-  /** What was selected before. */
+  /** What was selected in the list before the step. */
   selection: CueSelection;
 }
 
@@ -39,7 +39,10 @@ export class History {
     return this.#entries[direction].at(-1);
   }
 
-  /** The next entry was applied; `back` leads over it again, if it changed anything. */
+  /**
+   * The next entry was applied. `back` leads the other way; null when the entry has changed
+   * nothing.
+   */
   turn(direction: Direction, back: HistoryEntry | null): void {
     this.#entries[direction].pop();
     if (back) this.#entries[direction === 'undo' ? 'redo' : 'undo'].push(back);

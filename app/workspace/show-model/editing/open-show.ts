@@ -19,7 +19,10 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
   const { listen, announce } = createAnnouncer(services);
   let running: { step: Step; undo?: string } | null = null;
 
-  /** Runs a whole step, which fails as a whole, too. `remember` gets what it changed. */
+  /**
+   * Runs a step. When something in it fails, the show is as it was before. `remember` gets what the
+   * step has changed.
+   */
   function run<T>(
     { keepOrder }: { keepOrder: boolean },
     change: () => T,
@@ -70,7 +73,7 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
     }
   }
 
-  /** Null when there is nothing to take back. */
+  /** The entry by which Undo takes the step back; null when it has changed nothing. */
   function wayBack(step: Step, label: string): HistoryEntry | null {
     const lists = new Map<CueList, RowsChange | null>();
     for (const cue of step.fields.keys()) {

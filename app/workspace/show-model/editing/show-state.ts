@@ -14,9 +14,9 @@ export interface ShowState {
   readonly write: ShowWriter;
   begin(): Step;
   end(): void;
-  /** Puts everything back to where the step began. */
+  /** Takes back everything that the step has changed. */
   takeBack(step: Step): void;
-  /** Forgets the fields that are back to what they were. */
+  /** Forgets the changes of fields that have their old values again. */
   dropUnchanged(step: Step): void;
   /** The list that the cue stands in. */
   homeOf(cue: Cue): OwnList | undefined;
@@ -37,11 +37,11 @@ export interface Step {
   readonly file: ShowFile;
   /** The changed fields of each cue, as they were. */
   readonly fields: Map<Cue, Record<string, unknown>>;
-  /** What is written now is the operator's change. */
+  /** Whether what is written now is the operator's change, which leaves the show unsaved. */
   counts: boolean;
   /** The operator changed something. */
   unsaved: boolean;
-  /** A selection was made, maybe the same again. */
+  /** Something was selected, perhaps what was selected before. */
   reselected: boolean;
 }
 
@@ -83,7 +83,7 @@ export function createShowState(): ShowState {
         const before = step().fields.get(cue) ?? {};
         if (!(name in before)) before[name] = record[name];
         step().fields.set(cue, before);
-        // Removing it for good would make the record slow to read.
+        // A field that goes is set to undefined: removing it would make the record slow to read.
         record[name] = value;
         forgetStoredText(cue);
         if (state.homeOf(cue)) changed();

@@ -37,7 +37,7 @@ export async function applyProjectProfileSnapshot(
       },
       source,
     );
-    // These would replace settings that nobody could read.
+    // The stored settings could not be read. Saving the show's devices would replace them.
     if (!settings.stored) throw new Error('the stored ones could not be read.');
     const reply = await bridge.saveSettings({ audio, video, network, control });
     if (!reply.ok) throw new Error(reply.error);

@@ -2,7 +2,10 @@ import { fileNameOf } from '../../../morvane-core/file-address';
 import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 
-/** While the window is minimised, no picture is ever drawn. */
+/**
+ * The browser draws nothing while the window is minimised, so this is the longest wait for a
+ * drawing.
+ */
 const LONGEST_WAIT_MS = 100;
 
 let lastShown = 0;
@@ -31,7 +34,10 @@ export async function showProjectLoadingOverlay(
   };
 }
 
-/** Resolves when what the page shows now can be seen, before heavy work begins. */
+/**
+ * Resolves when what the page shows now can be seen. To be waited for before work that holds the
+ * page up.
+ */
 function nextVisualFrame({ clock }: Needs<'clock'>): Promise<void> {
   return new Promise((resolve) => {
     const stopWaiting = clock.after(LONGEST_WAIT_MS, resolve);

@@ -4,7 +4,7 @@ import type { PackageFlows } from '..';
 import { buildShowSavePayload } from './show-payload';
 import { leaving, type ShowWork } from './show-work';
 
-/** Big media take their time, and the operator sees meanwhile that the work goes on. */
+/** Big media take their time: until the reply has come, the operator sees that the work goes on. */
 const UNTIL_THE_REPLY_MS = 24 * 60 * 60 * 1000;
 
 const IMPORT = leaving(

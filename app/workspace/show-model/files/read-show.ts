@@ -26,12 +26,12 @@ export function readShow(text: string): ReadShow {
   return { lists, settings };
 }
 
-/** What New opens. */
+/** The show that "New Project" opens. */
 export function emptyShow(): ReadShow {
   return readShow('[]');
 }
 
-/** Old shows have one routing table for all of their cues. */
+/** Old shows have one routing table for all of their cues. Gives it to each of them. */
 function withRoutingOfEachCue(document: unknown): unknown {
   if (!isRecord(document) || !Array.isArray(document.mixerRouting) || document.cuelists) {
     return document;

@@ -8,9 +8,9 @@ export function createRecovery(
   services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'mixer' | 'cueList'>,
   work: Pick<ShowWork, 'inTurn'>,
 ): Recovery {
-  /** The paths whose snapshots hold the work on the open show. */
+  /** The shows, by path, whose snapshots this page has written or opened. */
   const own = new Set<string>();
-  /** Their snapshots are still to be decided about, and aren't written over. */
+  /** The shows whose snapshots the operator has yet to decide about. These aren't written over. */
   const undecided = new Set<string>();
   const oneOffer = createQueue();
   let writtenChanges = -1;
@@ -76,7 +76,7 @@ export function createRecovery(
     followOpenedShow(path) {
       own.clear();
       writtenChanges = -1;
-      // The page may show the question only once the show is loaded, so nobody waits for it.
+      // Nobody waits for the answer: the question can only be seen once the show is loaded.
       if (path) checkForProjectRecovery(path);
     },
 

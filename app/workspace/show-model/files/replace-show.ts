@@ -7,7 +7,7 @@ import type { ShowFile } from './show-file';
 export type ReplaceNeeds = ProfileNeeds & Needs<'show' | 'playback' | 'log'>;
 
 export interface HowToReplace extends Pick<ShowFile, 'path' | 'saved'> {
-  /** For the diagnostic log: why playback stops, and who brought the new devices. */
+  /** For the diagnostic log: why playback stops, and where the new devices come from. */
   reason: string;
   source: string;
   /** Pictures stay on the outputs. */
@@ -15,8 +15,8 @@ export interface HowToReplace extends Pick<ShowFile, 'path' | 'saved'> {
 }
 
 /**
- * Puts a show in the place of the open one, in one step once that is silent. When it fails, the
- * open show is as it was.
+ * Puts a show in the place of the open one: stops all that runs, then changes everything in one
+ * step. When that fails, the open show is as it was.
  */
 export async function replaceShow(
   services: ReplaceNeeds,
@@ -24,7 +24,8 @@ export async function replaceShow(
   { path, saved, reason, source, closeVideo }: HowToReplace,
 ): Promise<void> {
   const { show, settings } = services;
-  // By now they may be readable, so that the show's devices can be stored with them.
+  // The settings could not be read at the start. Perhaps they can by now, so that the show's
+  // devices can be stored with them.
   if (!settings.stored) await settings.loadRuntimeSettings();
   try {
     await stopShow(services, reason, { closeVideo });
@@ -42,7 +43,7 @@ export async function replaceShow(
   await stored;
 }
 
-/** Silences the open show and lets no cue start until another one stands or `keepShow` is called. */
+/** Stops all that runs. No cue can start until another show is open or `keepShow` is called. */
 export async function stopShow(
   { show, playback, transport, mixer }: Needs<'show' | 'playback' | 'transport' | 'mixer'>,
   reason: string,

@@ -2,13 +2,16 @@ import { fileNameOf } from '../../../morvane-core/file-address';
 
 /** The file that the open show belongs to. */
 export interface ShowFile {
-  /** None for a show that was never saved. */
+  /** Null for a show that was never saved. */
   readonly path: string | null;
   /** For titles: "Untitled", or the file's name without its extension. */
   readonly name: string;
   /** The file holds the show as it is. */
   readonly saved: boolean;
-  /** Counts every change: a save that is done is only the latest when the count is still its own. */
+  /**
+   * Counts every change. A save notes the count when it begins: only if it is still the same at the
+   * end, the file holds the latest state.
+   */
   readonly changes: number;
   /** The show is being closed or replaced, and no cue may start. */
   readonly replacing: boolean;

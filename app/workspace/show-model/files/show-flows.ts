@@ -13,7 +13,10 @@ export function createShowFlows(
   work: ShowWork,
   recovery: Pick<Recovery, 'clearRecoverySnapshots' | 'followOpenedShow'>,
 ): ShowFlows {
-  /** Counts the shows: a save isn't meant for the one that took the place of its own. */
+  /**
+   * Counts the shows that were opened. By it a save notices that another show has taken the place
+   * of its own.
+   */
   let openShow = 1;
 
   function failed(command: 'Open' | 'Save', line: string): false {

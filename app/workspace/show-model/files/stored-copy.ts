@@ -58,7 +58,7 @@ export function getSavedCues(): unknown {
   }
 }
 
-/** Older versions began with three cues that nobody made. */
+/** Whether these are the three example cues with which older versions began. */
 function isLegacyDemoCueSet(cues: unknown): boolean {
   const names = ['Intro Music', 'Welcome Announcement', 'Hold Cue'];
   return (

@@ -8,21 +8,24 @@ import { getPlayableGroupChildren } from './group-tree';
 
 /** How long cues and groups take, in seconds. */
 
-/** From In to Out. */
+/** The length of the cue's media from In to Out. */
 export function getPlayedSeconds(cue: Cue): number {
   const model = getCueEditorRuntimeModel(cue);
   return model ? model.outSeconds - model.inSeconds : getDurationSeconds(cue);
 }
 
-/** With Delay In and Delay Out, and without what its points cut off. Repeats don't count. */
+/** How long a cue takes with its Delay In and Delay Out, from In to Out. Repeats don't count. */
 export function getTotalSeconds(cue: Cue): number {
   return Math.max(0, delays(cue) + getPlayedSeconds(cue));
 }
 
 export interface GroupLength {
-  /** One pass over its playable children. */
+  /** One pass over the group's playable children. */
   once: number;
-  /** Until what waits for it goes on: with its delays, and with every pass when they are counted. */
+  /**
+   * How long the whole run of the group takes, with its delays and, if their number is fixed, all
+   * its passes.
+   */
   total: number;
 }
 
@@ -57,8 +60,8 @@ export function getGroupLengths(cues: readonly Cue[]): ReadonlyMap<Cue, GroupLen
 }
 
 /**
- * The durations of a list's groups that are no longer right, innermost first. `edit` calls it for
- * each list that changed, so it takes one pass.
+ * The right durations of those groups whose stored duration is wrong, innermost first. `edit` calls
+ * it for each list that changed, so it goes through the list only once.
  */
 export function updateAllGroupDurations(cues: readonly Cue[]): ReadonlyMap<Cue, CueFields> {
   const changes = new Map<Cue, CueFields>();

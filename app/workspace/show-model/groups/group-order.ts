@@ -9,15 +9,15 @@ export interface ArrangedRows {
 }
 
 /**
- * The normal form of a list: each group is followed by what it holds, plain cues first, then the
- * groups. `edit` calls it for each list whose rows or links changed, so it takes one pass and
- * answers only fields that really change.
+ * Brings the rows of a list in order: each group is followed by what it holds, plain cues first,
+ * then the groups. `edit` calls it for each list whose rows or links changed, so it goes through
+ * the list only once and answers only fields that really change.
  */
 export function normalizeAndCompactGroupOrder(cues: readonly Cue[]): ArrangedRows {
   return arrange(cues, linkedGroups(cues));
 }
 
-/** What a list just loaded lacks of its links and levels, from the top down; moves no row. */
+/** The links and levels that the rows of a loaded list lack. No row moves. */
 export function linkLoadedRows(cues: readonly Cue[]): ReadonlyMap<Cue, CueFields> {
   const groups = linkedGroups(cues);
   // The oldest shows have levels alone: a row belongs to the group above it that is one level less.
@@ -32,12 +32,15 @@ export function linkLoadedRows(cues: readonly Cue[]): ReadonlyMap<Cue, CueFields
   return arrange(cues, groups).fields;
 }
 
-/** For each row the row of its group; NONE at the top. Numbers, since each edit passes here. */
+/**
+ * For each row the number of its group's row, NONE at the top level. Plain numbers, since each edit
+ * goes through them.
+ */
 type GroupRows = number[];
 
 const NONE = -1;
 
-/** Each cue names its group by its id, else its number, else its row. */
+/** Finds each cue's group: by the id that the cue names, else by the number, else by the row. */
 function linkedGroups(cues: readonly Cue[]): GroupRows {
   const byId = new Map<string, number>();
   for (const [row, cue] of cues.entries()) {
@@ -58,7 +61,7 @@ function linkedGroups(cues: readonly Cue[]): GroupRows {
   });
 }
 
-/** Groups that hold each other: the first of them in the list comes out. */
+/** When groups hold each other in a circle, takes the first of them out. */
 function cutCycles(groups: GroupRows): void {
   const seenFrom: number[] = groups.map(() => NONE);
   for (let start = 0; start < groups.length; start += 1) {

@@ -11,7 +11,7 @@ export const MAX_GROUP_NESTING_LEVEL = 8;
 /** The deepest level of a group that is put into another one. */
 const MAX_GROUP_DEPTH = 4;
 
-/** What a file says is the level; anything that is none counts as 0. */
+/** The cue's level. What a file holds may be no number, and then counts as 0. */
 export function getCueLevel(cue: Cue): number {
   const level = Number(cue.level);
   return Number.isFinite(level) ? Math.max(0, level) : 0;

@@ -54,7 +54,7 @@ export function createCueListEditing(
       const question = { action: 'deleteCuelist', name, cueCount: cues.length } as const;
       if (!(await cueList.confirm(question))) return;
 
-      // Meanwhile another show may have been opened.
+      // While the operator was asked, another show may have been opened.
       const tab = show.lists.indexOf(list);
       const others = show.lists.filter((other) => other !== list);
       const neighbour = others[tab] ?? others.at(-1);

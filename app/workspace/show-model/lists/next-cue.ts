@@ -29,7 +29,10 @@ export function getNextPlayableCue(cues: readonly Cue[], row: number): Cue | nul
   return cues[playableRow(cues, row)] ?? null;
 }
 
-/** The same among those that no folded group hides: the operator sees what is selected. */
+/**
+ * The first playable cue from this row on that no folded group hides, so that the operator sees
+ * what is selected.
+ */
 export function getNextVisibleCue(cues: readonly Cue[], row: number): Cue | null {
   const hidden = getCuesHiddenByCollapse(cues);
   return cues.find((cue, at) => at >= row && isPlayableCue(cue) && !hidden.has(cue)) ?? null;

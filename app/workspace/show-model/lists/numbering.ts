@@ -31,8 +31,9 @@ export function getNumbersOfCopies(
 }
 
 /**
- * What gives the cue another number. Its OSC address goes along unless the operator chose one: else
- * the next cue with the old number would get the same, and one message would start both.
+ * The fields that change when a cue gets another number. Its OSC address follows the number unless
+ * the operator chose one: else the next cue with the old number would get the same address, and one
+ * message would start both.
  */
 export function withNumber({ startRules }: Cue, number: string): CueFields {
   if (!startRules?.oscAddressAuto) return { number };

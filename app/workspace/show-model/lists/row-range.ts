@@ -1,6 +1,6 @@
 import type { Cue } from '../cue/cue';
 
-/** Rows of a list, `to` not among them. */
+/** The rows of a list from `from` up to, but without, `to`. */
 export interface RowRange {
   from: number;
   to: number;
@@ -8,7 +8,10 @@ export interface RowRange {
 
 type Rows = readonly Cue[];
 
-/** The rows of `now` that aren't where they were, counted from both ends; null when all are. */
+/**
+ * The part of `now` that differs from `before`: both begin and end with the same rows around it.
+ * Null when they are the same.
+ */
 export function changedRange(before: Rows, now: Rows): RowRange | null {
   if (before === now) return null;
   let from = 0;
@@ -23,7 +26,7 @@ export function changedRange(before: Rows, now: Rows): RowRange | null {
   return { from, to };
 }
 
-/** The range with the rest of every group at the top level that it touches. */
+/** The range, made longer until no group of the top level is cut in two. */
 export function wholeGroups(rows: Rows, range: RowRange): RowRange {
   let { from, to } = range;
   do from -= 1;
@@ -32,7 +35,7 @@ export function wholeGroups(rows: Rows, range: RowRange): RowRange {
   return { from: Math.max(0, from), to };
 }
 
-/** Whether every group that these cues name is one of them. */
+/** Whether each of these cues has its group among them, if it has one. */
 export function isClosed(cues: Rows): boolean {
   const ids = new Set(cues.map(({ id }) => id));
   return cues.every(({ parentId }) => parentId === undefined || ids.has(parentId));

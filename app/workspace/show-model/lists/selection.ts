@@ -4,7 +4,7 @@ import type { CueSelection } from '../show';
 
 export const NOTHING_SELECTED: CueSelection = { current: null, cues: [], anchor: null };
 
-/** This cue alone, or nothing. */
+/** The selection of this cue alone; without a cue, of nothing. */
 export function selectOnly(cue: Cue | null | undefined): CueSelection {
   return cue ? { current: cue, cues: [cue], anchor: cue } : NOTHING_SELECTED;
 }
