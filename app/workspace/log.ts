@@ -1,13 +1,14 @@
 import { oncePerFrame } from '../page/once-per-frame';
 import type { Log, Needs } from './services';
 
-/** What a long evening keeps in the page. */
+/** The page keeps so many lines of a long evening. */
 const MOST_LINES = 2000;
 
 const findPanel = () => globalThis.document?.getElementById('drawer');
 
 export function createLog(services: Needs<'clock' | 'settings'>): Log {
-  // It has the whole page laid out, for which GO has no time.
+  // Scrolling has the whole page laid out. GO has no time for that, so it waits for the next
+  // drawing.
   const scrollSoon = oncePerFrame(services.clock, () => {
     const panel = findPanel();
     if (panel) panel.scrollTop = panel.scrollHeight;

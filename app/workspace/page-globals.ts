@@ -2,8 +2,8 @@ import type { Media } from './media';
 import type { Needs } from './services';
 
 /**
- * What the page's console and scripts can reach, by these names. The application itself never
- * reads any of it. What changes while a show runs is read anew each time.
+ * What the page's console and scripts can reach, by these names. The application itself never reads
+ * any of it. Members that change while a show runs are read anew each time.
  */
 export function publishPageGlobals(
   services: Needs<'bridge' | 'playback' | 'transport' | 'mixer' | 'media' | 'control' | 'cueList'>,

@@ -1,6 +1,6 @@
 import type { Needs, WatchdogLog } from './services';
 
-/** A log that can't be written is mentioned, not repeated with every entry. */
+/** When the log can't be written, the console says so a few times, and not with every entry. */
 const MOST_WARNINGS = 3;
 
 export function createWatchdogLog(

@@ -24,7 +24,9 @@ export function createAnalysis(
 ): Analysis {
   const { bridge, clock } = services;
 
-  /** What is found out counts only while the cue still has the file that it was asked about. */
+  /**
+   * Finds out about the cue's file. The answers count only if the cue still has that file by then.
+   */
   async function analyzeCue(cue: Cue, step: { unsaved?: false } = {}): Promise<void> {
     const source = getCueAudioSrc(cue);
     if (!isMediaCue(cue) || source === null) return;
@@ -57,7 +59,10 @@ export function createAnalysis(
     }
   }
 
-  /** Null for what doesn't lie on this machine. */
+  /**
+   * What the main process finds in the cue's file; null for a file that doesn't lie on this
+   * machine.
+   */
   async function inspect(cue: Cue): Promise<Inspection | null> {
     const path = cue.fileObjectUrl ? '' : getLocalPath(cue.file ?? '');
     if (!path) return null;
@@ -90,7 +95,10 @@ export function createAnalysis(
   };
 }
 
-/** What was known of another file is wrong now, also a loop that went to its end. */
+/**
+ * The fields that were about the cue's last file and are wrong for another one: its length, and a
+ * loop that went to its end.
+ */
 function forgetLength(cue: Cue): CueFields {
   const loop = getCueLoopRange({ ...cue, loopEnabled: true });
   const loopsToEnd = loop !== null && loop.mediaEnd > 0 && loop.loopOut > loop.mediaEnd - 0.001;
@@ -102,7 +110,7 @@ function forgetLength(cue: Cue): CueFields {
   };
 }
 
-/** What the inspection couldn't tell stays as it was. */
+/** What a cue stores of an inspection. Facts that it couldn't tell stay as they were. */
 function factsOf(inspection: Inspection | null) {
   const provider = 'ffprobe';
   if (inspection?.ok) {

@@ -2,7 +2,7 @@ import type { Clock } from '../../morvane-core/clock';
 
 const LONGEST_WAIT_MS = { video: 7000, audio: 9000 };
 
-/** How many seconds a player of the page says that the media lasts; 0 when it can't tell. */
+/** The length of the media in seconds, as the browser's player finds it; 0 when it can't tell. */
 export function loadMediaDuration(
   clock: Clock,
   source: string,
@@ -24,7 +24,7 @@ export function loadMediaDuration(
   }).finally(() => {
     player.onloadedmetadata = null;
     player.onerror = null;
-    // Lets go of the file.
+    // Without this, the player would keep the file open.
     player.removeAttribute('src');
     player.load();
   });

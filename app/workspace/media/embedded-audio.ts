@@ -8,7 +8,7 @@ export function resolveCueEmbeddedAudioState(cue: Cue): boolean | undefined {
   const { audio } = media;
   const said = firstFlag(media.hasAudio, media.audioPresent, audio);
   if (said !== undefined || !isRecord(audio)) return said;
-  // What is described is there.
+  // Sound that is described is there, even if nothing says so.
   const isDescribed = Object.keys(audio).length > 0 || undefined;
   return firstFlag(audio.present, audio.hasAudio, audio.exists) ?? isDescribed;
 }

@@ -8,7 +8,7 @@ import type { AudioAnalysis } from './waveforms/analysis';
 export interface Media extends Analysis, Analyses, Caches {
   /** Brings the editors in the bottom panel to life. */
   bindEditors(): void;
-  /** Whether one was selected in the cue editor. */
+  /** Deletes the gain point that is selected in the cue editor. False when none is. */
   deleteSelectedGainPoint(): boolean;
 
   /** The address at which the page can play the cue's file; null when it has none. */
@@ -31,11 +31,11 @@ export interface Analyses {
   requestAudioAnalysis(cue: Cue, how?: { isShown?: true }): AudioAnalysis | null;
   /** Cues with the same file have the same key, and share one scan. */
   getAudioAnalysisKey(cue: Cue): string;
-  /** How far that is; null when nobody has asked for it. */
+  /** How far the work on the cue's waveform is; null when nobody has asked for it. */
   getScan(cue: Cue): WaveformScan | null;
   /** How long the file's sound is, when this very file was counted. */
   getCountedSeconds(cue: Cue, identity: Identity): number | null;
-  /** Calls with the key of a file whose scan has got on. */
+  /** Calls the listener with the key of a file whenever the work on its waveform has got on. */
   onScan(listener: (key: string, ready: AudioAnalysis | null) => void): () => void;
   /** Asks for all waveforms of the visible list, soon. */
   scheduleProjectWaveformBackgroundScan(): void;

@@ -62,7 +62,7 @@ export class PerformanceCacheManager {
     return true;
   }
 
-  /** It stays until `releaseInUse`, whatever is cleared. */
+  /** The entry stays until `releaseInUse`, whatever is cleared. */
   markInUse(category: string, key: string): boolean {
     const entry = this.#entries.get(makeKey(category, key));
     if (entry) entry.uses += 1;
@@ -77,12 +77,15 @@ export class PerformanceCacheManager {
     return true;
   }
 
-  /** False for what is in use: that goes as soon as it isn't any more. */
+  /** Removes an entry. False when it is in use: then it goes as soon as that ends. */
   remove(category: string, key: string, force = false): boolean {
     return this.#remove(makeKey(category, key), force);
   }
 
-  /** What is in use goes later, unless `force`. */
+  /**
+   * Removes all entries, or those of some types. What is in use goes when that ends, unless
+   * `force`.
+   */
   clear({ types, force = false }: { types?: readonly string[]; force?: boolean } = {}): Cleared {
     const found = [...this.#entries].filter(
       ([, { category }]) => types?.includes(category) ?? true,
@@ -103,7 +106,9 @@ export class PerformanceCacheManager {
     }
   }
 
-  /** Without it nothing is worked out ahead of need; what waits for that is dropped. */
+  /**
+   * Whether things may be worked out before they are needed. When not, work that waits is dropped.
+   */
   setBackgroundEnabled(enabled: boolean): void {
     this.#backgroundEnabled = enabled;
     if (enabled) return;
@@ -181,7 +186,7 @@ export class PerformanceCacheManager {
 
 export interface CacheOptions {
   maxCacheSizeMb?: number;
-  /** By category; the others stay as they are. */
+  /** Which categories are kept. Those that aren't named stay as they are. */
   enabled?: Readonly<Record<string, boolean>>;
   backgroundEnabled?: boolean;
 }

@@ -9,7 +9,10 @@ export function getCueAudioSrc(cue: Cue): string | null {
   return cue.fileObjectUrl || (cue.file ? addressOf(cue.file) : null);
 }
 
-/** The outputs are pages of their own, to which a file that only this page holds is nothing. */
+/**
+ * The address at which a video output can play the cue's file. Outputs are pages of their own,
+ * which can't reach a file that only this page holds.
+ */
 export function getCueVideoOutputSrc(cue: Cue): string | null {
   return cue.file && !/^blob:/i.test(cue.file) ? addressOf(cue.file) : null;
 }

@@ -8,7 +8,7 @@ export interface ThumbnailOptions {
 }
 
 const LONGEST_WAIT_MS = 7000;
-/** The very last picture of a file can't always be shown. */
+/** Seconds. The very last frame of a file can't always be shown. */
 const BEFORE_END = 0.05;
 
 /** One picture of a video as the address of a JPEG; empty when it can't be had in time. */
@@ -41,7 +41,7 @@ export async function makeThumbnail(
     stopWaiting();
     video.onerror = null;
     video.pause();
-    // Lets go of the file.
+    // Without this, the player would keep the file open.
     video.removeAttribute('src');
     video.load();
   }

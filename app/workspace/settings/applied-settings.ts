@@ -12,7 +12,7 @@ export interface AppliedSettings {
 
 export function createAppliedSettings(): AppliedSettings {
   const document = defaultSettings();
-  // Nothing from outside starts cues before the settings say that it may.
+  // Until the settings are read, nothing from outside may start cues.
   const flags = { ...runtimeFlags(document), externalTriggersEnabled: false };
   return { document, flags, stored: false };
 }

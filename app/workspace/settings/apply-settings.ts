@@ -32,7 +32,8 @@ export function createApplySettings(services: ApplyNeeds, applied: AppliedSettin
 
   return (settings, source) => {
     const { document: before, flags } = applied;
-    // Cleaned as the file's are, so that documents of any origin can be compared.
+    // Brought into the form that the settings file has, so that documents from anywhere can be
+    // compared.
     takeDocument(applied, sanitize(settings));
     const { document } = applied;
     const { transport, mixer, media, control, cueList, playback } = services;
@@ -51,7 +52,7 @@ export function createApplySettings(services: ApplyNeeds, applied: AppliedSettin
 
     if (source === 'settings-save') {
       services.log('Settings applied to Tavolen runtime');
-      // A cue that started while the old engine was shut down.
+      // A cue may have started while the old engine was shut down. It is stopped, too.
       if (engineChanged && playback.activeCues().length > 0) {
         bringTo('the running cues', () =>
           playback.shutdown('audio-engine-settings-change-post-apply-safety', { settleMs: 180 }),
@@ -86,7 +87,7 @@ function noteEngine(
   });
 }
 
-/** What a show brings along and takes back when it is saved, as a text to compare. */
+/** The settings that belong to a show and are saved with it, as a text to compare. */
 function projectProfiles({ audio, video, network, control }: DeepReadonly<SettingsDocument>) {
   return JSON.stringify([
     audio.engine,

@@ -10,7 +10,7 @@ import { takeUpdate } from './settings-updates';
 export function createSettings(services: ApplyNeeds & Needs<'bridge'>): Settings {
   const applied = createAppliedSettings();
   const applyRuntimeSettings = createApplySettings(services, applied);
-  // What came later is newer, however long the application of the one before takes.
+  // Documents are applied in the order in which they came, however long each takes.
   const inTurn = createQueue();
 
   return Object.assign(applied, {

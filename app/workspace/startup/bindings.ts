@@ -78,7 +78,7 @@ export function bindPage(services: BindingNeeds): void {
   }
 }
 
-/** Before whatever has the focus, which may use the key otherwise. */
+/** Keys are heard here before whatever has the focus, which may use them otherwise. */
 function bindKeyboard({ control, cueList }: Needs<'control' | 'cueList'>): void {
   const inCapture = { capture: true };
   document.addEventListener('keydown', (event) => control.handleShortcutKeydown(event), inCapture);

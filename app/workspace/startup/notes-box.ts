@@ -16,7 +16,7 @@ export function bindNotesBox({ show }: Needs<'show'>): void {
     if (!isTyping) shown = current;
     box.disabled = !shown;
     const notes = shown?.notes ?? '';
-    // Setting it would move the cursor of whoever is writing.
+    // Set again, the same text would move the cursor of whoever is writing.
     if (box.value !== notes) box.value = notes;
   };
   box.addEventListener('input', () => {

@@ -53,7 +53,7 @@ export async function startUp(services: BindingNeeds): Promise<void> {
   log(`Tavolen ${VERSION} ready`);
 }
 
-/** So that a page that takes the place of this one after a crash brings the same show. */
+/** Tells the main process which show is open, so that the page brings it again after a crash. */
 function reportOpenShow({ bridge, show }: Needs<'bridge' | 'show'>): void {
   let reported: string | null | undefined;
   const report = () => {
@@ -66,7 +66,9 @@ function reportOpenShow({ bridge, show }: Needs<'bridge' | 'show'>): void {
   report();
 }
 
-/** Asks, as the menu does, when there is a show with unsaved changes. */
+/**
+ * Opens a show or a new one. Asks first when the open show has unsaved changes, as the menu does.
+ */
 async function runCommand(
   { show, control }: Needs<'show' | 'control'>,
   command: StartupCommand,

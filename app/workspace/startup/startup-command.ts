@@ -1,8 +1,8 @@
 import type { StartupCommand } from '../../bridge/operations';
 
 /**
- * Lets each command through once: the same one may be pushed and also be answered. A show can be
- * opened again, since that is a new command.
+ * Lets each command through once: the main process may push a command and also answer it to the
+ * page's question. A show can be opened again, since that is a new command.
  */
 export function createCommandIntake(): (command: StartupCommand) => boolean {
   let last = 0;

@@ -21,16 +21,16 @@ export interface Editor {
   readonly wave: HTMLElement;
   /** The cue of the edit in progress, else the selected one. */
   cue(): Cue | null;
-  /** Somebody can see it. */
+  /** Whether the operator can see the editor. */
   isShown(): boolean;
-  /** All of it, before the next picture. */
+  /** Draws all of the editor with the next frame. */
   drawSoon(): void;
 }
 
 /** Cuts, loops and levels the sound of a cue on its waveform. */
 export type CueEditor = Pick<GainLine, 'deleteSelected'>;
 
-/** Draws when something has changed, and only while it is seen. */
+/** Brings the editor to life. It draws when something has changed, and only while it is seen. */
 export function bindCueEditor(services: EditorNeeds, analyses: Analyses): CueEditor {
   const { show, cueList, editInProgress, playback } = services;
   const wave = findElement('cueEditorWaveform');

@@ -18,18 +18,18 @@ export interface GainLine {
   topsOf: TopsOf;
   /** What can be dragged under this name; null when that is no gain point. */
   gripOf(name: string): Grip | null;
-  /** Selects the point of this name; none for any other name. */
+  /** Selects the point of this name; nothing when no point has it. */
   select(name: string | null): void;
   /** The selected point, as long as it is there. */
   selected(): GainKeyframe | null;
   addAtPlayhead(cue: Cue): void;
-  /** Whether there was one to delete. */
+  /** Deletes the selected point. False when none is selected. */
   deleteSelected(): boolean;
   setInterpolation(interpolation: GainKeyframe['interpolation']): void;
 }
 
 const PREFIX = 'gain ';
-/** Nearer points couldn't be told apart. */
+/** Two points that are nearer to each other couldn't be told apart. */
 const SAME_PERCENT = 0.08;
 
 export function createGainLine(editor: Editor, view: View, preview: Preview): GainLine {

@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { openPopupMenu } from '../../../page/popup-menu';
 import type { GainLine } from './gain-line';
 
-/** What can be done with the selected point, at the pointer. */
+/** Opens a menu at the pointer with what can be done with the selected point. */
 export function showGainMenu(event: MouseEvent, gainLine: GainLine): void {
   const point = gainLine.selected();
   const way = (interpolation: 'linear' | 'curve', text: string) => html`<button

@@ -16,7 +16,10 @@ import type { View } from './view';
 /** In, Out and the markers between them. */
 export interface Markers {
   draw(cue: Cue | null): void;
-  /** What can be dragged under this name; a loop of the whole locks the markers. */
+  /**
+   * What can be dragged under this name. While the whole stretch from In to Out loops, the markers
+   * can't be moved.
+   */
   gripOf(cue: Cue, name: string): Grip | null;
   addMarker(cue: Cue): void;
   clearMarkers(cue: Cue): void;
@@ -45,7 +48,10 @@ export function createMarkers({ services }: Editor, view: View): Markers {
     store(cue, 'Change marker loop count', { markers: changed });
   }
 
-  /** It stays with its cue until it is left. */
+  /**
+   * Lets the operator type how often a stretch is repeated. What is typed goes to the cue in which
+   * it was begun.
+   */
   function editCount({ target }: Event, cue: Cue, index: number): void {
     if (!(target instanceof HTMLInputElement)) return;
     const commit = () => setLoopCount(cue, index, target.value);
@@ -155,7 +161,7 @@ export function createMarkers({ services }: Editor, view: View): Markers {
 
 const countText = (loopCount: number) => (loopCount < 0 ? 'INF' : String(loopCount));
 
-/** In the middle of what lies behind the last marker. */
+/** Where a new marker comes: in the middle between the last marker and Out. */
 function nextMarkerPercent({ in: one, out: other, markers }: CueEditorMarkers): number {
   const [start, end] = [Math.min(one, other), Math.max(one, other)];
   const between = markers.map(({ percent }) => percent).filter((at) => at > start && at < end);

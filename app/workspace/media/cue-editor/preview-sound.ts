@@ -11,9 +11,12 @@ import type { PageSound } from '../../audio-transport';
 
 /** Plays passes of a file in the page, each slice on the very frame behind the last one. */
 export interface PreviewSound {
-  /** From this frame of the file on; what was to come from elsewhere isn't heard any more. */
+  /**
+   * Plays from this frame of the file on. What was still to come from elsewhere isn't heard any
+   * more.
+   */
   playFrom(frame: number, passes: Passes): void;
-  /** The same passes or others, from where it stands. */
+  /** Goes on from where the sound stands, with these passes. */
   change(passes: Passes): void;
   /** The frame of the file that is heard now. */
   frame(): number;
@@ -21,26 +24,29 @@ export interface PreviewSound {
 }
 
 interface Slice {
-  /** In frames of the output's time. */
+  /** When the slice is heard, in frames by the output's clock. */
   at: number;
   frames: number;
-  /** The frames of the file that it holds, each run from its place in the slice on. */
+  /**
+   * Which frames of the file the slice holds. A run begins at its `offset` in the slice with this
+   * `frame`.
+   */
   runs: { offset: number; frame: number }[];
   source: AudioBufferSourceNode;
 }
 
 const SLICE_FRAMES = PASS_RATE / 2;
 const MOST_BLOCKS = 8;
-/** Between these the gain is a line. */
+/** The gain is worked out every 10 ms, and goes there on a straight line. */
 const GAIN_FRAMES = PASS_RATE / 100;
 const NOTHING = new Float32Array(0);
 const NO_STRETCH: Stretch = { from: 0, to: 0, times: 1 };
-/** So much is always on its way to the output. */
+/** How much sound is always on its way to the output. */
 const AHEAD_FRAMES = PASS_RATE;
-/** What changes is heard after so long, since the output can't take back what it has. */
+/** How soon a change is heard. The output already has the sound up to then. */
 const SOON_FRAMES = PASS_RATE / 40;
 
-/** To be kept between previews: opening the machine's output takes longer than decoding. */
+/** Opens the machine's output. That takes longer than decoding, so it is kept between previews. */
 export const openPreviewOutput = () =>
   new AudioContext({ sampleRate: PASS_RATE, latencyHint: 'interactive' });
 
@@ -53,17 +59,17 @@ export function createPreviewSound(
 ): PreviewSound {
   let slices: Slice[] = [];
   let passes: Passes;
-  /** What comes behind the slices; null when nothing does. */
+  /** Where the next slice begins in the passes; null when nothing comes any more. */
   let next: Place | null = null;
   let nextAt = 0;
   let first = 0;
-  /** Goes up with every jump, so that what was read for the old place is dropped. */
+  /** Goes up with every jump, so that sound which was read for the old place is dropped. */
   let plan = 0;
   let timer = 0;
   const blocks = new Map<number, Promise<Float32Array>>();
 
   const now = () => Math.round(output.currentTime * PASS_RATE);
-  /** What is heard now left the page so long ago. */
+  /** How long sound takes from the page to the loudspeaker, in frames. */
   const lateness = () => Math.round((output.outputLatency || output.baseLatency || 0) * PASS_RATE);
   const sliceAt = (time: number) =>
     slices.find(({ at, frames }) => time >= at && time < at + frames);
@@ -100,7 +106,7 @@ export function createPreviewSound(
     else ended();
   }
 
-  /** Fills the buffer from a place on, through all turns. */
+  /** Fills the buffer with what is heard from this place on, from stretch to stretch. */
   async function collect(buffer: AudioBuffer, from: Place) {
     const runs: Slice['runs'] = [];
     let frames = 0;
@@ -122,13 +128,16 @@ export function createPreviewSound(
       } else {
         turnsInVain += 1;
       }
-      // The file may end before all that is to be heard of it.
+      // The file may be shorter than the passes say.
       after = got === 0 && frame <= begin ? passBy(passes, stretch) : turn(passes, after);
     }
     return { runs, frames, after: turnsInVain > passes.stretches.length ? null : after };
   }
 
-  /** Short loops ask for the same again and again. */
+  /**
+   * Reads frames of the file. Keeps the last piece, since short loops ask for the same again and
+   * again.
+   */
   async function read(frame: number, count: number): Promise<Float32Array> {
     const at = Math.floor(frame / SLICE_FRAMES) * SLICE_FRAMES;
     const pcm = blocks.get(at) ?? sound.read(at, SLICE_FRAMES);
@@ -154,7 +163,7 @@ export function createPreviewSound(
     const source = output.createBufferSource();
     source.buffer = buffer;
     source.connect(output.destination);
-    // Decoding took longer than what was there.
+    // When decoding took so long that there was a gap, the slice begins as soon as it can.
     nextAt = Math.max(nextAt, now() + SOON_FRAMES / 5);
     source.start(nextAt / PASS_RATE, 0, frames / PASS_RATE);
     slices.push({ at: nextAt, frames, runs, source });

@@ -23,13 +23,13 @@ export interface Preview {
   canPlay(cue: Cue): boolean;
   isPlaying(cue: Cue): boolean;
   toggle(cue: Cue): void;
-  /** Rests at In. */
+  /** Ends the preview. The next one begins at In. */
   stop(): void;
-  /** To a share of the media, playing or not. */
+  /** Moves the preview to a share of the media, also while it doesn't play. */
   seekTo(cue: Cue, percent: number): void;
   /** The second of the media that is heard, or where it is paused; null when it isn't loaded. */
   positionOf(cue: Cue): number | null;
-  /** Where it would begin. */
+  /** The second of the media at which a preview would begin. */
   idlePositionOf(cue: Cue): number;
   /** To be called whenever the show has changed: what was edited is heard at once. */
   follow(): void;
@@ -39,7 +39,7 @@ interface Playing {
   cue: Cue;
   source: string;
   sound: PreviewSound;
-  /** As it is heard: points, loop and levels. */
+  /** A text of all that is heard of the cue: its points, loop and levels. */
   signature: string;
   keyframes: readonly GainKeyframe[];
 }
@@ -49,7 +49,7 @@ export function createPreview(editor: Editor): Preview {
   const { transport, mixer, cueList } = services;
   let playing: Playing | null = null;
   let output: AudioContext | null = null;
-  /** Where a cue rests that isn't playing. */
+  /** Where the preview of a cue will begin, after it was moved or paused. */
   let rest: { cue: Cue; seconds: number } | null = null;
 
   const canPlay = (cue: Cue) => getCueTypeName(cue) === 'audio' && getCueAudioSrc(cue) !== null;
@@ -96,7 +96,7 @@ export function createPreview(editor: Editor): Preview {
   function end(): void {
     playing?.sound.end();
     playing = null;
-    // It costs nothing while it rests.
+    // While it is suspended, the output costs nothing.
     output?.suspend().catch(() => {});
   }
 

@@ -20,9 +20,12 @@ import {
 export interface View {
   /** Where a share of the media lies in the view, on whole pixels of the screen; null outside. */
   xOf(percent: number): number | null;
-  /** Of those that lie on one pixel the first: a show may hold thousands. */
+  /**
+   * The points without those that lie on the same pixel as one before them: a show may hold
+   * thousands.
+   */
   withoutCovered<Point extends { percent: number }>(points: readonly Point[]): Point[];
-  /** The same, and the nearer side of the view for what lies outside. */
+  /** The same as `xOf`; for a place outside of the view, its nearer side. */
   edgeOf(percent: number): number;
   /** What of the media lies under the pointer, and how far down it is, from 0 to 1. */
   placeOf(event: MouseEvent): { percent: number; top: number };
@@ -48,7 +51,10 @@ export function createView(editor: Editor, preview: Preview): View {
   let analysis: { of: Cue | null; key: string; sound: AudioAnalysis | null } | null = null;
   let isMoving = false;
 
-  /** Measured once for each picture: between two changes of the page it costs a new layout. */
+  /**
+   * The width of the view. It is measured once for each drawing: measured in between, the page
+   * would have to be laid out anew.
+   */
   let measured = 1;
   const width = () => measured;
 
@@ -67,7 +73,7 @@ export function createView(editor: Editor, preview: Preview): View {
     wheel = { delta, x: Math.min(width(), Math.max(0, x)) };
   }
 
-  /** All turns since the last picture as one. */
+  /** Zooms by all turns of the wheel since the last frame at once. */
   function flushWheelZoom(): void {
     const { delta, x } = wheel;
     wheel = { delta: 0, x };
@@ -91,7 +97,10 @@ export function createView(editor: Editor, preview: Preview): View {
     editor.drawSoon();
   }
 
-  /** The preview's place, else that of the show, else where the preview would begin. */
+  /**
+   * Where the playhead stands: at the preview's place, else at that of the running cue, else where
+   * a preview would begin.
+   */
   function getPlayheadSeconds(of: Cue): { seconds: number; moves: boolean } {
     const previewed = preview.positionOf(of);
     const active = playback.getActiveCue(of);
@@ -119,11 +128,15 @@ export function createView(editor: Editor, preview: Preview): View {
     clock.frame(movePlayhead);
   }
 
-  /** It is asked for when the cue is shown, and whenever its scan gets on. */
+  /**
+   * The waveform of the cue. It is asked for when the cue is first shown, and whenever its scan
+   * gets on.
+   */
   function getAnalysis(of: Cue): AudioAnalysis | null {
     const isNew = analysis?.of !== of || analysis.key !== of.file;
     const sound = analyses.requestAudioAnalysis(of, isNew ? { isShown: true } : {});
-    // What isn't kept for later is still there for this cue.
+    // Kept here as well: the settings may forbid keeping waveforms for later, and this one is still
+    // shown.
     analysis = {
       of,
       key: of.file ?? '',

@@ -2,18 +2,21 @@
 export interface Viewport {
   /** 1 shows all of it. */
   readonly zoom: number;
-  /** How far its beginning lies left of the view, in pixels; never positive. */
+  /**
+   * Where the beginning of the media lies, in pixels from the left side of the view; never
+   * positive.
+   */
   readonly offsetPx: number;
 }
 
 export const WHOLE: Viewport = { zoom: 1, offsetPx: 0 };
 
 const MOST_ZOOM = 12;
-/** So little is no zoom at all. */
+/** A zoom up to this counts as none. */
 const HARDLY = 1.001;
 const MOST_DELTA = 360;
 
-/** The media leaves no gap at either side. */
+/** The same part of the media, moved so that no gap is left at either side. */
 export function clampViewport({ zoom, offsetPx }: Viewport, width: number): Viewport {
   if (zoom <= HARDLY) return WHOLE;
   return { zoom, offsetPx: Math.min(0, Math.max(width - width * zoom, offsetPx)) };
@@ -39,11 +42,14 @@ export function normalizeWheelDelta(
 
 export interface WheelZoom {
   to: Viewport;
-  /** How fast it gets there. */
+  /** How fast the view gets there: after this time, about two thirds of the way are done. */
   tauMs: number;
 }
 
-/** Where the wheel leads to, from the end of the last zoom; what is under the pointer stays there. */
+/**
+ * Where a turn of the wheel leads to. It adds to a zoom that is still under way, and what is under
+ * the pointer stays there.
+ */
 export function zoomByWheel(
   now: Viewport,
   target: Viewport,
@@ -60,7 +66,7 @@ export function zoomByWheel(
   return { to, tauMs: isStep ? 92 : 48 };
 }
 
-/** So many milliseconds further on the way there. */
+/** The view on its way to where the wheel leads, `ms` later. */
 export function ease(now: Viewport, { to, tauMs }: WheelZoom, width: number, ms: number): Viewport {
   const share = 1 - Math.exp(-Math.min(34, Math.max(1, ms)) / tauMs);
   const zoom = now.zoom + (to.zoom - now.zoom) * share;
@@ -71,7 +77,7 @@ export function ease(now: Viewport, { to, tauMs }: WheelZoom, width: number, ms:
 
 const RULER_LABELS = 7;
 
-/** The times along the view. */
+/** The times that the ruler shows, from left to right. */
 export function getRulerTexts(viewport: Viewport, width: number, duration: number): string[] {
   return Array.from({ length: RULER_LABELS }, (_, i) => {
     const x = (width * i) / (RULER_LABELS - 1);

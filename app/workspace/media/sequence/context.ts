@@ -3,7 +3,7 @@ import { type Cue, getParentGroupInfo, isGroupCue } from '../../show-model';
 
 /** Which group the sequence panel shows. */
 export interface SequenceContext {
-  /** That of the shown cue; else the last one, as long as its list is visible. */
+  /** The group of the shown cue; else the last group, as long as its list is visible. */
   group(): Cue | null;
   /** This child was chosen in the panel: it leads into no other group, though it may be one. */
   keepFor(child: Cue): void;

@@ -11,10 +11,10 @@ import {
 /** A child where it is heard or seen, in seconds since the GO of its group. */
 export interface Block {
   child: Cue;
-  /** Behind its Delay In. */
+  /** When the child itself begins, after its Delay In. */
   start: number;
   seconds: number;
-  /** Where it would stand without a Delay In. */
+  /** When it would begin without a Delay In. */
   baseStart: number;
 }
 
@@ -48,7 +48,7 @@ export function getSequence(group: Cue, cues: readonly Cue[]): Sequence {
 export const SEQUENCE_ZOOM_PRESETS = [10, 25, 50, 100, 300, 600] as const;
 const SEQUENCE_DEFAULT_VISIBLE_SECONDS = 30;
 
-/** So many presets further, as far as there are any. */
+/** The zoom that lies `step` presets further, or the last one. */
 export function stepSequenceZoom(percent: number, step: number): number {
   const now = SEQUENCE_ZOOM_PRESETS.findIndex((preset) => preset >= percent);
   const next = Math.min(SEQUENCE_ZOOM_PRESETS.length - 1, Math.max(0, now + step));
@@ -75,7 +75,7 @@ const STEPS: readonly [upTo: number, labelled: number, minor: number][] = [
 
 export interface Tick {
   seconds: number;
-  /** Empty for one between the others. */
+  /** Empty for a small tick between labelled ones. */
   text: string;
 }
 
@@ -90,7 +90,7 @@ export function getTicks(fromSeconds: number, visibleSeconds: number): Tick[] {
   });
 }
 
-/** The page of the timeline that this second lies on begins here. */
+/** The timeline is turned page by page: the second at which the page of this second begins. */
 export function getPageStart(seconds: number, visibleSeconds: number): number {
   return Math.floor(seconds / visibleSeconds) * visibleSeconds;
 }

@@ -57,7 +57,7 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
 
   const isShown = () => cueList.shownTab() === 'timeline' && cueList.canEditWorkspace();
   const visibleSeconds = () => getSequenceVisibleSeconds(zoom);
-  /** What the names don't cover; measured once for each picture. */
+  /** The width of the timeline beside the names. It is measured once for each drawing. */
   let viewWidth = 1;
   const pixelsPerSecond = () => viewWidth / visibleSeconds();
 
@@ -169,14 +169,17 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
     playhead.style.transform = `translateX(${playheadSeconds * pixelsPerSecond()}px)`;
   }
 
-  /** To the page on which the playhead stands, unless the operator looks elsewhere. */
+  /** Scrolls to the page on which the playhead stands, unless the operator looks elsewhere. */
   function turnPage(): void {
     if (isPressed || clock.now() < heldUntil) return;
     const left = getPageStart(playheadSeconds, visibleSeconds()) * pixelsPerSecond();
     if (Math.abs(scroller.scrollLeft - left) > 2) scroller.scrollLeft = left;
   }
 
-  /** In a Playlist by what is heard: each start takes a moment, and they add up. */
+  /**
+   * Where the running group stands. In a Playlist that goes by the child that is heard: each start
+   * takes a moment, and with a clock alone these would add up.
+   */
   function getGroupSeconds(group: Cue): number | null {
     const run = playback.getActiveCue(group);
     if (!run || run.pausedAt !== null) return null;
@@ -199,7 +202,7 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
     isPressed = true;
   });
   for (const type of ['pointerup', 'pointercancel'] as const) {
-    // Also a release outside of the timeline.
+    // The pointer may also be let go outside of the timeline.
     window.addEventListener(type, () => {
       if (isPressed) hold(HOLD_MS.press);
       isPressed = false;

@@ -27,7 +27,10 @@ interface Job {
   path: string;
 }
 
-/** Disk checks included: GO uses the same wire. */
+/**
+ * How many files are worked on at once, counting those that are only looked up on the disk: GO
+ * needs the same connection to the main process.
+ */
 const AUDIO_ANALYSIS_MAX_WORKERS = 2;
 const PAUSE_MS = 15;
 const SCAN_AFTER_MS = 350;
@@ -38,7 +41,7 @@ const LOCAL_FILE_REQUIRED =
 export function createAnalyses(
   services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'playback' | 'log'>,
   cache: PerformanceCacheManager,
-  /** A file's sound has been counted. */
+  /** Called when the length of a file's sound has been counted. */
   onLength: (key: string, seconds: number) => void,
 ): Analyses {
   const { bridge, clock } = services;
@@ -103,7 +106,10 @@ export function createAnalyses(
     }
   }
 
-  /** From the disk, or by a scan. A file that is written over meanwhile is looked at anew. */
+  /**
+   * Finds a waveform on the disk, or has it worked out. Begins again when the file is written over
+   * meanwhile.
+   */
   async function find(job: Job): Promise<void> {
     const { key, path } = job;
     if (!path) throw new Error(LOCAL_FILE_REQUIRED);
@@ -196,7 +202,10 @@ function once(work: () => void): () => void {
   };
 }
 
-/** The last inspection of the cue's file saw another one. */
+/**
+ * Whether the cue's file was written over since the scan, as far as the cue's last inspection
+ * tells.
+ */
 function hasChanged({ mvmedia }: Cue, { identity, asked }: Entry): boolean {
   const seen = mvmedia?.sourceIdentity;
   return !!seen && !isSameFile(seen, identity) && !isSameFile(seen, asked);

@@ -9,7 +9,7 @@ const AUDIO_ANALYSIS_LEVELS = [256, 1024, 4096, 16384] as const;
 
 /** How loud a file is, all along. */
 export interface AudioAnalysis {
-  /** Seconds that were counted, not those that the file says. */
+  /** The length that was counted, in seconds. What the file says of itself may be wrong. */
   duration: number;
   sampleRate: number;
   channels: number;
@@ -19,12 +19,15 @@ export interface AudioAnalysis {
   levels: readonly Float32Array[];
 }
 
-/** Cues with the same file share one. Empty for a cue that has nothing to be told from others. */
+/**
+ * The key of a cue's waveform, the same for all cues with the same file. Empty for a cue with
+ * nothing to tell it from others.
+ */
 export function getAudioAnalysisKey({ file, fileObjectUrl, id, number, name }: Cue): string {
   return file || fileObjectUrl || id || number || name || '';
 }
 
-/** The form in which it lies on the disk; a fresh analysis has other marks. */
+/** An analysis in the form in which it is kept on the disk. */
 export function toStoredAnalysis({ duration, sampleRate, channels, ...reply }: WaveformAnalysis) {
   const { maxPeak, levels } = reply;
   const sound = { duration, sampleRate, channels, maxPeak };

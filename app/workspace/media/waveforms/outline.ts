@@ -11,7 +11,7 @@ export interface Picture {
   height: number;
 }
 
-/** Fills the columns around the middle line, of which only the picture's own ones are given. */
+/** Fills each column of the picture around its middle line, as high as the sound is loud there. */
 export function paintColumns(
   { pixels, width, height }: Picture,
   columns: Float32Array,

@@ -14,7 +14,7 @@ const LINE_PX = 2;
 /** What was drawn last on each canvas: an equal picture isn't drawn again. */
 const drawn = new WeakMap<HTMLCanvasElement, readonly unknown[]>();
 
-/** The sound between two seconds of its file, over the whole canvas. */
+/** Draws the sound between two seconds of its file over the whole canvas. */
 export function drawWaveform(
   canvas: HTMLCanvasElement,
   sound: AudioAnalysis | null,
@@ -26,7 +26,10 @@ export function drawWaveform(
   });
 }
 
-/** A line; `topsOf` says how far down it runs in each of so many columns, for equal facts alike. */
+/**
+ * Draws a line. `topsOf` says how far down it runs in each column. It isn't asked again while
+ * `facts` are the same.
+ */
 export function drawLine(
   canvas: HTMLCanvasElement,
   facts: readonly unknown[],
