@@ -57,7 +57,8 @@ export function createCueListView(
     setWorkspaceMode(mode) {
       modes.setWorkspaceMode(mode);
       updateProjectWindowTitle(services);
-      // The list is lower in Edit mode.
+      // In Edit mode the list has less height, so the selected row may have to be scrolled into
+      // view.
       table?.showCurrent();
       inspector?.changeMode();
     },

@@ -38,8 +38,8 @@ export interface CueListView extends CueListBindings {
 
   showSaveState(): void;
   /**
-   * Shows a text there for so many milliseconds, whatever is edited meanwhile; without a time until
-   * the show changes. `showSaveState` ends both.
+   * Shows a text in the place of the save state: for so many milliseconds, whatever is edited
+   * meanwhile, or without a time until the show changes. `showSaveState` ends both.
    */
   setTemporaryStatusMessage(message: string, ms?: number): void;
 
@@ -63,7 +63,7 @@ export interface CueListView extends CueListBindings {
   handleCommandKeydown(event: KeyboardEvent): void;
 }
 
-/** Each binds its part of the page once, when the page starts. */
+/** Each of these brings a part of the page to life, once, when the page starts. */
 export interface CueListBindings {
   initCueListTabs(): void;
   bindInspector(): void;

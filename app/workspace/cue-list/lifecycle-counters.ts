@@ -6,7 +6,8 @@ export const MorvaneLifecycleDebugCounters = {
   workspaceRafScheduled: 0,
   workspaceRafCompleted: 0,
   workspaceRafCancelled: 0,
-  // A frame is cancelled before it could be out of date, and the panels stay where they are.
+  // These stay 0: a frame is cancelled before it could be out of date, and the panels stay where
+  // they are.
   workspaceRafIgnored: 0,
   previewReparents: 0,
   masterVuReparents: 0,

@@ -3,7 +3,7 @@ import { openPopupMenu } from '../../page/popup-menu';
 import type { Needs } from '../services';
 import type { CueList } from '../show-model';
 
-/** What can be done with a list, at its tab. */
+/** Opens a menu at a list's tab with what can be done with the list. */
 export function openListMenu(
   { show }: Needs<'show'>,
   event: MouseEvent,

@@ -56,7 +56,7 @@ export function showListTabs(
   }
 
   function endRename(list: CueList, text: string | null): void {
-    // The field that goes loses the focus, which would end it once more.
+    // When the field is taken away it loses the focus, which would end the renaming once more.
     if (renamed !== list) return;
     renamed = null;
     const hadFocus = strip.contains(document.activeElement);
@@ -75,7 +75,8 @@ export function showListTabs(
     if (changes.some(({ what }) => what === 'lists')) revealSoon();
   });
 
-  // The tabs move when a name is done, so that waits until the press has become a click.
+  // When a renaming ends, the tabs move. So a press elsewhere doesn't end it at once: it waits
+  // until the press has become a click.
   const keepField = (event: MouseEvent) => {
     if (renamed && event.target !== strip.querySelector('input')) event.preventDefault();
   };

@@ -5,12 +5,12 @@ import { listOfTab, tabAt } from './list-tabs';
 /** How long rows rest on a tab until its list is shown. */
 const HOVER_MS = 500;
 
-/** Marks a drag as one of cues, among those of files and texts. */
+/** The type that marks a drag as one of cues, and not of files or texts. */
 const CUES_TYPE = 'application/x-morvane-cues';
 
 /** Rows on their way to another list. Within their own, the cue table moves them. */
 export interface TransferDrag {
-  /** The row that the operator took; null when the drag is none of rows. */
+  /** The cue whose row the operator drags; null for any other drag. */
   draggedCue(event: DragEvent): Cue | null;
   /** Takes the selected rows along when the dragged one is among them. */
   beginCueListTransferDrag(cue: Cue, event: DragEvent): void;
@@ -49,7 +49,7 @@ export function createTransferDrag(
     drag = null;
   }
 
-  /** What the drop does when it goes to another list. The rows then hear nothing of it. */
+  /** Handles a drag over another list, so that its rows hear nothing of it. */
   function take(event: DragEvent) {
     const taken = current(event);
     const destination = listOfTab(services, tabAt(event)) ?? show.active;
@@ -80,7 +80,8 @@ export function createTransferDrag(
   document.addEventListener('dragleave', (event) => {
     if (!event.relatedTarget) restOn(null);
   });
-  // A drag ends without a word when its row has gone with its list; then the pointer moves again.
+  // When another list is shown, the dragged row is gone and the drag ends without an event. The
+  // pointer only moves again once it is over.
   document.addEventListener('pointermove', end);
 
   return {

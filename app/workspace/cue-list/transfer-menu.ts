@@ -3,7 +3,10 @@ import { openPopupMenu } from '../../page/popup-menu';
 import type { Needs } from '../services';
 import type { Cue } from '../show-model';
 
-/** Offers the other lists to the selected cues, or to this one alone when it isn't selected. */
+/**
+ * Opens a menu that moves or copies the selected cues to another list. A cue that isn't selected is
+ * selected first.
+ */
 export function showCueTransferContextMenu(
   { show, cueList }: Needs<'show' | 'cueList'>,
   event: MouseEvent,

@@ -64,7 +64,7 @@ export async function showMorvaneLifecycleDiagnostics(
   });
   const shownText = document.querySelector<HTMLTextAreaElement>('.diagnostics-text:focus');
   shownText?.select();
-  // Selecting has led to the end.
+  // Selecting the text has scrolled to its end.
   shownText?.scrollTo(0, 0);
   await closed;
 }

@@ -29,7 +29,7 @@ export function createConfirmations(
       return answer;
     } catch (error) {
       console.error('[CONFIRM ERROR] Dialog creation failed', error);
-      // No would throw away what the operator has never been offered.
+      // The answer "no" would delete unsaved work that the operator was never offered.
       if (question.action === 'openRecovery') throw error;
       return false;
     }

@@ -7,7 +7,7 @@ import type { Question, Wording } from '../../question';
 /** What decides whether a question is asked. */
 export interface Situation {
   confirmations: DeepReadonly<SettingsDocument['confirmations']>;
-  /** The file holds the show as it is. */
+  /** Whether the file holds the show as it is. */
   saved: boolean;
   runningCount: number;
 }

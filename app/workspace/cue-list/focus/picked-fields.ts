@@ -3,8 +3,8 @@ const PICKED =
   'input:is([type="checkbox"], [type="radio"], [type="range"], [type="color"]), select';
 
 /**
- * Such a field gives up the focus when the pointer is done with it. Else the next key would go
- * there: a blank that is meant as GO would tick the box once more.
+ * Takes the focus from fields for picking when the pointer is done with them. Else the next key
+ * would go there: a blank that is meant as GO would tick the box once more.
  */
 export function bindPickedFields(): void {
   const leave = () => {
@@ -13,6 +13,7 @@ export function bindPickedFields(): void {
     if (isByPointer && focused instanceof HTMLElement && focused.matches(PICKED)) focused.blur();
   };
   document.addEventListener('change', leave);
-  // Lists and colours may be closed without a change. The key is then a shortcut again.
+  // A list or a colour picker may be closed without a change. So the focus is also taken away when
+  // the next key comes, which is then a shortcut.
   window.addEventListener('keydown', leave, { capture: true });
 }

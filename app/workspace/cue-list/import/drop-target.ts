@@ -8,15 +8,15 @@ import {
 
 /** Where dropped files become cues. */
 export interface MediaDropTarget {
-  /** The row that the first of them takes. */
+  /** The row that the first of the new cues takes. */
   row: number;
-  /** The group that receives them. */
+  /** The group into which they go. */
   group: Cue | null;
-  /** How the row under the pointer shows it. */
+  /** Where the mark stands on the row under the pointer. */
   place: DropPlace;
 }
 
-/** The part of a row, from its top and from its bottom, that means beside it. */
+/** How much of a row, at its top and at its bottom, stands for a place beside it and not in it. */
 const EDGE = 0.28;
 
 /**

@@ -25,7 +25,7 @@ export function setupEmptyImportCard(
   });
   picker.addEventListener('change', async () => {
     const files = [...(picker.files ?? [])];
-    // The same files can be chosen again.
+    // Emptied, so that the same files can be chosen again.
     picker.value = '';
     await importMedia(services, files, atTheEnd(show.active.cues), 'Import picker failed');
   });

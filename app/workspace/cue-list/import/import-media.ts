@@ -46,7 +46,7 @@ export async function importMediaFilesAsCues(
         number: String(first + BigInt(at)),
         name: file.name.replace(/\.[^.]*$/, '') || 'Media Cue',
         file: path || file.name,
-        // Only the page has what comes from no folder.
+        // A file that comes from no folder exists in this page alone.
         ...(!path && { fileBlob: file, fileObjectUrl: URL.createObjectURL(file) }),
       };
       const cue = createCue(given, settings.document);
@@ -66,7 +66,7 @@ export async function importMediaFilesAsCues(
   return cues.length;
 }
 
-/** The group and those around it, as far as they hide what they hold. */
+/** The folded ones among this group and the groups around it. */
 function foldedGroups(group: Cue | null, cues: readonly Cue[]): Cue[] {
   const folded: Cue[] = [];
   for (let at = group; at; at = getParentGroupInfo(at, cues)) if (at.collapsed) folded.push(at);

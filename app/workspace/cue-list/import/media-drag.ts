@@ -42,7 +42,10 @@ export function setupMediaDragDrop(services: ImportNeeds, rowAt: RowAt): void {
     cueList.showSaveState();
   }
 
-  /** Whether the files are taken. In any case nobody else hears of them. */
+  /**
+   * Handles files over the cue list. Answers whether they can be dropped there; in any case nobody
+   * else hears of them.
+   */
   function take(event: DragEvent): boolean {
     event.preventDefault();
     event.stopPropagation();
@@ -83,7 +86,7 @@ export function setupMediaDragDrop(services: ImportNeeds, rowAt: RowAt): void {
   window.addEventListener('dragenter', over, inCapture);
   window.addEventListener('dragover', over, inCapture);
   window.addEventListener('drop', drop, inCapture);
-  // A drag that is given up may end without a word; then the pointer moves again.
+  // A drag that is given up may end without an event. The pointer only moves again once it is over.
   window.addEventListener('pointermove', leave);
   window.addEventListener('dragleave', ({ relatedTarget }) => relatedTarget ?? leave(), inCapture);
 }

@@ -7,17 +7,20 @@ import { CONTROL_TYPES, MEDIA_TYPES, sourceField } from './fields/general';
 import type { HotKeyCapture } from './hot-key-capture';
 import type { MidiCapture } from './midi-capture';
 
-/** The buttons beside the fields. They store by the same road. */
+/** The buttons beside the fields. They store in the same way as the fields, by `Entering`. */
 
 interface Command {
   readonly id: string;
-  /** The types that it is for, one cue at a time; without them it takes all that are selected. */
+  /**
+   * The types of cues that the command is for, one cue at a time. Without it, the command is for
+   * all selected cues at once.
+   */
   readonly forOne?: readonly string[] | 'all';
   run(cues: readonly Cue[]): void;
 }
 
 export interface Commands {
-  /** Lets only those be pressed that can act on these cues. */
+  /** Enables the buttons that can act on these cues, and no others. */
   draw(cues: readonly Cue[]): void;
 }
 
@@ -34,7 +37,8 @@ export function bindCommands(
       forOne: MEDIA_TYPES,
       async run(cues) {
         const path = await services.bridge.showOpenTarget();
-        // Meanwhile another cue may be selected: the file is for the one that it was asked for.
+        // While the operator chooses a file, another cue may be selected. The file is for the cue
+        // that it was asked for.
         if (path) enter(sourceField, cues, path);
       },
     },

@@ -22,11 +22,14 @@ interface Bound {
   readonly field: Field;
   readonly control: HTMLElement;
   readonly own: { title: string; placeholder: string };
-  /** What could be read there when it was drawn last. */
+  /** What the control showed when it was drawn last. */
   shown: Entry;
 }
 
-/** From the first key, or the press that opens a list, until the field is left. */
+/**
+ * An edit of one field. It lasts from the first key, or the press that opens a list, until the
+ * field is left.
+ */
 interface Edit {
   readonly bound: Bound;
   readonly cues: readonly Cue[];
@@ -43,8 +46,8 @@ export function createFieldEditing(
   let edit: Edit | null = null;
 
   /**
-   * Before anything is entered. After a GO, pictures come late, and the field may still show the cue
-   * before.
+   * Begins an edit before anything is entered. Right after a GO the page draws late, and the field
+   * may still show the cue that was selected before.
    */
   function touch(bound: Bound): void {
     if (edit?.bound === bound) return;
@@ -63,7 +66,10 @@ export function createFieldEditing(
     return begun;
   }
 
-  /** What can't be read isn't stored, and neither is what stood there before. */
+  /**
+   * Stores what was entered. What can't be read isn't stored, and neither is what stood there
+   * before.
+   */
   function store({ bound, cues }: Edit): void {
     const entered = readControl(bound.control);
     if (entered === bound.shown) return;
@@ -96,7 +102,8 @@ export function createFieldEditing(
     const { control } = bound;
     if (event.isComposing) return;
     if (!isTextControl(control)) {
-      // What opens a list or a colour picker. Tab goes on to the next field.
+      // A key may open a list or a colour picker, which begins an edit. Tab, for one, only goes on
+      // to the next field.
       if (!['Tab', 'Escape', 'Shift', 'Control', 'Alt', 'Meta'].includes(event.key)) touch(bound);
     } else if (event.key === 'Escape') {
       if (edit?.bound === bound) leave(edit);
@@ -145,7 +152,7 @@ export function createFieldEditing(
   }
 
   for (const field of fields) bind(field);
-  // A press on a box that is let go elsewhere ticks nothing.
+  // A press on a check box that is let go elsewhere ticks nothing, so its edit ends here.
   window.addEventListener('pointerup', () => {
     const pressed = edit;
     if (!pressed || !isTickedControl(pressed.bound.control)) return;

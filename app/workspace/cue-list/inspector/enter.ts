@@ -10,7 +10,7 @@ export interface Entering {
   store(changes: ReadonlyMap<Cue, CueFields>, undo?: string): void;
 }
 
-/** What decides which sound is kept ready for GO. */
+/** The fields that decide which sound is kept ready for GO. */
 const PREPARED_BY: readonly string[] = ['file', 'audioOutput', 'armed', 'autoFollow'];
 
 export function createEntering(
@@ -23,7 +23,8 @@ export function createEntering(
     show.edit({ undo }, (write) => {
       for (const [cue, { file, ...changed }] of changes) {
         write.cue(cue, changed);
-        // Another file has another length, and whatever else is known of it.
+        // With another file, its length and all else that is known of the old one have to be found
+        // out anew.
         if (file !== undefined) void media.setCueSourceAndAnalyze(cue, file);
       }
     });

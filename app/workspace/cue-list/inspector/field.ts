@@ -12,9 +12,9 @@ export interface Choice {
 
 /** A property of cues, as the inspector shows and changes it. Each is described once. */
 export interface Field<Value extends Entry = Entry> {
-  /** Of its control. */
+  /** The id of the control that shows the property. */
   readonly id: string;
-  /** As cues store their type. */
+  /** The types of cues that have the property, by the names that cues store. */
   readonly types: 'all' | readonly string[];
   /** The undo label when several cues get it; without one the field is for a single cue. */
   readonly several?: string;

@@ -40,9 +40,15 @@ export interface Inspector
     CueListView,
     'stopGeneralPreview' | 'refreshNetworkStatusProfiles' | 'refreshAutomationMidiProfiles'
   > {
-  /** For news that don't come from the show: settings and devices. */
+  /**
+   * Draws the inspector anew. For news that don't come from the show, but from settings and
+   * devices.
+   */
   drawSoon(): void;
-  /** The workspace is in another mode now: only Edit mode shows the fields, only Show mode the preview. */
+  /**
+   * The workspace is in another mode now: only Edit mode shows the fields, only Show mode the
+   * preview.
+   */
   changeMode(): void;
 }
 
@@ -126,7 +132,7 @@ export function createInspector(services: InspectorNeeds): Inspector {
     midi.draw();
   }
 
-  /** The devices that a MIDI cue can send to are looked for when one is shown. */
+  /** Looks for the MIDI outputs when a MIDI cue is shown, to say whether it can send. */
   async function lookForMidiOutputs(): Promise<void> {
     if (cueList.shownTab() !== 'triggers' || editInProgress.cues[0]?.type !== 'MIDI') return;
     midiOutputs = await bridge.midiListOutputs().catch(() => []);

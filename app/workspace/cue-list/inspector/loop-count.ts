@@ -1,6 +1,8 @@
 import { findElement } from '../../../page/find-element';
 
-/** The loop count is changed after a double click or Enter, so that nobody types into it unasked. */
+/**
+ * The loop count is changed after a double click or Enter, so that nobody types into it unasked.
+ */
 export function letLoopCountBeTyped(): void {
   const count = findElement('propGroupLoopCount', HTMLInputElement);
   const open = () => {
@@ -11,11 +13,12 @@ export function letLoopCountBeTyped(): void {
     count.select();
   };
   count.addEventListener('dblclick', open);
-  // With the focus there, a blank would be no GO.
+  // While it is read-only, the field can't take the focus. Else a blank, which is GO, would go
+  // there.
   count.addEventListener('mousedown', (event) => {
     if (count.readOnly) event.preventDefault();
   });
-  // Once it is open, Enter means that the count is right.
+  // While a count is typed, Enter ends that.
   count.addEventListener(
     'keydown',
     (event) => {

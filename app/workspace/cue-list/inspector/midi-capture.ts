@@ -5,7 +5,10 @@ import type { Entering } from './enter';
 
 /** Learns what starts a cue from the MIDI device: the next note or controller that it sends. */
 export interface MidiCapture {
-  /** For the first of these: two cues that hear the same control are seldom meant. */
+  /**
+   * Learns a control for the first of these cues alone: two cues that start by the same control are
+   * seldom meant.
+   */
   start(cues: readonly Cue[]): void;
   /** Ends it without a change. */
   cancel(): void;
@@ -59,7 +62,7 @@ export function createMidiCapture(
     if (capture !== own) return;
     if (!isListening) return end('no-input', 'Profile Offline');
     trace('Capture consumer acquired', { profileId });
-    // Not before: the pad may still be GO until it listens.
+    // The operator is only asked now: until the capture listens, the pad may still be GO.
     message = 'Move MIDI control…';
     drawSoon();
   }

@@ -5,11 +5,14 @@ import { type Cue, forCueType, getCueTypeName } from '../../show-model';
 /** Shows the beginning of the selected video, without sound. */
 export interface Preview {
   draw(cue: Cue | undefined): void;
-  /** Lets go of the file and of the machine, until another cue is selected. */
+  /**
+   * Ends the preview, so that it holds no file and takes no processor time, until another cue is
+   * selected.
+   */
   stopGeneralPreview(): void;
 }
 
-/** So much of a video is shown again and again. */
+/** The preview repeats so many seconds of the video. */
 const LOOP_SECONDS = 5;
 
 const WORDS: Record<string, string> = { audio: 'Audio Cue', group: 'Group Cue' };
@@ -39,7 +42,7 @@ export function createPreview({ media, cueList }: Needs<'media' | 'cueList'>): P
     element.preload = 'metadata';
     const restart = () => {
       element.currentTime = 0;
-      // Refused, it stands still.
+      // When the browser refuses to play it, the picture stands still.
       element.play().catch(() => {});
     };
     element.addEventListener('loadedmetadata', restart);
@@ -66,7 +69,7 @@ export function createPreview({ media, cueList }: Needs<'media' | 'cueList'>): P
 
   return {
     draw(cue) {
-      // In Edit mode nobody sees it.
+      // The preview is only seen in Show mode.
       const isSeen = !cueList.canEditWorkspace();
       const type = cue ? getCueTypeName(cue) : '';
       const source = (cue && isSeen && media.getCueAudioSrc(cue)) || '';

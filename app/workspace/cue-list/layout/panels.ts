@@ -1,7 +1,7 @@
 import { clampBottomPanel, clampStoredRunningPanel, type Layout, readLayout } from './sizes';
 
 const KEY = 'morvane-layout';
-/** Where older versions kept it. */
+/** Where older versions of the program kept the layout. */
 const FORMER_KEY = 'pirlane-layout';
 
 const root = () => document.documentElement;

@@ -2,7 +2,7 @@
 
 export type WorkspaceMode = 'edit' | 'show';
 
-/** As it is stored from run to run. */
+/** The layout as it is stored from run to run. */
 export interface Layout {
   inspectorHeight: number;
   sidebarWidth: number;
@@ -11,7 +11,7 @@ export interface Layout {
 export const BOTTOM_PANEL_HEIGHT = 170;
 const MOST_OF_WINDOW = 0.55;
 
-/** A double click on the splitter brings these back. */
+/** The usual widths. A double click on the splitter brings them back. */
 export const RUNNING_PANEL_WIDTH: Record<WorkspaceMode, number> = { edit: 220, show: 340 };
 const SHOW_RUNNING_PANEL_MIN_WIDTH = 310;
 const SHOW_RUNNING_PANEL_MAX_WIDTH = 380;
@@ -20,19 +20,22 @@ export function clampBottomPanel(height: number, windowHeight: number): number {
   return clamp(height, BOTTOM_PANEL_HEIGHT, Math.round(windowHeight * MOST_OF_WINDOW));
 }
 
-/** While the operator drags its edge. */
+/** The width that the panel may have while the operator drags its edge. */
 export function clampRunningPanel(width: number, windowWidth: number, mode: WorkspaceMode): number {
   return mode === 'show'
     ? clamp(width, SHOW_RUNNING_PANEL_MIN_WIDTH, SHOW_RUNNING_PANEL_MAX_WIDTH)
     : clamp(width, RUNNING_PANEL_WIDTH.edit, Math.round(windowWidth * MOST_OF_WINDOW));
 }
 
-/** As it comes back later, perhaps in a smaller window: the cue list needs the room. */
+/**
+ * The width with which the panel comes back in the next run. The window may be smaller then, and
+ * the cue list needs the room.
+ */
 export function clampStoredRunningPanel(width: number, windowWidth: number): number {
   return clamp(width, 190, Math.round(windowWidth * 0.35));
 }
 
-/** Null for what is no layout. */
+/** Reads a stored layout; null for a text that is none. */
 export function readLayout(text: string | null): Layout | null {
   try {
     const { inspectorHeight, sidebarWidth } = JSON.parse(text ?? '');

@@ -20,7 +20,7 @@ export function createWorkspaceModes(clock: Clock): WorkspaceModes {
   let editLayout: Layout | null = null;
   let cancelFrame: (() => void) | null = null;
 
-  /** Gives the preview its size in Show mode before the next picture, not while it plays. */
+  /** Gives the preview its size in Show mode with the next frame, and not while it plays. */
   function measurePreviewSoon(): void {
     counters.workspaceRafScheduled += 1;
     cancelFrame = clock.frame(() => {

@@ -23,7 +23,7 @@ export function handleCommandKeydown(
   if (isOverlayOpen() || isTypingInEditable()) return;
   event.preventDefault();
   event.stopImmediatePropagation();
-  // Where no question is asked, a held key would empty the list.
+  // Held down, the key would empty the list when the settings have no question asked.
   if (repeat) return;
   if (services.media.deleteSelectedGainPoint()) return;
   confirmTrace('Delete/Backspace pressed - routed to Delete command', key);

@@ -22,7 +22,7 @@ export function bindMenuBar({ startup }: Needs<'startup'>): void {
   function open(shown: Menu | null): void {
     for (const menu of menus) {
       const isShown = menu === shown;
-      // What is hidden can't keep the focus.
+      // Nothing in a closed menu can keep the focus, so its button gets it.
       if (!isShown && menu.items.contains(document.activeElement)) menu.button.focus();
       menu.items.classList.toggle('open', isShown);
       menu.button.classList.toggle('active', isShown);
@@ -40,7 +40,7 @@ export function bindMenuBar({ startup }: Needs<'startup'>): void {
     button.addEventListener('click', (click) => {
       click.stopPropagation();
       open(isOpen(menu) ? null : menu);
-      // Enter on the button, and not the pointer.
+      // The button was pressed by the keyboard, not by the pointer.
       if (click.detail === 0) items.querySelector('button')?.focus();
     });
     button.addEventListener('pointerenter', () => {

@@ -3,14 +3,17 @@ import { isOverlayOpen } from '../../../page/overlays';
 import { isTypingInEditable } from '../../../page/typing';
 import type { Needs } from '../../services';
 
-/** Pressed with Ctrl. */
+/** The menu entries that these keys run, pressed with Ctrl. */
 const ACTIONS: Record<string, string> = {
   n: 'new',
   o: 'open',
   s: 'save',
   ',': 'settings',
 };
-/** In a text they are the browser's, which pastes only by itself. */
+/**
+ * The same for cues. While a text is being written, these keys are for the text, and the browser
+ * handles them.
+ */
 const CUE_ACTIONS: Record<string, string> = {
   x: 'cut',
   c: 'copy',

@@ -7,7 +7,7 @@ import type { CueWarning } from './warnings';
 /** Lists the problems of the visible list as they are when it opens, with the way to each. */
 export interface ProblemsPanel {
   show(): void;
-  /** Shows an open one anew. */
+  /** Draws the panel again when it is open. */
   refresh(): void;
 }
 
@@ -42,7 +42,7 @@ export function createProblemsPanel(
         if (group.collapsed) write.cue(group, { collapsed: false });
     });
     cueList.selectCue(cue);
-    // By then the table has its row.
+    // With the next frame the table has drawn the selected row.
     services.clock.frame(() => {
       document.querySelector('.cue-row.selected')?.scrollIntoView({ block: 'center' });
     });

@@ -18,7 +18,10 @@ export function createProblems(
   services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'mixer' | 'control' | 'cueList'>,
 ): Problems {
   const { show, settings, mixer } = services;
-  /** An edit checks its cue alone: a list may hold thousands. */
+  /**
+   * The warnings of each cue that was checked. An edit only has its own cue checked again, since a
+   * list may hold thousands.
+   */
   let found = new WeakMap<Cue, readonly CueWarning[]>();
   const panel = createProblemsPanel(services, getCueValidationWarnings);
 

@@ -18,7 +18,7 @@ export interface CueWarning {
   message: string;
 }
 
-/** What the cues depend on. */
+/** Devices and settings on which it depends whether cues can play. */
 export interface Surroundings {
   readonly networkProfiles: readonly DeepReadonly<NetworkProfile>[];
   readonly midiProfiles: readonly DeepReadonly<MidiProfile>[];
@@ -43,7 +43,7 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
       ];
     }
     case 'Video': {
-      // The outputs can't reach what only this page holds.
+      // A video output can't reach a file that only this page holds.
       const ok = Boolean(cue.file) && !/^blob:/i.test(cue.file ?? '');
       const source = { ok, message: 'No video source assigned' };
       return unless(source, 'missing_video_source', 'Missing Video Source');

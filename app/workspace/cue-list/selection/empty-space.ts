@@ -7,7 +7,8 @@ const OCCUPIED =
 export function setupCueListEmptySelectionClear({ cueList }: Needs<'cueList'>): void {
   const area = document.querySelector('.cue-list-area');
   const isEmpty = ({ target }: Event) => target instanceof Element && !target.closest(OCCUPIED);
-  // A press on a row that is let go on the next one is a click on what holds both.
+  // Whether the press began there. When a press on one row is let go on another, the browser
+  // reports a click on the area around both.
   let beganInEmptySpace = false;
   area?.addEventListener('pointerdown', (event) => {
     beganInEmptySpace = isEmpty(event);

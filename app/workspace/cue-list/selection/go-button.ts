@@ -8,7 +8,10 @@ export function isGoButtonAvailable({ show }: Needs<'show'>): boolean {
   return next !== undefined && isPlayableCue(next);
 }
 
-/** It can always be pressed, and then says in the log why nothing plays. */
+/**
+ * Marks the GO button as unavailable when nothing would play. It can be pressed all the same, and
+ * the log then says why nothing plays.
+ */
 export function updateGoButtonAvailability(services: Needs<'show'>, button: HTMLElement): void {
   const isAvailable = isGoButtonAvailable(services);
   button.classList.toggle('is-unavailable', !isAvailable);

@@ -4,7 +4,9 @@ import { type Cue, type CueSelection, selectOnly } from '../../show-model';
 
 type Rows = readonly Cue[];
 
-/** The selection after a click on a row: Shift extends it to there, Ctrl adds or removes the row. */
+/**
+ * The selection after a click on a row: Shift extends it to there, Ctrl adds or removes the row.
+ */
 export function clickRow(
   selection: CueSelection,
   cue: Cue,
@@ -24,7 +26,10 @@ export function selectAll({ current, anchor }: CueSelection, rows: Rows): CueSel
     : selectOnly(null);
 }
 
-/** The row so far from the current one, held to the list; without one it begins at its edge. */
+/**
+ * The row that lies `offset` rows from the current one, or the list's last one in that direction.
+ * Without a current row, it is counted from the edge of the list.
+ */
 export function rowByOffset(current: Cue | null, rows: Rows, offset: number): Cue | undefined {
   const row = current ? rows.indexOf(current) : -1;
   const from = row < 0 && offset < 0 ? rows.length : row;

@@ -15,6 +15,6 @@ export function showProjectTitle(services: Needs<'show' | 'cueList'>): void {
     }
   });
   updateProjectWindowTitle(services);
-  // The title bar of the desktop, right above ours, doesn't say it again.
+  // The desktop's own title bar, right above ours, doesn't repeat all that.
   void PageBridge.setWindowTitle('Tavolen');
 }

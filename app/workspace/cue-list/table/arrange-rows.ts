@@ -1,9 +1,12 @@
-/** How many rows are drawn together, or not at all while none of them can be seen. */
+/**
+ * How many rows form a block. The browser draws a block as a whole, or not at all while none of it
+ * can be seen.
+ */
 const BLOCK = 25;
 
 /**
- * Gives the body these rows in this order. It moves as few of them as when the operator drags a
- * block, and never the one with the focus, which would lose it.
+ * Gives the body these rows in this order. It moves as few of them as possible, and never the one
+ * with the focus, which would lose it.
  */
 export function arrangeRows(body: HTMLElement, rows: readonly HTMLElement[]): void {
   const wanted = new Set<Element>(rows);
@@ -53,7 +56,8 @@ export function getStayingRows(
   const isBeside = (place: number, at: number) =>
     fixedPlace === undefined || Math.sign(place - fixedPlace) === Math.sign(at - fixed);
 
-  // Of a block that went down, the rows below stay; of one that went up, those above.
+  // When the operator has dragged some rows down, the fewest rows move if those below them stay;
+  // when up, if those above them stay.
   const fromTop = new Set<number>();
   const fromBottom = new Set<number>();
   let highest = Number.NEGATIVE_INFINITY;

@@ -18,7 +18,8 @@ export function drawCueRow(row: HTMLElement, view: RowView): void {
   render(cells(view), row);
 }
 
-// Texts are properties, since the countdown and the operator's typing take the place of some.
+// Texts are written as properties, not as child nodes: the countdown and the operator's typing take
+// the place of some of them.
 const cells = (view: RowView) => html`<span class="cue-status">
     <span
       class=${`cue-transport-icon ${view.transportClass}`}

@@ -21,7 +21,7 @@ import { bindRowDrag, type RowAt } from './row-drag';
 import { getDelayInText, getRowView, isSameView, type RowView } from './row-view';
 
 export interface CueTable extends Pick<CueListView, 'showDelayIn'> {
-  /** For news about cues that no edit brought, like a device that is gone. */
+  /** Draws all rows again. For news that don't come by an edit, such as a device that is gone. */
   drawAll(): void;
   /** Brings the row that GO plays next into view. */
   showCurrent(): void;
@@ -48,15 +48,17 @@ export function showCueTable(
   const rows = new Map<Cue, Row>();
   const cueOf = new WeakMap<Element, Cue>();
 
-  // What the next picture brings up to date.
+  // What has to be brought up to date with the next frame.
   let isListStale = true;
-  /** Control cues show the names of others. */
+  /**
+   * Control cues show the names of the cues that they act on. Whether these have to be drawn again.
+   */
   let areTargetsStale = false;
   let hasNewSelection = false;
   let clicked: Cue | null = null;
   const staleRows = new Set<Cue>();
 
-  // As they were drawn last.
+  // The selected and the running cues as they were drawn last.
   let selected: ReadonlySet<Cue> = new Set();
   let running: readonly Cue[] = [];
   let playlists: ReadonlySet<string> = new Set();

@@ -5,7 +5,10 @@ import { type Cue, isGroupCue, withNumber } from '../../show-model';
 export interface InPlaceEdit {
   begin(cue: Cue, field: Field, place: HTMLElement): void;
   isOpen(): boolean;
-  /** What the table goes on drawing meanwhile, whatever the cue says: it leaves the text alone. */
+  /**
+   * The texts that the table goes on drawing for a cue that is being edited. They stay the same, so
+   * that the table leaves alone what is being written.
+   */
   heldFields(cue: Cue): { [Name in Field]?: string };
   /** Ends the edit of a cue that isn't shown any more, and stores nothing. */
   drop(cue: Cue): void;
@@ -18,7 +21,7 @@ interface Edit {
   field: Field;
   place: HTMLElement;
   drawn: string;
-  /** Nothing asks for what was entered so far any more. */
+  /** Ends the claim on the cue in `editInProgress`. */
   leave(): void;
 }
 
@@ -33,10 +36,10 @@ export function createInPlaceEdit(
     if (!edit) return;
     const { cue, place, drawn, leave } = edit;
     if (stores) store(edit);
-    // Losing the focus would end it once more.
+    // Forgotten first: the place loses the focus below, which would end the edit once more.
     edit = null;
     leave();
-    // For a caret that is left behind, the browser searches all rows before each picture.
+    // A caret that is left behind makes the browser search all rows before each frame.
     const selection = getSelection();
     if (place.contains(selection?.anchorNode ?? null)) selection?.removeAllRanges();
     place.textContent = drawn;
@@ -48,7 +51,7 @@ export function createInPlaceEdit(
     redraw(cue);
   }
 
-  /** Also while it goes on: a save takes what stands there by then. */
+  /** Stores what was written. A save calls this while the edit goes on. */
   function store({ cue, field, place }: Edit): void {
     const typed = place.textContent.replace(/[\r\n\t]+/g, ' ');
     const text = field === 'name' ? typed.trim() : typed;
@@ -79,7 +82,7 @@ export function createInPlaceEdit(
       place.contentEditable = 'plaintext-only';
       place.spellcheck = false;
       place.classList.add('editing');
-      // A drag inside selects letters.
+      // While a text is edited, a drag selects letters and doesn't move the row.
       rowOf(place)?.setAttribute('draggable', 'false');
       place.onkeydown = press;
       place.onblur = () => end({ stores: true });

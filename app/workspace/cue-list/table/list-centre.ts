@@ -11,7 +11,7 @@ export function startMainCuelistCenterSync(clock: Clock, area: HTMLElement): voi
   });
   window.addEventListener('resize', publish);
   new ResizeObserver(publish).observe(area);
-  // The list may move without becoming wider.
+  // The list may also move without becoming wider, when the mode changes.
   new MutationObserver(publish).observe(document.body, { attributeFilter: ['class'] });
   publish();
 }

@@ -22,15 +22,15 @@ export interface RowView {
   isDisabled: boolean;
   isSection: boolean;
   color: string;
-  /** How many groups it stands in. */
+  /** How many groups the cue stands in. */
   depth: number;
   /** How the cue runs, as a sign, a class and a text for the tooltip. */
   transport: string;
   transportClass: string;
   message: string;
-  /** What is wrong with it; empty when it is ready. */
+  /** What keeps the cue from playing; empty when nothing does. */
   warnings: string;
-  /** How far its waveform is, as long as it is looked for. */
+  /** How far the work on the cue's waveform is; empty when it is done. */
   scan: string;
   type: string;
   number: string;
@@ -56,7 +56,7 @@ export interface RowSurroundings {
   target: string;
   /** What a Random group plays now: the group is as long as that. */
   playing: Cue | null;
-  /** It stands in a group that plays its cues one after the other. */
+  /** The cue stands in a group that plays its cues one after the other. */
   isInPlaylist: boolean;
 }
 
@@ -93,7 +93,7 @@ export function isSameView(one: RowView, other: RowView): boolean {
   return true;
 }
 
-/** Whatever a show brings, only a colour reaches the styles. */
+/** The colour of a row. A show may hold any text there, and only a colour may reach the styles. */
 export function getRowColor(color: string): string {
   return /^#[0-9a-f]{6}$/i.test(color) ? color : DEFAULT_COLOR;
 }

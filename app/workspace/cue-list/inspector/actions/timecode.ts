@@ -17,7 +17,7 @@ const TIMECODE = ['Timecode'];
 
 const sourceOf = ({ timecodeSource }: Cue) => normalizeTimecodeSource(timecodeSource);
 
-/** The end moves along, so that the range keeps its length. */
+/** Changes the start. The end moves along, so that the range keeps its length. */
 function enterRangeStart(cue: Cue, text: string): CueFields | undefined {
   const rate = cue.timecodeFrameRate;
   const timecodeRangeFrom = normalizeTimecodeValue(text, rate, '');
@@ -30,7 +30,7 @@ function enterRangeStart(cue: Cue, text: string): CueFields | undefined {
   };
 }
 
-/** An end that doesn't lie after the start isn't taken. */
+/** Changes the end. One that doesn't lie after the start isn't taken. */
 function enterRangeEnd(cue: Cue, text: string): CueFields | undefined {
   const rate = cue.timecodeFrameRate;
   const timecodeRangeTo = normalizeTimecodeValue(text, rate, '');

@@ -21,7 +21,7 @@ import { boxField, type Field, textField } from '../field';
 export const MEDIA_TYPES = ['Audio', 'Video', 'TTS'];
 export const CONTROL_TYPES = ['Play', 'Pause', 'Stop', 'Fade', 'Release'];
 
-/** Their length follows from something else. */
+/** Types of cues whose length follows from something else, so that nobody can enter it. */
 const OF_OWN_LENGTH = ['group', 'fade', 'midi', 'timecode'];
 
 export const sourceField = textField({
@@ -45,7 +45,7 @@ export const createTargetField = (services: Needs<'playback'>) =>
     },
   });
 
-/** Older versions could leave the label "Note" there. */
+/** The target that was entered. Older versions could leave the label "Note" in this field. */
 function readTarget({ playback }: Needs<'playback'>, cue: Cue, text: string): string {
   const target = text.trim();
   if (target === 'None') return '';
@@ -105,7 +105,7 @@ export const generalFields: readonly Field[] = [
   colorField('propColor'),
 ];
 
-/** In the status bar, where it can be reached in Show mode, too. */
+/** The cue's colour once more, in the status bar: there it can also be reached in Show mode. */
 export const statusColorField = colorField('statusColorPicker');
 
 function colorField(id: string): Field {
@@ -138,7 +138,7 @@ function enterDuration(cue: Cue, text: string): CueFields | undefined {
   if (seconds === undefined) return undefined;
   const hasMedia = cue.file || cue.fileBlob || getDurationSeconds(cue) > 0;
   if (seconds === 0 && isMediaCue(cue) && hasMedia) return {};
-  // A Hold waits for its text and shows its seconds.
+  // A Hold cue waits for as long as its duration text says. Its seconds are only shown.
   const duration = Number.isInteger(seconds)
     ? formatDuration(seconds)
     : formatDurationPrecise(seconds);

@@ -106,7 +106,7 @@ export function createRoutingFields({
       several: 'Bulk edit audio input device',
       stored: 'leaving',
       show: getCueAudioInputValue,
-      // Another device may have fewer channels.
+      // The channel begins anew, since another device may have fewer of them.
       enter: (_cue, device) => ({
         routingInputDeviceId: device,
         routingInputChannels: 'stereo-1-2',

@@ -56,7 +56,7 @@ const dayFields = (Object.keys(days) as (keyof typeof days)[]).map((day) =>
   }),
 );
 
-/** Written by Capture and Clear alone. */
+/** The cue's hot key. Only the buttons "Capture" and "Clear" write it. */
 export const hotKeyField = textField({
   id: 'propHotCueKey',
   types: 'all',
@@ -112,7 +112,8 @@ export function createTriggerFields(
       stored: 'leaving',
       show: timecodeOf,
       enter(cue, text) {
-        // Whatever runs may have up to 30 frames.
+        // The frame rate of the timecode that will run isn't known, so up to 30 frames a second are
+        // taken.
         const timecodeTriggerValue = normalizeTimecodeValue(text, '30', '');
         return timecodeTriggerValue ? withRules(cue, { timecodeTriggerValue }) : undefined;
       },

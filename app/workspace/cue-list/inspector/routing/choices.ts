@@ -34,11 +34,12 @@ export function getAudioOutputChoices(
   );
   const none = 'Select Audio Output';
   return [
-    // So that "none" can be chosen in its place.
+    // A missing output stays in the list, so that "none" can be chosen in its place.
     ...(saved.state === 'missing' ? [{ value: saved.reference, text: none, isGone: true }] : []),
     { value: 'default', text: none },
     ...offered.map((profile, at) => {
-      // The settings remember how the device was, and the machine knows how it is.
+      // The settings remember whether the device was there; whether it is there now, the machine
+      // knows.
       const present = { ...profile, status: 'Ready', deviceAvailable: true };
       const label = getAudioProfileLabel(present, 'output', at + 1);
       return { value: profile.id, text: isOffline(profile) ? `${label} (Offline)` : label };

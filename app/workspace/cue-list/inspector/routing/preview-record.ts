@@ -26,6 +26,6 @@ export function notifySettingsVideoPreview({ settings }: Needs<'settings'>, cue:
   try {
     if (localStorage.getItem(KEY) !== record) localStorage.setItem(KEY, record);
   } catch {
-    // The settings window shows the output without the cue.
+    // When the record can't be written, the settings window shows the output without the cue.
   }
 }
