@@ -19,6 +19,7 @@ export function createTestPattern(clock: Clock) {
 
   return (next: TestPattern) => {
     pattern = next;
-    drawSoon();
+    // The browser loads a font for texts of the page, and this one has none.
+    document.fonts.load('16px Inter').then(drawSoon, drawSoon);
   };
 }
