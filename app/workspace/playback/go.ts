@@ -75,9 +75,18 @@ export function createGo(engine: Engine): Go {
     const { settings, media } = services;
     const { stopPreviousCue, allowMultipleRunningCues } = settings.document.playback;
     if (!stopPreviousCue && allowMultipleRunningCues) return false;
-    // The native engines add a voice to those that sound.
     const isNative = settings.document.audio.engine !== 'standard';
-    return !(isNative && isMediaCue(cue) && media.getCueAudioSrc(cue) !== null);
+    if (!isNative || !isMediaCue(cue) || media.getCueAudioSrc(cue) === null) return true;
+    // The native engines add a voice to those that sound.
+    services.watchdogLog('native-additive-voice-start-preserved-existing', {
+      cueNumber: cue.number,
+      cueName: cue.name,
+      activeCueCountBeforeStart: engine.activeCues().length,
+      stopPreviousCue,
+      allowMultipleRunningCues,
+      reason: 'native-multi-voice-additive-start',
+    });
+    return false;
   }
 
   function stopOthers(spared?: Run): void {

@@ -16,6 +16,12 @@ export function createLoops(engine: Engine): Loops {
       const released = looped && !run.loopReleased;
       run.loopReleased = true;
       for (const deck of run.decks) deck.releaseLoop?.();
+      engine.services.watchdogLog('active-cue-loop-released', {
+        activeId: run.id,
+        cueNumber: cue.number,
+        cueType: cue.type,
+        released,
+      });
       engine.changed();
       return released;
     },

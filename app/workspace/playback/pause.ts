@@ -61,12 +61,16 @@ export function createPause(engine: Engine): Pause {
     setActiveCuePaused,
 
     pauseCue() {
-      for (const run of [...engine.activeCues()]) setActiveCuePaused(run, true);
+      const runs = [...engine.activeCues()];
+      services.watchdogLog('native-transport-pause-all-requested', { count: runs.length });
+      for (const run of runs) setActiveCuePaused(run, true);
       services.log('Paused all active cues');
     },
 
     resumeCue() {
-      for (const run of [...engine.activeCues()]) setActiveCuePaused(run, false);
+      const runs = [...engine.activeCues()];
+      services.watchdogLog('native-transport-resume-all-requested', { count: runs.length });
+      for (const run of runs) setActiveCuePaused(run, false);
       services.log('Resumed all active cues');
     },
 

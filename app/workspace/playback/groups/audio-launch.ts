@@ -9,13 +9,14 @@ const LONGEST_WAIT_MS = 15_000;
 
 /** Lets the Audio cues among these sound from the same frame on, on the native engines. */
 export function launchAudio(engine: Engine, group: Run, started: readonly Run[]): void {
-  const { settings } = engine.services;
+  const { settings, clock, log, watchdogLog } = engine.services;
   const members = started.filter(
     ({ cue, phase }) => phase === 'starting' && getCueTypeName(cue) === 'audio',
   );
   if (members.length < 2 || settings.document.audio.engine === 'standard') return;
 
   const { over, release } = createGathering(members, group, LONGEST_WAIT_MS);
+  const createdAt = clock.now();
   const ready: ReadyMedia[] = [];
   const begun = begin();
   const launch: Launch = {
@@ -36,15 +37,27 @@ export function launchAudio(engine: Engine, group: Run, started: readonly Run[])
     return waiting.map(({ cue }) => `cue ${cue.number} ${cue.name}`).join(', ');
   }
 
+  function note(what: string, more?: { error: string }): void {
+    watchdogLog(what, {
+      groupActiveId: group.id,
+      expectedCount: members.length,
+      readyCount: ready.length,
+      goToReleaseMs: Math.round(clock.now() - createdAt),
+      ...more,
+    });
+  }
+
   async function begin(): Promise<void> {
     try {
       if ((await over) === 'late') throw new CueError(`Not ready in time: ${missing()}.`);
       const alive = ready.filter(({ run }) => engine.isActiveCueStillRunning(run));
       await releaseMedia(alive, group, engine.services);
+      note('audio-group-launch-released');
     } catch (error) {
       // One that is missing would be noticed too late.
       const how = { error: errorText(error), reason: 'audio-launch-failed' };
-      engine.services.log(`Cue ${group.cue.number} ${group.cue.name} can't start: ${how.error}`);
+      log(`Cue ${group.cue.number} ${group.cue.name} can't start: ${how.error}`);
+      note('audio-group-launch-cancelled', how);
       for (const run of members) if (run.launch === launch) engine.stopActiveCue(run, how);
     }
   }

@@ -1,4 +1,4 @@
-import { type Cue, getDirectChildren, isPlayableCue } from '../../show-model';
+import { type Cue, getDirectChildren, getGroupPlaybackMode, isPlayableCue } from '../../show-model';
 import type { Engine } from '../engine';
 import { endPhaseAfter, type GroupPlay, type Run } from '../run/run';
 import { createPasses } from './passes';
@@ -20,7 +20,7 @@ export interface Order {
 
 /** Plays the children of a group one after the other, each when the one before has had its turn. */
 export function playOneByOne(engine: Engine, run: Run, order: Order): GroupPlay {
-  const { show, transport } = engine.services;
+  const { show, transport, watchdogLog } = engine.services;
   let current: Run | null = null;
   const getChildren = () => getDirectChildren(run.cue, show.homeOf(run.cue)?.cues ?? []);
   const passes = createPasses(engine, run, (atSeconds) => {
@@ -48,6 +48,13 @@ export function playOneByOne(engine: Engine, run: Run, order: Order): GroupPlay 
       ...(atSeconds > 0 && { atSeconds }),
     });
     transport.scheduleNativeAudioPreparationCandidates('group-advance');
+    const mode = getGroupPlaybackMode(run.cue).toLowerCase();
+    watchdogLog(`group-${mode}-runtime-advance`, {
+      groupActiveId: run.id,
+      groupCueNumber: run.cue.number,
+      childCueNumber: child.number,
+      atSeconds,
+    });
     // One that was refused has had its turn.
     if (!current) endPhaseAfter(run, 0, advance);
   }

@@ -29,6 +29,7 @@ export function createPasses(engine: Engine, run: Run, play: (atSeconds: number)
   /** A count that an endless group is given counts; that of any other stays. */
   const getCount = () => countAtStart || getGroupLoopCount(cue);
   const isLastPass = () => run.loopReleased || (getCount() > 0 && done + 1 >= getCount());
+  const isEndlessAll = () => getGroupPlaybackMode(cue) === 'All' && getCount() === 0;
 
   function beginPass(atSeconds: number): void {
     beganAt = engine.timeOf(run);
@@ -37,10 +38,20 @@ export function createPasses(engine: Engine, run: Run, play: (atSeconds: number)
     play(atSeconds);
   }
 
+  function beginNextPass(): void {
+    const { log, watchdogLog } = engine.services;
+    watchdogLog('native-loop-authority-group-cycle-reset', {
+      groupActiveId: run.id,
+      groupCueNumber: cue.number,
+      loopCycleIndex: done,
+    });
+    beginPass(0);
+    if (isEndlessAll()) log(`Group ${cue.number} loop cycle restarted`);
+  }
+
   function endRun(): void {
     const message = `Group ${cue.number} finished`;
-    const wasEndless = getGroupPlaybackMode(cue) === 'All' && getCount() === 0;
-    if (wasEndless) engine.completeActiveCue(run, message);
+    if (isEndlessAll()) engine.completeActiveCue(run, message);
     else engine.finishCueWithPostWait(run, message);
   }
 
@@ -69,7 +80,7 @@ export function createPasses(engine: Engine, run: Run, play: (atSeconds: number)
       }
       done += 1;
       const sincePassBegan = engine.timeOf(run) - beganAt;
-      endPhaseAfter(run, SHORTEST_PASS_MS - sincePassBegan, () => beginPass(0));
+      endPhaseAfter(run, SHORTEST_PASS_MS - sincePassBegan, beginNextPass);
     },
   };
 }

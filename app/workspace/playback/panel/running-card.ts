@@ -42,7 +42,16 @@ export function createRunningCard(engine: Engine, run: Run): PageCard {
   function press(event: PointerEvent): void {
     event.preventDefault();
     event.stopPropagation();
-    if (event.button === 0) engine.seekActiveBranch(run, aim(event));
+    if (event.button !== 0) return;
+    const targetSeconds = aim(event);
+    engine.services.watchdogLog('native-position-authority-seek', {
+      reason: 'running-cue-progress-seek',
+      activeId: run.id,
+      cueNumber: cue.number,
+      isGroup,
+      targetSeconds,
+    });
+    engine.seekActiveBranch(run, targetSeconds);
   }
 
   const glyph = html`<span class="glyph">${getCueTypeIcon(cue) || '▶'}</span>`;

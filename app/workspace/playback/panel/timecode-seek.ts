@@ -27,12 +27,15 @@ export function createTimecodeSeek({ services }: Pick<Engine, 'services'>, run: 
     const request = { source, requestedFrame: frame };
     try {
       const reportedFrame = await control.seekTimecode(run, frame);
+      if (source !== 'internal' && Math.abs(reportedFrame - frame) > TOLERANCE_FRAMES) {
+        const found = `${source.toUpperCase()} seek reported frame ${reportedFrame}`;
+        throw new Error(`${found} instead of ${frame}`);
+      }
       watchdogLog('timecode-seek-result', { ...request, ok: true, reportedFrame });
-      if (source === 'internal' || Math.abs(reportedFrame - frame) <= TOLERANCE_FRAMES) return;
-      const found = `${source.toUpperCase()} seek reported frame ${reportedFrame}`;
-      throw new Error(`${found} instead of ${frame}`);
     } catch (error) {
-      log(`Timecode seek error: ${errorText(error)}`);
+      const text = errorText(error);
+      log(`Timecode seek error: ${text}`);
+      watchdogLog('timecode-seek-result', { ...request, ok: false, error: text });
     }
   }
 

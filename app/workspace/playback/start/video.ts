@@ -26,7 +26,7 @@ export function createVideoStart(engine: Engine): Start {
 
   /** Null when the engine can't play the sound. */
   async function showWithNativeSound(run: Run): Promise<number | null> {
-    const { transport, log } = services;
+    const { transport, log, watchdogLog } = services;
     const voice = voiceOf(run, transport);
     let failure: unknown = null;
     run.decks.push(voice);
@@ -35,7 +35,11 @@ export function createVideoStart(engine: Engine): Start {
       throw error;
     });
     try {
-      return await show(run, 'native', readied);
+      const at = await show(run, 'native', readied);
+      const { number, name } = run.cue;
+      const details = { cueId: run.id, cueNumber: number, cueName: name, atSeconds: at };
+      watchdogLog('video-audio-native-ownership-started', details);
+      return at;
     } catch (error) {
       await during(run, voice.stop?.());
       run.decks.splice(run.decks.indexOf(voice), 1);
