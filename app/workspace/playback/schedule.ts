@@ -5,10 +5,10 @@ import {
   getCueDelayInSeconds,
   getCueEditorRuntimeModel,
   getCueFadeSettings,
-  getCueTypeName,
   getPlayableGroupChildren,
   isControlActionCueType,
   isGroupCue,
+  isMediaCue,
   isPlayableCue,
   runtimeGains,
   setCueRuntimeState,
@@ -31,9 +31,6 @@ export interface Schedule {
   /** For starts: from now on the cue is heard or seen from this second of its media, or acts. */
   beginCue(run: Run, atSeconds?: number, more?: Record<string, unknown>): void;
 }
-
-/** These can be readied in a pause. Others do something at once, so they wait for its end. */
-const READIED_SILENTLY = ['audio', 'video'];
 
 export function createSchedule(engine: Engine): Schedule {
   const { services } = engine;
@@ -90,12 +87,12 @@ export function createSchedule(engine: Engine): Schedule {
   }
 
   async function start(run: Run, findsInPoint: boolean): Promise<void> {
-    const type = getCueTypeName(run.cue);
     try {
       services.cueList.stopGeneralPreview();
       services.mixer.activeCueStarted(run);
       if (findsInPoint) await findInPoint(run);
-      if (run.pausedAt !== null && !READIED_SILENTLY.includes(type)) await untilResumed(run);
+      // Sounds and pictures are readied in a pause. Others do something at once, so they wait.
+      if (run.pausedAt !== null && !isMediaCue(run.cue)) await untilResumed(run);
       await (forCueType(engine.starts, run.cue) ?? engine.starts.timed)(run);
     } catch (error) {
       if (isMediaOver(run)) return;

@@ -27,7 +27,6 @@ export interface Stop {
 export function createStop(engine: Engine): Stop {
   const { services } = engine;
   const failed = new WeakSet<Cue>();
-  const ramps = new WeakMap<Run, Promise<boolean>>();
 
   function stopActiveCue(run: Run, how: StopOptions = {}): void {
     if (run.phase === 'ended') return;
@@ -53,8 +52,8 @@ export function createStop(engine: Engine): Stop {
     const seconds = stopFadeOf(root);
     const all = getActiveBranch(root, engine.activeCues());
     for (const run of all.filter(isStopping).reverse()) endActiveCue(run);
-    const branch = all.filter(engine.isActiveCueStillRunning);
-    for (const run of branch) {
+    const fades: Promise<unknown>[] = [];
+    for (const run of all.filter(engine.isActiveCueStillRunning)) {
       const sounds = isSounding(run);
       if (!sounds && !run.isGroup) {
         endActiveCue(run);
@@ -64,15 +63,13 @@ export function createStop(engine: Engine): Stop {
       moveToPhase(run, 'stopping');
       const message = seconds > 0 ? `Stop fade ${seconds}s` : 'Stopping cue';
       setCueRuntimeState(run.cue, 'STOPPING', message);
-      if (sounds && seconds > 0) {
-        ramps.set(run, fadeOut(run, seconds));
-      }
+      if (sounds && seconds > 0) fades.push(fadeOut(run, seconds));
     }
     engine.changed();
-    await Promise.allSettled(branch.map((run) => ramps.get(run)));
+    await Promise.allSettled(fades);
   }
 
-  /** Rejects and never throws: whatever fails, the others fade out. */
+  /** What fails rejects, so that the other fades go on. */
   async function fadeOut(run: Run, seconds: number): Promise<boolean> {
     return services.mixer.fades.rampActiveCueTransportGain(run, 0, seconds);
   }

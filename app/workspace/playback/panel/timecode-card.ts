@@ -83,11 +83,11 @@ export function createTimecodeCard(engine: Engine, run: Run): PageCard {
   const left = partOf(element, 'running-cue-total');
 
   function refresh(): void {
-    const source = getTimecodeSourceLabel(cue.timecodeSource);
-    writeText(title, `${source} - ${cue.name || cue.number || 'Timecode Cue'}`);
     const position = control.getTimecode(run);
     if (!position) return;
-    const { fromFrame, toFrame, frameRate } = position;
+    const { source, fromFrame, toFrame, frameRate } = position;
+    const name = cue.name || cue.number || 'Timecode Cue';
+    writeText(title, `${getTimecodeSourceLabel(source)} - ${name}`);
     const frame = seek.getPreview() ?? position.frame;
     writeText(readout, formatTimecodeFrameNumber(frame, frameRate));
     const part = (frame - fromFrame) / Math.max(1, toFrame - fromFrame);
