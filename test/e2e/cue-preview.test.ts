@@ -3,13 +3,16 @@ import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import type { RunningTavolen } from '../support/app';
 import { makeNoise, soundOf } from '../support/media';
+import { decodersOf } from '../support/processes';
 import { type SoundDevice, startSoundDevice } from '../support/sound-device';
 import { selectCue, startWithShow } from '../support/steps';
 import { stretchesOf } from '../support/stretches';
 import { soundServer } from '../support/systems';
+import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
 const RATE = 48_000;
+const userData = temporaryFolder();
 let device: SoundDevice;
 let app: RunningTavolen;
 let page: Page;
@@ -23,7 +26,7 @@ before(async () => {
   const markers = [{ percent: 30, loopCount: 2 }];
   const cueEditorMarkers = { in: 25, out: 40, markers };
   const cue = { id: '1', number: '1', name: 'One', type: 'Audio', file, durationSeconds: 20 };
-  const options = { environment: device.environment };
+  const options = { userData, environment: device.environment };
   [app, page] = await startWithShow({ cues: [{ ...cue, cueEditorMarkers }] }, options);
   await selectCue(page, 'One');
   await page.getByRole('tab', { name: 'Cue Editor' }).click();
@@ -54,4 +57,5 @@ test('the preview plays the frames that the show plays, and rests at In', soundS
   const places = turns.map(({ sourceAt }) => (sourceAt / RATE).toFixed(1));
   assert.deepEqual(places, ['5.0', '5.0'], JSON.stringify(stretches));
   assert.equal(await page.locator('#cueEditorPlayhead').isVisible(), true);
+  await until('the end of its decoder', () => decodersOf(userData).length === 0);
 });

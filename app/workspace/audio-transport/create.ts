@@ -53,7 +53,7 @@ export function createTransport(
     getCuePlaybackAuthority: createEngineChoice(services),
     ...createPlaybackAuthority(services, { stream, voices, requests, longAudio, cycle, dispatch }),
     getVoice: (active) => voices.get(active),
-    openPageSound: (cue) => openPageSound(cue, preparations, decodeCache),
+    openPageSound: (cue) => openPageSound(services, cue, preparations, decodeCache),
 
     scheduleNativeAudioPreparationCandidates: window.scheduleNativeAudioPreparationCandidates,
     reserveLaunch: window.reserveLaunch,

@@ -1,4 +1,6 @@
+import { createQueue } from '../../morvane-core/queue';
 import { PASS_RATE } from '../../morvane-core/sound/passes';
+import type { Needs } from '../services';
 import type { Cue } from '../show-model';
 import type { PageSound } from '.';
 import type { DecodeCache } from './preparation/decode-cache';
@@ -12,6 +14,7 @@ const FIRST_SECONDS = 1;
 let opened = 0;
 
 export function openPageSound(
+  { bridge }: Needs<'bridge'>,
   cue: Cue,
   preparations: Preparations,
   decodeCache: DecodeCache,
@@ -20,6 +23,9 @@ export function openPageSound(
   const path = getNativePreparationLocalPath(cue);
   opened += 1;
   const stream = `preview-${opened}`;
+  if (path) holdings.own(() => void bridge.resetNativeAudioSequentialStream(stream));
+  /** Another place may be asked for while the last answer is on its way, which needs its piece. */
+  const inTurn = createQueue();
   let piece: { from: number; sound: PreparedSound } | null = null;
 
   /** The piece that holds this frame, or the next one. */
@@ -35,16 +41,18 @@ export function openPageSound(
     return piece;
   }
 
+  async function read(from: number, frames: number): Promise<Float32Array> {
+    if (!path) {
+      // Only the page can read an address.
+      const { buffer } = await decodeCache.get(cue, PASS_RATE);
+      return buffer.subarray(2 * from, 2 * (from + frames));
+    }
+    const { from: first, sound } = await pieceAt(from);
+    return sound.read(from - first, Math.min(frames, first + sound.frameCount - from));
+  }
+
   return {
-    async read(from, frames) {
-      if (!path) {
-        // Only the page can read an address.
-        const { buffer } = await decodeCache.get(cue, PASS_RATE);
-        return buffer.subarray(2 * from, 2 * (from + frames));
-      }
-      const { from: first, sound } = await pieceAt(from);
-      return sound.read(from - first, Math.min(frames, first + sound.frameCount - from));
-    },
+    read: (from, frames) => inTurn(() => read(from, frames)),
     release: () => holdings.end(),
   };
 }

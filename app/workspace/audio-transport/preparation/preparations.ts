@@ -65,6 +65,7 @@ export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>)
   /** Holds what is decoded; `wait` asks until it is there. */
   async function hold(wanted: WantedSound, holdings: Holdings, patience: Patience = {}) {
     const { timeoutMs = RANGE_TIMEOUT_MS, isForLater } = patience;
+    holdings.check();
     const { preparationHandle: handle } = unwrapNativePreparationResult(await ask(wanted));
     const release = holdings.own(() => void bridge.releaseNativePreparedAudio(handle));
     const latest = clock.now() + timeoutMs;
