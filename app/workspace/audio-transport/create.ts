@@ -46,7 +46,7 @@ export function createTransport(
     preparations,
     decodeCache,
     startVoice: createStartVoice(services, requests, longAudio),
-    isForcedBounded: window.isForcedBounded,
+    window,
   });
 
   return {

@@ -34,6 +34,8 @@ export interface PreparationWindow
   readonly entries: Iterable<PreparationEntry>;
   /** The cue starts with more than fits into memory, so that none of them is held whole. */
   isForcedBounded(cue: Cue): boolean;
+  /** All of the cue's file is ready, so that GO needn't wait for it. */
+  isHeldWhole(cue: Cue): boolean;
 }
 
 export interface PreparationEntry extends Candidate {
@@ -185,6 +187,12 @@ export function createPreparationWindow(
       return entries.values();
     },
     isForcedBounded,
+    isHeldWhole(cue) {
+      const path = getNativePreparationLocalPath(cue);
+      return [...entries.values()].some(
+        ({ state, sound }) => state === 'ready' && !sound.range && sound.path === path,
+      );
+    },
 
     scheduleNativeAudioPreparationCandidates: schedule,
 

@@ -40,7 +40,8 @@ export interface Preparations {
   take(wanted: WantedSound, holdings: Holdings, patience?: Patience): Promise<PreparedSound>;
 }
 
-const RANGE_TIMEOUT_MS = 12_000;
+/** Whoever waits for a sound hears by then that it doesn't come. */
+const LONGEST_WAIT_MS = 12_000;
 const CHANNELS = 2;
 const LONGEST_POLL_MS = 25;
 /** No longer: what is ready and not fetched takes the room that a GO may need. */
@@ -64,7 +65,7 @@ export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>)
 
   /** Holds what is decoded; `wait` asks until it is there. */
   async function hold(wanted: WantedSound, holdings: Holdings, patience: Patience = {}) {
-    const { timeoutMs = RANGE_TIMEOUT_MS, isForLater } = patience;
+    const { timeoutMs = LONGEST_WAIT_MS, isForLater } = patience;
     holdings.check();
     const { preparationHandle: handle } = unwrapNativePreparationResult(await ask(wanted));
     const release = holdings.own(() => void bridge.releaseNativePreparedAudio(handle));

@@ -1,28 +1,25 @@
 import type { Needs } from '../../services';
-import type { Cue } from '../../show-model';
 import type { OutputStream } from '../engines/stream';
 import type { DecodeCache } from '../preparation/decode-cache';
 import { ensureNativeHybridDurationForPreparation } from '../preparation/media-length';
 import {
   getNativeAudioHybridPreparationPlan,
   getNativePreparationLocalPath,
+  getPlanForNow,
   getWantedSound,
 } from '../preparation/preparation-plan';
+import type { PreparationWindow } from '../preparation/preparation-window';
 import type { Preparations, PreparedSound, WantedSound } from '../preparation/preparations';
 import { tellMissingOutputs } from '../unheard';
 import type { StartVoice } from './start-voice';
 import type { CueVoice } from './voices';
-
-/** How long the operator waits for a whole file that nobody has prepared. */
-const WHOLE_FILE_TIMEOUT_MS = 12_000;
 
 interface Parts {
   stream: OutputStream;
   preparations: Preparations;
   decodeCache: DecodeCache;
   startVoice: StartVoice;
-  /** The cue starts with too many others to be held whole. */
-  isForcedBounded(cue: Cue): boolean;
+  window: Pick<PreparationWindow, 'isForcedBounded' | 'isHeldWhole'>;
 }
 
 interface Decoded {
@@ -33,7 +30,7 @@ interface Decoded {
 /** Has the cue's sound decoded as it is now, and brings it into the voice. */
 export function createDispatch(services: Needs<'bridge' | 'show' | 'log' | 'mixer'>, parts: Parts) {
   const { bridge } = services;
-  const { stream, preparations, decodeCache, startVoice, isForcedBounded } = parts;
+  const { stream, preparations, decodeCache, startVoice, window } = parts;
 
   async function decode(voice: CueVoice, atSeconds: number): Promise<Decoded> {
     const { cue } = voice.active;
@@ -50,11 +47,13 @@ export function createDispatch(services: Needs<'bridge' | 'show' | 'log' | 'mixe
     // By now the length is known, by which the cue's points go.
     voice.enter(atSeconds);
     const { sampleRate } = stream;
-    const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, isForcedBounded(cue));
-    const wanted = getWantedSound(cue, plan, voice.startSeconds, voice.stream);
+    const isBounded = window.isForcedBounded(cue);
+    const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, isBounded);
+    const planNow = window.isHeldWhole(cue) ? plan : getPlanForNow(plan);
+    const wanted = getWantedSound(cue, planNow, voice.startSeconds, voice.stream);
     if (wanted.range)
       holdings.own(() => void bridge.resetNativeAudioSequentialStream(voice.stream));
-    const sound = await preparations.take(wanted, holdings, { timeoutMs: WHOLE_FILE_TIMEOUT_MS });
+    const sound = await preparations.take(wanted, holdings);
     return { wanted, sound };
   }
 
