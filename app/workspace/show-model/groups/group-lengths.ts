@@ -4,7 +4,7 @@ import { getCueEditorRuntimeModel } from '../cue/cue-points';
 import { isGroupCue, isPlayableCue } from '../cue/cue-types';
 import { getDurationSeconds } from '../cue/durations';
 import { getGroupLoopCount, getGroupPlaybackMode } from './group-mode';
-import { getPlayableGroupChildren } from './group-tree';
+import { getPlayableGroupChildren, isInGroup } from './group-tree';
 
 /** How long cues and groups take, in seconds. */
 
@@ -42,12 +42,12 @@ export function getGroupLengths(cues: readonly Cue[]): ReadonlyMap<Cue, GroupLen
       const once = getGroupPlaybackMode(cue) === 'All' ? longest : sum;
       total = Math.max(0, delays(cue) + once * Math.max(1, getGroupLoopCount(cue)));
       lengths.set(cue, { once, total });
-    } else if (cue.parentId === undefined) {
+    } else if (!isInGroup(cue)) {
       continue;
     } else {
       total = getTotalSeconds(cue);
     }
-    if (cue.parentId === undefined || !isPlayableCue(cue)) continue;
+    if (!isInGroup(cue) || !isPlayableCue(cue)) continue;
     const siblings = children.get(cue.parentId);
     if (siblings) {
       siblings.longest = Math.max(siblings.longest, total);

@@ -17,6 +17,11 @@ export function getCueLevel(cue: Cue): number {
   return Number.isFinite(level) ? Math.max(0, level) : 0;
 }
 
+/** Only once a list is in order; what a file says is read by `linkLoadedRows`. */
+export function isInGroup(cue: Cue | undefined): cue is Cue & { readonly parentId: string } {
+  return cue?.parentId !== undefined;
+}
+
 export function getParentGroupInfo(cue: Cue, cues: readonly Cue[]): Cue | null {
   if (!cue.parentId) return null;
   return cues.find((row) => row.id === cue.parentId && row !== cue && isGroupCue(row)) ?? null;

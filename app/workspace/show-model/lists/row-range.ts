@@ -1,4 +1,5 @@
 import type { Cue } from '../cue/cue';
+import { isInGroup } from '../groups/group-tree';
 
 /** The rows of a list from `from` up to, but without, `to`. */
 export interface RowRange {
@@ -30,13 +31,13 @@ export function changedRange(before: Rows, now: Rows): RowRange | null {
 export function wholeGroups(rows: Rows, range: RowRange): RowRange {
   let { from, to } = range;
   do from -= 1;
-  while (from > 0 && rows[from]?.level);
-  while (rows[to]?.level) to += 1;
+  while (from > 0 && isInGroup(rows[from]));
+  while (isInGroup(rows[to])) to += 1;
   return { from: Math.max(0, from), to };
 }
 
 /** Whether each of these cues has its group among them, if it has one. */
 export function isClosed(cues: Rows): boolean {
   const ids = new Set(cues.map(({ id }) => id));
-  return cues.every(({ parentId }) => parentId === undefined || ids.has(parentId));
+  return cues.every((cue) => !isInGroup(cue) || ids.has(cue.parentId));
 }

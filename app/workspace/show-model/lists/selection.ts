@@ -1,5 +1,5 @@
 import type { Cue } from '../cue/cue';
-import { getCuesHiddenByCollapse } from '../groups/group-tree';
+import { getCuesHiddenByCollapse, isInGroup } from '../groups/group-tree';
 import type { CueSelection } from '../show';
 
 export const NOTHING_SELECTED: CueSelection = { current: null, cues: [], anchor: null };
@@ -33,7 +33,7 @@ export function keepSelection(
 /** GO never plays what nobody sees: a folded group takes the place of what it hides. */
 export function selectVisible(selection: CueSelection, rows: readonly Cue[]): CueSelection {
   const { current, anchor, cues } = selection;
-  if (cues.every(({ parentId }) => parentId === undefined)) return selection;
+  if (!cues.some(isInGroup)) return selection;
   const hidden = getCuesHiddenByCollapse(rows);
   if (!cues.some((cue) => hidden.has(cue))) return selection;
   if (current && hidden.has(current)) {
