@@ -1,9 +1,9 @@
 import type { MidiPort } from '../bridge/requests/midi';
 import { resolveNativeMidiDeviceByIdOrName } from '../morvane-core/control/midi-device';
+import { readControl } from '../morvane-core/control/read-control';
 import {
   actions,
   type MidiAssignment,
-  normalizeMidiMessage,
   type ShortcutAction,
   type ShortcutAssignments,
 } from '../morvane-core/control/shortcuts';
@@ -56,10 +56,10 @@ export function learnControl(
   inputId: string,
   take: (control: MidiAssignment) => void,
 ): () => void {
-  const stopListening = bridge.onMidiMessage(({ deviceId, deviceName, data }) => {
-    const heard = normalizeMidiMessage(data, { id: deviceId, name: deviceName });
-    if (!heard || heard.type === 'noteOff' || heard.value === 0) return;
-    const { type, channel, number } = heard;
+  const stopListening = bridge.onMidiMessage((message) => {
+    const heard = readControl(message);
+    if (!heard) return;
+    const { deviceId, deviceName, type, channel, number } = heard;
     take({ deviceId, deviceName, type, channel, number });
   });
   const opening = bridge.midiOpenInput(inputId);

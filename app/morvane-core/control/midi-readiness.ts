@@ -1,5 +1,6 @@
 import type { DeepReadonly } from '../deep-readonly';
 import type { MidiProfile } from '../settings/profiles';
+import { resolveNativeMidiDeviceByIdOrName } from './midi-device';
 
 interface MidiOutput {
   readonly id: string;
@@ -28,10 +29,8 @@ export function getMidiReadiness<Output extends MidiOutput>(
   if (!profile.outputId && !hasName) return refused('Select MIDI Output');
   if (!outputs) return { ok: true, message: 'Ready' };
 
-  const plain = (name: string) => name.trim().toLowerCase();
-  const output =
-    outputs.find((one) => profile.outputId !== '' && one.id === profile.outputId) ??
-    outputs.find(({ name }) => hasName && plain(name) === plain(profile.outputName));
+  const { outputId, outputName } = profile;
+  const output = resolveNativeMidiDeviceByIdOrName(outputs, outputId, hasName ? outputName : '');
   return output
     ? { ok: true, message: 'Ready', profile, output }
     : refused('MIDI Output Not Found');

@@ -3,16 +3,18 @@ import type { MidiPort } from '../../bridge/requests/midi';
 import {
   actions,
   blankMidi,
+  latinKey,
   type MidiAssignment,
   midiAssignmentDisplay,
+  normalizeKeyboardEvent,
   type ShortcutAction,
   setAssignment,
 } from '../../morvane-core/control/shortcuts';
 import type { Scope } from '../../morvane-core/scope';
+import { captureKey } from '../../page/capture-key';
 import { choiceField } from '../fields';
 import { isTaken, learnControl, learnInputOf } from '../midi-learn';
 import type { PageNeeds, SettingsPage } from '../settings-page';
-import { captureKey } from '../shortcut-capture';
 
 type Kind = 'keyboard' | 'midi';
 type Row = `${Kind}.${ShortcutAction}`;
@@ -61,7 +63,8 @@ export function createShortcutsPage({
 
   function waitForKey(action: ShortcutAction): void {
     stopWaiting();
-    const end = captureKey((keys) => {
+    const read = (press: KeyboardEvent) => normalizeKeyboardEvent(press, latinKey(press));
+    const end = captureKey(read, (keys) => {
       stopWaiting();
       assign('keyboard', action, keys);
     });

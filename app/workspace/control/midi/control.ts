@@ -1,10 +1,10 @@
 import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/control/midi-device';
+import { readControl } from '../../../morvane-core/control/read-control';
 import type { MidiInputMessage } from '../../../morvane-core/control/shortcuts';
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
 import type { MidiProfile } from '../../../morvane-core/settings/profiles';
 import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
 import type { Needs } from '../../services';
-import { readControl } from './read-control';
 import type { MidiConsumer } from './refresh';
 
 type Profile = DeepReadonly<MidiProfile>;

@@ -1,10 +1,10 @@
 import type { MidiMessage } from '../../../bridge/requests/midi';
 import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/control/midi-device';
+import { readControl } from '../../../morvane-core/control/read-control';
 import type { MidiAssignment, MidiInputMessage } from '../../../morvane-core/control/shortcuts';
 import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
 import type { Needs } from '../../services';
 import type { MidiLearn } from '..';
-import { readControl } from './read-control';
 import { listInputs } from './refresh';
 import type { RuntimeNativeMidiAuthority } from './shared-inputs';
 
@@ -35,8 +35,8 @@ export function createMidiLearn(
       if (learning && isMeant) {
         const { learn } = learning;
         learning = null;
-        const { deviceId, deviceName, channel, number } = heard;
-        learn({ deviceId, deviceName, type: heard.type === 'cc' ? 'cc' : 'note', channel, number });
+        const { deviceId, deviceName, type, channel, number } = heard;
+        learn({ deviceId, deviceName, type, channel, number });
       }
       return true;
     },

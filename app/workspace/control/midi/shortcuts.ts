@@ -1,5 +1,6 @@
 import type { MidiPort } from '../../../bridge/requests/midi';
 import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/control/midi-device';
+import { readControl } from '../../../morvane-core/control/read-control';
 import {
   actions,
   type MidiAssignment,
@@ -9,7 +10,6 @@ import {
 import type { Needs } from '../../services';
 import { dispatchShortcutAction } from '../shortcut-actions';
 import { createBounceGuard } from './bounce-guard';
-import { readControl } from './read-control';
 import type { MidiConsumer } from './refresh';
 
 /** Pads and controllers that do what a shortcut key does. */

@@ -1,8 +1,7 @@
 import { formatCapturedHotKey } from '../../../morvane-core/control/hot-key';
+import { captureKey } from '../../../page/capture-key';
 import { findElement } from '../../../page/find-element';
-import { isOverlayOpen } from '../../../page/overlays';
 import type { Needs } from '../../services';
-import type { Cue } from '../../show-model';
 import type { Entering } from './enter';
 import { hotKeyField, NO_KEY } from './fields/triggers';
 
@@ -21,34 +20,23 @@ export function createHotKeyCapture(
   { enter }: Entering,
   drawSoon: () => void,
 ): HotKeyCapture {
-  let capture: { cues: readonly Cue[]; end: AbortController } | null = null;
+  let endCapture: (() => void) | null = null;
 
   function cancel(): void {
-    capture?.end.abort();
-    capture = null;
+    endCapture?.();
+    endCapture = null;
     drawSoon();
-  }
-
-  function take(event: KeyboardEvent): void {
-    if (!capture || isOverlayOpen()) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    // What is still held has pressed the button.
-    const key = event.repeat ? '' : formatCapturedHotKey(event);
-    if (!key) return;
-    const { cues } = capture;
-    cancel();
-    enter(hotKeyField, cues, key);
   }
 
   return {
     cancel,
     start() {
       cancel();
-      const end = new AbortController();
-      capture = { cues: editInProgress.cues, end };
-      // Before the page's shortcuts: the key may be GO.
-      window.addEventListener('keydown', take, { capture: true, signal: end.signal });
+      const { cues } = editInProgress;
+      endCapture = captureKey(formatCapturedHotKey, (key) => {
+        cancel();
+        enter(hotKeyField, cues, key);
+      });
     },
     clear() {
       cancel();
@@ -56,8 +44,8 @@ export function createHotKeyCapture(
     },
     draw() {
       const place = findElement(hotKeyField.id, HTMLInputElement);
-      place.classList.toggle('capturing', capture !== null);
-      if (capture) place.value = 'Waiting for key...';
+      place.classList.toggle('capturing', endCapture !== null);
+      if (endCapture) place.value = 'Waiting for key...';
     },
   };
 }

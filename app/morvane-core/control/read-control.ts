@@ -1,0 +1,15 @@
+import type { MidiMessage } from '../../bridge/requests/midi';
+import { type MidiInputMessage, normalizeMidiMessage } from './shortcuts';
+
+/** A note that was struck, or a controller that was moved. */
+export type MidiControlMessage = MidiInputMessage & { type: 'note' | 'cc' };
+
+/** Nothing for one that was let go, and for all other messages. */
+export function readControl(message: MidiMessage): MidiControlMessage | undefined {
+  const { deviceId: id, deviceName: name, data } = message;
+  const heard = normalizeMidiMessage(data, { id, name });
+  return heard && isControl(heard) && heard.value > 0 ? heard : undefined;
+}
+
+const isControl = (heard: MidiInputMessage): heard is MidiControlMessage =>
+  heard.type !== 'noteOff';
