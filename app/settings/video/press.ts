@@ -2,7 +2,6 @@ import type { Point } from '../../bridge/requests/video';
 import type { Size } from '../../morvane-core/video/zone-geometry';
 import { boxOf, HANDLES, type Handle, moveBox, resizeBox } from './box';
 import type { MappingEditor } from './editor';
-import type { Gesture } from './gesture';
 import { type Selected, withMask, withZone } from './mapping';
 import { moveMeshPoint } from './mesh';
 import {
@@ -14,6 +13,11 @@ import {
 } from './snap';
 
 /** What a press on the selected zone or mask begins. */
+export interface Gesture {
+  /** With the way since the press, in pixels of the screen. */
+  move(dx: number, dy: number): void;
+  end(): void;
+}
 
 /** In pixels of the screen. */
 const SNAP_REACH = 7;

@@ -2,13 +2,13 @@ import { html, render } from 'lit-html';
 import type { PencilOverlay, Point } from '../../bridge/requests/video';
 import type { Scope } from '../../morvane-core/scope';
 import { videoLayoutPayloadForProfile } from '../../morvane-core/video/video-routes';
+import { followPointer } from '../../page/pointer-drag';
 import { createPatternSurfaces } from '../../page/video/pattern-surfaces';
 import { within } from './box';
 import type { MappingEditor } from './editor';
-import { createGestures } from './gesture';
 import { type Selected, withMask } from './mapping';
 import { drawPoint, isBeingDrawn } from './pencil';
-import { dragOf } from './press';
+import { dragOf, type Gesture } from './press';
 import { drawPreviewHead } from './preview-head';
 import { type Guides, NO_GUIDES } from './snap';
 import { drawTools } from './tools';
@@ -41,7 +41,8 @@ export function createPreview({ editor, hasPattern, onPencil, redraw }: Options)
   const pictures = document.createElement('div');
   pictures.className = 'video-pictures';
   const surfaces = createPatternSurfaces(pictures);
-  const gestures = createGestures(viewport);
+  /** Ends the drag that is under way. */
+  let endDrag: (() => void) | null = null;
   let room = { width: 0, height: 0 };
   let view: View = WHOLE;
   let guides: Guides = NO_GUIDES;
@@ -70,7 +71,7 @@ export function createPreview({ editor, hasPattern, onPencil, redraw }: Options)
 
   function press(event: PointerEvent): void {
     const { selected } = editor;
-    if (event.button !== 0 || gestures.isRunning || !selected) return;
+    if (event.button !== 0 || endDrag || !selected) return;
     event.preventDefault();
     // What was typed belongs to the item that was selected until now.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
@@ -96,9 +97,19 @@ export function createPreview({ editor, hasPattern, onPencil, redraw }: Options)
     }
   }
 
+  function follow(press: PointerEvent, { move, end }: Gesture): void {
+    endDrag = followPointer(viewport, press, {
+      move: ({ clientX, clientY }) => move(clientX - press.clientX, clientY - press.clientY),
+      end() {
+        endDrag = null;
+        end();
+      },
+    });
+  }
+
   function pan(event: PointerEvent): void {
     const start = view.pan;
-    gestures.begin(event, {
+    follow(event, {
       move(dx, dy) {
         view = { ...view, pan: { x: start.x + dx, y: start.y + dy } };
         redraw();
@@ -125,14 +136,14 @@ export function createPreview({ editor, hasPattern, onPencil, redraw }: Options)
     });
     if (!gesture) return;
     const { output, item } = selected;
-    gestures.begin(event, {
+    follow(event, {
       ...gesture,
       move(dx, dy) {
         const now = editor.selected;
         const isThere =
           now?.type !== 'output' && now?.output.id === output.id && now.item.id === item.id;
         if (isThere) gesture.move(dx, dy);
-        else gestures.end();
+        else endDrag?.();
       },
     });
   }
@@ -140,7 +151,7 @@ export function createPreview({ editor, hasPattern, onPencil, redraw }: Options)
   function turnWheel(event: WheelEvent): void {
     event.preventDefault();
     const { selected } = editor;
-    if (gestures.isRunning || !selected) return;
+    if (endDrag || !selected) return;
     const { corner } = placeOf(selected);
     const { left, top } = viewport.getBoundingClientRect();
     const at = { x: event.clientX - left - corner.x, y: event.clientY - top - corner.y };
@@ -186,7 +197,7 @@ export function createPreview({ editor, hasPattern, onPencil, redraw }: Options)
 
   return {
     get isBusy() {
-      return gestures.isRunning;
+      return endDrag !== null;
     },
 
     pencilOn(outputId) {
@@ -209,7 +220,7 @@ export function createPreview({ editor, hasPattern, onPencil, redraw }: Options)
       });
       size.observe(viewport);
       shown.own(() => {
-        gestures.end();
+        endDrag?.();
         events.abort();
         size.disconnect();
       });

@@ -1,12 +1,9 @@
 import type { Clock } from '../../../morvane-core/clock';
 
-const PANELS = `.cue-list-table-scroll, .active-cues-list, .active-cues-scroll, .properties-content,
-  .tab-content, .cue-notes, .cue-notes-content, .midi-profile-list, .audio-profile-list`;
+const PANELS = '.cue-list-table-scroll, .active-cues-list, .tab-content, .cue-notes';
 
 /** Whoever is busy with one of these doesn't want the page to move. */
-const BUSY = `.dragging-row, .is-dragging, .panning, .mask-interacting, .video-layer-row.dragging,
-  [data-cue-dragging="true"], .waveform-seeking, .timecode-dragging, body.dragging-media-files,
-  body.waveform-resizing, input[type="range"]:focus`;
+const BUSY = '.dragging-row, .is-dragging, body.dragging-media-files, input[type="range"]:focus';
 
 const BACK_MS = 160;
 

@@ -1,6 +1,7 @@
 import type { Clock } from '../../../morvane-core/clock';
 import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
+import { followPointer } from '../../../page/pointer-drag';
 import { getCurrentLayout, saveLayout, setBottomPanelHeight, setRunningPanelWidth } from './panels';
 import {
   BOTTOM_PANEL_HEIGHT,
@@ -46,24 +47,16 @@ function bindSplitter(clock: Clock, id: string, panel: Panel): void {
     const grip = panel.size() - panel.sizeAt(press);
     let size = panel.size();
     const resizeSoon = oncePerFrame(clock, () => panel.resize(size));
-    const move = (pointer: PointerEvent) => {
-      size = panel.clamp(grip + panel.sizeAt(pointer));
-      resizeSoon();
-    };
-    splitter.setPointerCapture(press.pointerId);
-    splitter.classList.add('is-dragging');
-    splitter.addEventListener('pointermove', move);
-    // Comes after a release, and also when the system cancels the drag.
-    splitter.addEventListener(
-      'lostpointercapture',
-      () => {
-        splitter.removeEventListener('pointermove', move);
-        splitter.classList.remove('is-dragging');
+    followPointer(splitter, press, {
+      move(pointer) {
+        size = panel.clamp(grip + panel.sizeAt(pointer));
+        resizeSoon();
+      },
+      end() {
         panel.resize(size);
         saveLayout();
       },
-      { once: true },
-    );
+    });
   });
   splitter.addEventListener('dblclick', () => {
     panel.resize(panel.usualSize());

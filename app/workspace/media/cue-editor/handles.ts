@@ -1,3 +1,4 @@
+import { followPointer } from '../../../page/pointer-drag';
 import type { Cue, CueFields } from '../../show-model';
 import type { Editor } from './editor';
 import type { GainLine } from './gain-line';
@@ -30,19 +31,10 @@ export function createHandles(editor: Editor, view: View, { gainLine, markers, p
 
   function drag(press: PointerEvent, cue: Cue, grip: Grip): void {
     const endEdit = editInProgress.begin(() => {});
-    const end = new AbortController();
     let hasMoved = false;
-    const finish = () => {
-      end.abort();
-      wave.classList.remove('is-dragging');
-      endEdit();
-      // GO begins elsewhere now.
-      if (hasMoved) services.transport.scheduleNativeAudioPreparationCandidates('cue-edited');
-    };
     const move = (event: PointerEvent) => {
-      if (event.pointerId !== press.pointerId) return;
       const fields = show.homeOf(cue) ? grip.move(cue, view.placeOf(event)) : null;
-      if (!fields) return finish();
+      if (!fields) return letGo();
       const isNews = Object.entries(fields).some(
         ([name, value]) => JSON.stringify(cue[name as keyof Cue]) !== JSON.stringify(value),
       );
@@ -51,11 +43,14 @@ export function createHandles(editor: Editor, view: View, { gainLine, markers, p
       show.edit(hasMoved ? {} : { undo: grip.label }, (write) => write.cue(cue, fields));
       hasMoved = true;
     };
-    const { signal } = end;
-    wave.setPointerCapture(press.pointerId);
-    wave.classList.add('is-dragging');
-    wave.addEventListener('pointermove', move, { signal });
-    wave.addEventListener('lostpointercapture', finish, { signal });
+    const letGo = followPointer(wave, press, {
+      move,
+      end() {
+        endEdit();
+        // GO begins elsewhere now.
+        if (hasMoved) services.transport.scheduleNativeAudioPreparationCandidates('cue-edited');
+      },
+    });
     move(press);
   }
 

@@ -1,4 +1,5 @@
 import { formatDuration } from '../../../morvane-core/time-text';
+import { followPointer } from '../../../page/pointer-drag';
 import type { Needs } from '../../services';
 import { getCueDelayInSeconds } from '../../show-model';
 import type { Block } from './layout';
@@ -37,30 +38,25 @@ export function createDelayDrag(
     },
     begin(press, block, pixelsPerSecond) {
       if (press.button !== 0 || !(press.currentTarget instanceof HTMLElement)) return;
-      const element = press.currentTarget;
       const endEdit = editInProgress.begin(() => {});
-      const end = new AbortController();
       const own = { block, start: block.start };
       dragged = own;
       hasMoved = false;
-      const move = ({ clientX, pointerId }: PointerEvent) => {
-        const delta = clientX - press.clientX;
-        if (pointerId !== press.pointerId) return;
-        hasMoved ||= Math.abs(delta) > LEAST_PX;
-        if (!hasMoved) return;
-        own.start = Math.max(block.baseStart, block.start + delta / pixelsPerSecond);
-        drawSoon();
-      };
-      const finish = () => {
-        end.abort();
-        dragged = null;
-        if (hasMoved) store(own);
-        endEdit();
-        drawSoon();
-      };
-      element.setPointerCapture(press.pointerId);
-      element.addEventListener('pointermove', move, { signal: end.signal });
-      element.addEventListener('lostpointercapture', finish, { signal: end.signal });
+      followPointer(press.currentTarget, press, {
+        move({ clientX }) {
+          const delta = clientX - press.clientX;
+          hasMoved ||= Math.abs(delta) > LEAST_PX;
+          if (!hasMoved) return;
+          own.start = Math.max(block.baseStart, block.start + delta / pixelsPerSecond);
+          drawSoon();
+        },
+        end() {
+          dragged = null;
+          if (hasMoved) store(own);
+          endEdit();
+          drawSoon();
+        },
+      });
     },
   };
 }

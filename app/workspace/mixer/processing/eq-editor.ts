@@ -11,6 +11,7 @@ import {
   type ParametricEq,
   SOUNDING_BAND,
 } from '../../../morvane-core/sound/processor-effects';
+import { followPointer } from '../../../page/pointer-drag';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
 import type { PlayerGraphs } from '../outputs/player-graphs';
@@ -166,20 +167,9 @@ export function createEqEditor(services: EqNeeds, graphs: PlayerGraphs): EqEdito
     const node = event.button === 0 ? nodeAt(event) : null;
     if (node === null) return;
     if (node !== 'hpf') selectedBand = node;
-    canvas.setPointerCapture(event.pointerId);
     begin();
     draw();
-    const letGo = new AbortController();
-    const { signal } = letGo;
-    canvas.addEventListener('pointermove', (move) => drag(node, move), { signal });
-    canvas.addEventListener(
-      'lostpointercapture',
-      () => {
-        letGo.abort();
-        end();
-      },
-      { signal },
-    );
+    followPointer(canvas, event, { move: (move) => drag(node, move), end });
   });
   canvas.addEventListener('dblclick', (event) => {
     const node = nodeAt(event);

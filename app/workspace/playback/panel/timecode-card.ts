@@ -4,6 +4,7 @@ import {
   formatTimecodeFrameNumber,
   getTimecodeSourceLabel,
 } from '../../../morvane-core/control/timecode';
+import { followPointer } from '../../../page/pointer-drag';
 import type { TimecodePosition } from '../../control';
 import type { Engine } from '../engine';
 import type { Run } from '../run/run';
@@ -36,24 +37,22 @@ export function createTimecodeCard(engine: Engine, run: Run): PageCard {
     return { frame, position };
   }
   function drag(event: PointerEvent): void {
-    const track = event.currentTarget as HTMLElement;
     const target = aim(event);
-    if (!target || !track.hasPointerCapture(event.pointerId)) return;
+    if (!target) return;
     seek.seekTo(target.frame, target.position);
     refresh();
   }
   function press(event: PointerEvent): void {
-    const track = event.currentTarget as HTMLElement;
     event.preventDefault();
     if (event.button !== 0) return;
-    track.classList.add('is-dragging');
-    track.setPointerCapture(event.pointerId);
+    followPointer(event.currentTarget as HTMLElement, event, {
+      move: drag,
+      end() {
+        seek.release();
+        refresh();
+      },
+    });
     drag(event);
-  }
-  function release(event: PointerEvent): void {
-    (event.currentTarget as HTMLElement).classList.remove('is-dragging');
-    seek.release();
-    refresh();
   }
 
   const element = document.createElement('div');
@@ -65,9 +64,8 @@ export function createTimecodeCard(engine: Engine, run: Run): PageCard {
         class="running-cue-track running-timecode-seek-track"
         title="Click or drag to seek timecode"
         @pointerenter=${aim}
-        @pointermove=${drag}
+        @pointermove=${aim}
         @pointerdown=${press}
-        @lostpointercapture=${release}
       >
         <div class="running-cue-fill"></div>
         <span class="running-cue-tooltip" data-i18n-ignore></span>

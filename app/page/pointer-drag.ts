@@ -1,0 +1,45 @@
+/** What follows from a press, until the pointer is let go. */
+export interface PointerDrag {
+  /** With each move, also outside the window. */
+  move(event: PointerEvent): void;
+  /** The pointer was let go, the system took it away, or the drag was ended from here. */
+  end(): void;
+}
+
+/**
+ * Follows the pointer that has just pressed this element, which has the class `is-dragging`
+ * meanwhile. The answer ends the drag earlier.
+ */
+export function followPointer(
+  element: HTMLElement,
+  { pointerId }: PointerEvent,
+  { move, end }: PointerDrag,
+): () => void {
+  const events = new AbortController();
+  const { signal } = events;
+  const finish = () => {
+    if (signal.aborted) return;
+    events.abort();
+    element.classList.remove('is-dragging');
+    if (element.hasPointerCapture(pointerId)) element.releasePointerCapture(pointerId);
+    end();
+  };
+  element.addEventListener(
+    'pointermove',
+    (event) => {
+      if (event.pointerId === pointerId) move(event);
+    },
+    { signal },
+  );
+  // The document hears it, too, when the element has gone from the page.
+  document.addEventListener(
+    'lostpointercapture',
+    (event) => {
+      if (event.pointerId === pointerId) finish();
+    },
+    { signal },
+  );
+  element.setPointerCapture(pointerId);
+  element.classList.add('is-dragging');
+  return finish;
+}
