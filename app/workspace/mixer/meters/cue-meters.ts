@@ -29,8 +29,10 @@ export function levelsOfCue(
   const active = playback.getActiveCue(cue);
   if (!active || !isHeard(active)) return SILENCE;
   if (transport.getVoice(active)) {
-    const others = playback.activeCues().filter((one) => !one.isGroup && isHeard(one));
-    const standsForIt = active.parent !== null || others.every((one) => one === active);
+    const isInMix = (one: ActiveCue) => isHeard(one) && transport.getVoice(one) !== null;
+    const standsForIt =
+      active.parent !== null ||
+      playback.activeCues().every((one) => one === active || !isInMix(one));
     return standsForIt ? { source: Math.max(0, ...mix), outputs: mix } : SILENCE;
   }
   const source = video.getLevel(active) ?? graphs.getSourceLevel(active);
