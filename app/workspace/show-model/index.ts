@@ -4,6 +4,7 @@ import type { DropPlace } from './lists/move-rows';
 import type { ReadCueLists } from './lists/stored-lists';
 import type { CueList, ShowModel } from './show';
 
+export * from './cue/audio-action';
 export type { Cue, CueEditorMarkers, CueFields, CueType, VideoPlaybackMode } from './cue/cue';
 export { DEFAULT_COLOR } from './cue/cue-defaults';
 export * from './cue/cue-fades';

@@ -42,6 +42,7 @@ test('a duck is read from rules of any age', () => {
     [undefined],
     [{ audioAction: 'none', duckAudioEnabled: true }],
     [{ duckAudioEnabled: true, duckAmountDb: '-20' }, -20, 3],
+    [{ audioAction: '', duckAudioEnabled: true, duckAmountDb: '' }, -12, 3],
     [{ audioAction: 'duck-audio', duckLevelDb: '', duckTime: -1 }, -12, 0],
     [{ audioAction: 'duck-audio', duckLevelDb: 6, duckTime: 'soon' }, 0, 0],
     [{ audioAction: 'duck-audio', duckLevelDb: 0, duckAmountDb: '-20', duckTime: 1 }, 0, 1],

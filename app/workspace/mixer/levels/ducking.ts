@@ -1,7 +1,8 @@
+import { numberOf } from '../../../morvane-core/settings/stored-values';
 import { dbToLinear } from '../../../morvane-core/sound/levels';
 import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
-import { type Cue, isMediaCue } from '../../show-model';
+import { type Cue, getAudioAction, getDuckLevelDb, isMediaCue } from '../../show-model';
 import type { Ducking } from '..';
 import type { OtherGains } from './fades';
 
@@ -11,7 +12,7 @@ export interface Duck {
   seconds: number;
 }
 
-const USUAL: Duck = { levelDb: -12, seconds: 3 };
+const USUAL_SECONDS = 3;
 
 export function createDucking(services: Needs<'playback'>, gains: OtherGains): Ducking {
   /** Of the cues that run and lower others. */
@@ -52,17 +53,9 @@ export function createDucking(services: Needs<'playback'>, gains: OtherGains): D
 }
 
 /** Null for a cue that leaves the others alone. */
-export function getCueDuck({ startRules: rules }: Cue): Duck | null {
-  const action = rules?.audioAction ?? (rules?.duckAudioEnabled ? 'duck-audio' : 'none');
-  const source = rules?.audioActionSource || 'running-audio';
-  if (action !== 'duck-audio' || source !== 'running-audio') return null;
-  return {
-    levelDb: Math.min(0, numberIn(rules?.duckLevelDb ?? rules?.duckAmountDb) ?? USUAL.levelDb),
-    seconds: Math.max(0, numberIn(rules?.duckTime ?? USUAL.seconds) ?? 0),
-  };
-}
-
-function numberIn(stored: unknown): number | null {
-  const number = String(stored ?? '').trim() === '' ? Number.NaN : Number(stored);
-  return Number.isFinite(number) ? number : null;
+export function getCueDuck(cue: Cue): Duck | null {
+  const { audioActionSource, duckTime = USUAL_SECONDS } = cue.startRules ?? {};
+  const source = audioActionSource || 'running-audio';
+  if (getAudioAction(cue) !== 'duck-audio' || source !== 'running-audio') return null;
+  return { levelDb: getDuckLevelDb(cue), seconds: numberOf(duckTime, 0, 0) };
 }

@@ -1,30 +1,21 @@
-import type { Cue } from '../../../show-model';
+import {
+  type AudioAction,
+  type Cue,
+  getAudioAction,
+  getDuckLevelDb,
+  USUAL_DUCK_DB,
+} from '../../../show-model';
 import { type Field, textField } from '../field';
 
-/** What an Audio or Video cue does to sound when it starts: one thing at most. */
+/** The rows for what an Audio or Video cue does to sound when it starts. */
 
 type Rules = NonNullable<Cue['startRules']>;
-type Action = NonNullable<Rules['audioAction']>;
 
 const SOUND = ['Audio', 'Video'];
-const USUAL_LEVEL = -12;
 const USUAL_TIME = '3';
 
-function actionOf({ startRules = {} }: Cue): Action {
-  const { audioAction, duckAudioEnabled, fadeInEnabled, fadeOutEnabled } = startRules;
-  if (audioAction) return audioAction;
-  if (duckAudioEnabled) return 'duck-audio';
-  if (fadeInEnabled) return 'fade-in';
-  return fadeOutEnabled ? 'fade-out' : 'none';
-}
-
-function levelOf({ startRules }: Cue): number {
-  const level = Number(startRules?.duckLevelDb ?? startRules?.duckAmountDb ?? USUAL_LEVEL);
-  return Number.isFinite(level) ? Math.min(0, level) : USUAL_LEVEL;
-}
-
 /** Each action has a time of its own, and all show in one field. */
-function timeOf({ startRules = {} }: Cue, action: Action): string {
+function timeOf({ startRules = {} }: Cue, action: AudioAction): string {
   const { fadeInTime, fadeOutTime, duckTime } = startRules;
   const time = {
     'fade-in': fadeInTime,
@@ -36,7 +27,7 @@ function timeOf({ startRules = {} }: Cue, action: Action): string {
   return (Number.isFinite(seconds) ? seconds : 0).toFixed(1);
 }
 
-function timeRules(action: Action, seconds: number): Rules {
+function timeRules(action: AudioAction, seconds: number): Rules {
   if (action === 'fade-in') return { fadeInTime: String(seconds) };
   if (action === 'fade-out') return { fadeOutTime: String(seconds) };
   return { duckTime: seconds };
@@ -56,9 +47,9 @@ export const audioActionFields: readonly Field[] = [
     id: 'propAudioActionType',
     types: SOUND,
     stored: 'leaving',
-    show: actionOf,
+    show: getAudioAction,
     enter(cue, text) {
-      const audioAction = text as Action;
+      const audioAction = text as AudioAction;
       const isDucking = audioAction === 'duck-audio';
       return {
         startRules: {
@@ -69,8 +60,9 @@ export const audioActionFields: readonly Field[] = [
           fadeOutEnabled: audioAction === 'fade-out',
           duckAudioEnabled: isDucking,
           // The row shows this time, so the action has it.
-          ...(audioAction !== 'none' && timeRules(audioAction, Number(timeOf(cue, actionOf(cue))))),
-          ...(isDucking && levelRules(levelOf(cue))),
+          ...(audioAction !== 'none' &&
+            timeRules(audioAction, Number(timeOf(cue, getAudioAction(cue))))),
+          ...(isDucking && levelRules(getDuckLevelDb(cue))),
         },
       };
     },
@@ -79,10 +71,10 @@ export const audioActionFields: readonly Field[] = [
     id: 'propDuckLevelDb',
     types: SOUND,
     stored: 'typing',
-    isUsed: (cue) => actionOf(cue) === 'duck-audio',
-    show: (cue) => String(levelOf(cue)),
+    isUsed: (cue) => getAudioAction(cue) === 'duck-audio',
+    show: (cue) => String(getDuckLevelDb(cue)),
     enter(cue, text) {
-      const level = text.trim() === '' ? USUAL_LEVEL : Number(text);
+      const level = text.trim() === '' ? USUAL_DUCK_DB : Number(text);
       if (!Number.isFinite(level)) return undefined;
       return { startRules: { ...cue.startRules, ...levelRules(Math.min(0, level)) } };
     },
@@ -91,12 +83,12 @@ export const audioActionFields: readonly Field[] = [
     id: 'propDuckTime',
     types: SOUND,
     stored: 'typing',
-    isUsed: (cue) => actionOf(cue) !== 'none',
-    show: (cue) => timeOf(cue, actionOf(cue)),
+    isUsed: (cue) => getAudioAction(cue) !== 'none',
+    show: (cue) => timeOf(cue, getAudioAction(cue)),
     enter(cue, text) {
       const seconds = Number(text);
       if (!Number.isFinite(seconds)) return undefined;
-      const rules = timeRules(actionOf(cue), Math.max(0, seconds));
+      const rules = timeRules(getAudioAction(cue), Math.max(0, seconds));
       return { startRules: { ...cue.startRules, ...rules } };
     },
   }),
