@@ -1,5 +1,4 @@
 import type { VoiceEq } from '../../../bridge/requests/voices';
-import { errorText } from '../../../morvane-core/error-text';
 import { getCueProcessorNativePayload } from '../../../morvane-core/sound/processor-effects';
 import type { Voice } from '../../audio-transport';
 import type { ActiveCue } from '../../playback';
@@ -24,14 +23,10 @@ export function createVoiceEqs(services: Needs<'bridge' | 'transport' | 'watchdo
   /** Any sign of a failure is one. */
   async function send({ engine, id }: Voice, eq: VoiceEq): Promise<string | null> {
     const { bridge } = services;
-    try {
-      const { ok, lastError, status } = await (engine === 'asio'
-        ? bridge.setAsioVoiceEq(String(id), eq)
-        : bridge.nativePlaybackSetVoiceEq(id, eq));
-      return ok && !lastError ? null : lastError || status;
-    } catch (error) {
-      return errorText(error);
-    }
+    const { ok, lastError, status } = await (engine === 'asio'
+      ? bridge.setAsioVoiceEq(String(id), eq)
+      : bridge.nativePlaybackSetVoiceEq(id, eq));
+    return ok && !lastError ? null : lastError || status;
   }
 
   return {

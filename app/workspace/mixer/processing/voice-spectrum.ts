@@ -45,7 +45,7 @@ export function createVoiceSpectrum(
   }
 
   function ofVoice(voice: Voice): HeardSpectrum {
-    poll(voice).catch(() => {});
+    poll(voice);
     const { ok, sampleCount = 0, fftSize = FFT_LENGTH, inputPeak, outputPeak } = telemetry;
     const isReady = telemetry.fftReady || sampleCount >= fftSize;
     const bands = isReady ? bandsOfTelemetry(telemetry) : SILENT_BANDS;
