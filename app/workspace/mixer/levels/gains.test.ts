@@ -22,6 +22,7 @@ test("a voice reaches the outputs that the cue's table names, whoever has writte
     ['a silent trim', table({ output: 1, leftSource: '1', gainDb: -60 }), [], [0, 1]],
     ['older names', table({ output: '1', left: '1', right: '0', db: '-∞' }), [], [0, 1]],
     ['a table of the mixer', cueWith({ mixer: { outputRoutes: [silent] } }), [], [0, 1]],
+    ['what is no table', cueWith({ mixerOutputRouting: 'none' }), [1], [0, 1]],
     ['what is no row', table(null as never, { output: 99, leftSource: '1' }), [1], [0, 1]],
   ];
   for (const [what, cue, left, right] of cases) {

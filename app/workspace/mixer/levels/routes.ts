@@ -12,19 +12,25 @@ export interface OutputGains {
   readonly right: readonly number[];
 }
 
+const NO_ROWS: readonly unknown[] = [];
+
+/** The rows of a cue's own table; none when it has none yet. Shows may hold anything in there. */
+export function getStoredRows({ mixerOutputRouting, mixer }: Cue): readonly unknown[] {
+  return [mixerOutputRouting, mixer?.outputRoutes].find(Array.isArray) ?? NO_ROWS;
+}
+
 /** One row an output. What the cue doesn't say is as in a new cue: left to 1, right to 2. */
 export function normalizeCueMixerOutputRouting(
   cue: Cue,
   count = MIXER_OUTPUTS,
 ): MixerOutputRoute[] {
   const stored = new Map<number, Record<string, unknown>>();
-  // Shows may hold anything in here, and call it by older names.
-  const rows: readonly unknown[] = cue.mixerOutputRouting ?? cue.mixer?.outputRoutes ?? [];
-  for (const row of rows) {
+  for (const row of getStoredRows(cue)) {
     if (isRecord(row) && !stored.has(Number(row.output))) stored.set(Number(row.output), row);
   }
   return Array.from({ length: count }, (_, index) => {
     const output = index + 1;
+    // Older shows call some of it by other names.
     const row = stored.get(output) ?? {};
     return {
       output,
@@ -39,17 +45,16 @@ export function normalizeCueMixerOutputRouting(
 /** What a cue's table does to sound at full level. */
 interface OutputTable {
   gains: OutputGains;
-  /** Of each output for whatever reaches it; 0 while no source is chosen. */
+  /** Of each output, as `getRouteTrim` has it. */
   trims: readonly number[];
 }
 
 /** Inner records of cues are replaced and never written into, so a table stays what it was. */
-const tables = new WeakMap<object, OutputTable>();
-const NO_TABLE = {};
+const tables = new WeakMap<readonly unknown[], OutputTable>();
 
 /** Fades and faders ask for it all the time. */
 function tableOf(cue: Cue): OutputTable {
-  const stored = cue.mixerOutputRouting ?? cue.mixer?.outputRoutes ?? NO_TABLE;
+  const stored = getStoredRows(cue);
   let table = tables.get(stored);
   if (!table) {
     table = readTable(normalizeCueMixerOutputRouting(cue));
@@ -59,11 +64,11 @@ function tableOf(cue: Cue): OutputTable {
 }
 
 function readTable(routes: readonly MixerOutputRoute[]): OutputTable {
-  const outputs = routes.map(({ leftSource, rightSource, gainDb }) => {
-    const sources = [digitsOf(leftSource), digitsOf(rightSource)];
-    const gain = dbToLinear(gainDb);
-    const gainOf = (source: number) => sources.filter((one) => one === source).length * gain;
-    return { left: gainOf(1), right: gainOf(2), trim: Math.max(...sources) > 0 ? gain : 0 };
+  const outputs = routes.map((route) => {
+    const trim = getRouteTrim(route);
+    const sources = [route.leftSource, route.rightSource].map(digitsOf);
+    const gainOf = (source: number) => sources.filter((one) => one === source).length * trim;
+    return { left: gainOf(1), right: gainOf(2), trim };
   });
   return {
     gains: {
@@ -74,6 +79,11 @@ function readTable(routes: readonly MixerOutputRoute[]): OutputTable {
   };
 }
 
+/** The gain of an output for whatever reaches it; 0 while no source is chosen. */
+export function getRouteTrim({ leftSource, rightSource, gainDb }: MixerOutputRoute): number {
+  return digitsOf(leftSource) > 0 || digitsOf(rightSource) > 0 ? dbToLinear(gainDb) : 0;
+}
+
 export const getOutputGains = (cue: Cue): OutputGains => tableOf(cue).gains;
 
 /** The last output that hears anything of the cue; 0 is none. */
@@ -82,7 +92,7 @@ export function getLastOutput(cue: Cue): number {
   return Math.max(left.length, right.length);
 }
 
-/** The gain of one output for whatever reaches it; nothing does while no source is chosen. */
+/** The trim of one of the cue's outputs, as `getRouteTrim` has it. */
 export const getOutputTrim = (cue: Cue, output: number): number =>
   tableOf(cue).trims[output - 1] ?? 0;
 

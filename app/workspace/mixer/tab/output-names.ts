@@ -1,7 +1,7 @@
 import type { Needs } from '../../services';
 import type { Cue, CueList } from '../../show-model';
-import { MIXER_OUTPUTS, normalizeCueMixerOutputRouting } from '../levels/routes';
-import { changeMixerOutput, hasStoredOutputs } from './strip-edit';
+import { getStoredRows, MIXER_OUTPUTS, normalizeCueMixerOutputRouting } from '../levels/routes';
+import { changeMixerOutput } from './strip-edit';
 
 /** What the outputs are called, and how many there are: the same for all cues of a show. */
 export interface Outputs {
@@ -39,14 +39,15 @@ export function createOutputs({ show }: Needs<'show'>): Outputs {
       names = new Map(names).set(output, name);
       show.edit({}, (write) => {
         for (const cue of show.lists.flatMap(({ cues }) => cues)) {
-          if (cue !== selected && !hasStoredOutputs(cue)) continue;
+          if (cue !== selected && getStoredRows(cue).length === 0) continue;
           write.cue(cue, changeMixerOutput(cue, output, { name }, name));
         }
       });
     },
     read() {
       names = readOutputNames(show.lists);
-      count = Math.max(USUAL_COUNT, ...show.lists.flatMap(({ cues }) => cues.map(countOutputs)));
+      const counts = show.lists.flatMap(({ cues }) => cues.map((cue) => getStoredRows(cue).length));
+      count = Math.min(MIXER_OUTPUTS, Math.max(USUAL_COUNT, ...counts));
     },
   };
 }
@@ -55,7 +56,7 @@ export function createOutputs({ show }: Needs<'show'>): Outputs {
 export function readOutputNames(lists: readonly Pick<CueList, 'cues'>[]): Map<number, string> {
   const names = new Map<number, string>();
   for (const cue of lists.flatMap(({ cues }) => cues)) {
-    if (!hasStoredOutputs(cue)) continue;
+    if (getStoredRows(cue).length === 0) continue;
     for (const { output, name } of normalizeCueMixerOutputRouting(cue)) {
       const own = toOneLine(name);
       if (!names.has(output) && own !== '' && own !== usualName(output)) names.set(output, own);
@@ -71,9 +72,4 @@ function toOneLine(text: string): string {
 
 function usualName(output: number): string {
   return `Out ${output}`;
-}
-
-function countOutputs({ mixerOutputRouting, mixer }: Cue): number {
-  const rows: unknown = mixerOutputRouting ?? mixer?.outputRoutes;
-  return Array.isArray(rows) ? Math.min(MIXER_OUTPUTS, rows.length) : 0;
 }

@@ -3,6 +3,7 @@ import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
 import { bindFader, bindTextEntry, type Editing } from '../entry';
+import { getCueOutputAssignment } from '../levels/routes';
 import { masterVuLinearToPct } from '../meters/meter-scale';
 import type { Outputs } from './output-names';
 import { assignSource } from './strip-edit';
@@ -30,13 +31,13 @@ export function createSourcePanel(
     // What can't be read changes nothing: a loud cue could follow a quiet one.
     if (!Number.isNaN(db)) setLevel(cue, db);
   });
-  const assignments = (['Left', 'Right'] as const).map((side) => ({
-    side,
-    field: bindTextEntry(services, input(`mixerAssign${side}`), (text, cue) => {
+  const bindAssignment = (side: 'Left' | 'Right') =>
+    bindTextEntry(services, input(`mixerAssign${side}`), (text, cue) => {
       const digits = text.replace(/\D/g, '');
       show.edit({}, (write) => write.cue(cue, assignSource(cue, side, digits)));
-    }),
-  }));
+    });
+  const left = bindAssignment('Left');
+  const right = bindAssignment('Right');
   const count = bindTextEntry(services, input('mixerChannelCount'), outputs.setCount);
 
   return {
@@ -46,9 +47,9 @@ export function createSourcePanel(
       const db = mixer.getEffectiveCueSourceMixerDb(cue);
       fader.valueAsNumber = db;
       level.show(formatCueSourceMixerDb(db));
-      for (const { side, field } of assignments) {
-        field.show(cue[`mixerAssign${side}`] || (side === 'Left' ? '1' : '2'));
-      }
+      const assigned = getCueOutputAssignment(cue);
+      left.show(String(assigned.left));
+      right.show(String(assigned.right));
       count.show(String(outputs.count));
     },
     showLevel(now) {

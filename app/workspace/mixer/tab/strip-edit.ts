@@ -2,6 +2,7 @@ import { isRecord } from '../../../morvane-core/settings/stored-values';
 import type { Cue, CueFields, MixerOutputRoute } from '../../show-model';
 import {
   getCueOutputAssignment,
+  getStoredRows,
   isMonoSource,
   normalizeCueMixerOutputRouting,
 } from '../levels/routes';
@@ -18,7 +19,7 @@ export function changeMixerOutput(
   change: Partial<Omit<MixerOutputRoute, 'output'>>,
   name: string,
 ): CueFields {
-  const rows = storedRows(cue);
+  const rows = getStoredRows(cue) as readonly MixerOutputRoute[];
   const at = rows.findIndex((row) => isRecord(row) && Number(row.output) === output);
   const usual = () => ({ ...normalizeCueMixerOutputRouting(cue, output)[output - 1], name });
   const row = { ...(rows[at] ?? usual()), ...change } as MixerOutputRoute;
@@ -29,11 +30,6 @@ export function changeMixerOutput(
     outputTrims: { ...cue.mixer?.outputTrims, [output]: gainDb },
   };
   return { mixerOutputRouting: outputRoutes, mixer: { ...cue.mixer, outputRoutes, ...trims } };
-}
-
-/** Whether the cue has a table of its own, in which names stand. */
-export function hasStoredOutputs(cue: Cue): boolean {
-  return storedRows(cue).length > 0;
 }
 
 /** Sends one side of the source to an output, by the text that was typed; "0" is none. */
@@ -67,10 +63,4 @@ function routingFoundation(cue: Cue): CueFields {
     routingMatrix: { version: '9A.1', mode, sourceChannels, assignments },
   } as const;
   return { ...foundation, routing: { ...cue.routing, ...foundation, assignments } };
-}
-
-/** Shows may hold anything in there. */
-function storedRows(cue: Cue): readonly MixerOutputRoute[] {
-  const rows: unknown = cue.mixerOutputRouting ?? cue.mixer?.outputRoutes;
-  return Array.isArray(rows) ? rows : [];
 }

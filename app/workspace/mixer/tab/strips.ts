@@ -3,6 +3,7 @@ import { formatDbValue, normalizeDbValue } from '../../../morvane-core/sound/lev
 import type { Needs } from '../../services';
 import type { Cue, MixerOutputRoute } from '../../show-model';
 import { bindFader, bindTextEntry, type Editing } from '../entry';
+import { getRouteTrim } from '../levels/routes';
 import { masterVuLinearToPct } from '../meters/meter-scale';
 import { bindOutputName } from './output-name';
 import type { Outputs } from './output-names';
@@ -89,7 +90,8 @@ function createStrip(
   bindFader(services, fader, (gainDb, cue) => change(cue, { gainDb }));
   const db = bindTextEntry(services, find('output-db'), (text, cue) => {
     const gainDb = normalizeDbValue(text, Number.NaN);
-    if (!Number.isNaN(gainDb)) change(cue, { gainDb });
+    // As the strip shows it.
+    if (!Number.isNaN(gainDb)) change(cue, { gainDb: Number(gainDb.toFixed(1)) });
   });
   const sources = (['left', 'right'] as const).map((side) =>
     bindTextEntry(services, find(`source-${side}`), (text, cue) =>
@@ -110,15 +112,15 @@ function createStrip(
 
   return {
     element,
-    draw({ leftSource, rightSource, gainDb }, isSelected) {
+    draw(route, isSelected) {
+      const { leftSource, rightSource, gainDb } = route;
       const called = outputs.nameOf(output);
       name.show(called);
       fader.valueAsNumber = gainDb;
       fader.ariaLabel = `${called} dB`;
       db.show(formatDbValue(gainDb));
       for (const [at, source] of [leftSource, rightSource].entries()) sources[at]?.show(source);
-      const isFed = Number(leftSource) > 0 || Number(rightSource) > 0;
-      element.classList.toggle('is-muted', gainDb === -60 || !isFed);
+      element.classList.toggle('is-muted', getRouteTrim(route) === 0);
       element.classList.toggle('is-selected', isSelected);
     },
     showLevel(level) {
