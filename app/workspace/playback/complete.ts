@@ -16,7 +16,7 @@ export interface Completion {
   completeActiveCue(run: Run, message?: string): void;
 }
 
-/** Shorter ones would keep the page busy. */
+/** Cues that start each other in a circle would keep the page busy if a round took less. */
 const SHORTEST_ROUND_MS = 50;
 
 export function createCompletion(engine: Engine): Completion {
@@ -74,7 +74,7 @@ export function createCompletion(engine: Engine): Completion {
     if (cue.autoFollow && !run.parent) follow(run);
   }
 
-  /** By where the cue stands now; after one that was deleted nothing comes. */
+  /** Starts what stands behind the cue in its list now. Nothing follows one that was deleted. */
   function follow(run: Run): void {
     const { cue } = run;
     const list = services.show.homeOf(cue);

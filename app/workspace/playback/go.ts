@@ -23,7 +23,7 @@ export interface Go {
 
 /** What else playback itself tells with a GO. */
 interface GoContext extends GoOptions {
-  /** The Play cues that led here, and the run of the last: it goes on, whatever GO stops. */
+  /** The Play cues that led here, and the run of the last one, which this GO never stops. */
   playedBy?: readonly Cue[];
   spare?: Run;
 }
@@ -95,7 +95,7 @@ export function createGo(engine: Engine): Go {
     }
   }
 
-  /** Only in the list that the operator sees, and never by itself. */
+  /** To what comes next, in the list that the operator sees. */
   function moveSelection(cue: Cue, list: CueList, how: GoContext): void {
     if (how.suppressSelectionAdvance || list !== services.show.active) return;
     const isManual = how.triggerSource === 'manual';

@@ -3,7 +3,7 @@ import type { Engine } from './engine';
 import type { Run } from './run/run';
 
 export interface Loops {
-  /** Lets the loop of the run go: it ends with this pass. Whether it had one. */
+  /** Lets the loop of the run go: it ends with this pass. Answers whether there was one to let go. */
   releaseActiveCueLoop(run: Run): boolean;
 }
 

@@ -105,7 +105,7 @@ export function createSchedule(engine: Engine): Schedule {
   function beginCue(run: Run, at = run.startAtSeconds, more?: Record<string, unknown>): void {
     const { cue, isGroup } = run;
     if (!moveToPhase(run, 'playing')) return;
-    // Who plays it may have told the very moment.
+    // Whoever plays the cue may have set its clock to the very moment already.
     if (run.mediaStartTime === null) engine.setMediaSeconds(run, at);
     setCueRuntimeState(cue, 'PLAYING');
     if (!isControlActionCueType(cue.type)) {
@@ -114,7 +114,7 @@ export function createSchedule(engine: Engine): Schedule {
     }
     run.parent?.group?.childBegan(run);
     engine.changed();
-    // It was moved in the last moment.
+    // The operator moved it after it was readied and before it was heard.
     if (run.startAtSeconds !== at) engine.seekMedia(run, run.startAtSeconds);
   }
 

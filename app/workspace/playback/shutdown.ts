@@ -14,7 +14,7 @@ export interface Shutdown {
   isStoppingAll(): boolean;
 }
 
-/** What hasn't answered by then won't. */
+/** A voice or picture that hasn't ended by then won't. */
 const LONGEST_END_MS = 5000;
 const SETTLE_MS = 120;
 const SHORTEST_SETTLE_MS = 25;
@@ -40,7 +40,7 @@ export function createShutdown(engine: Engine): Shutdown {
     watchdogLog('playback-shutdown-authority-start', { reason, runningCount: runs.length });
     control.emit('playback.shutdownAuthority.start', { reason, runningCount: runs.length });
 
-    // They stay in sight until they are silent.
+    // The cues stay in sight until they are silent.
     const silent = Promise.all(runs.map((run) => engine.silence(run)));
     for (const { cue } of runs) setCueRuntimeState(cue, 'STOPPING', 'Stopping cue');
     await Promise.race([silent, wait(LONGEST_END_MS)]);

@@ -119,7 +119,7 @@ function isStopping({ phase }: Run): boolean {
   return phase === 'stopping';
 }
 
-/** What waits, is being readied or stands still has nothing to fade. */
+/** A cue that waits, is being readied or is paused has no sound to fade. */
 function isSounding({ phase, pausedAt, isGroup }: Run): boolean {
   return phase === 'playing' && pausedAt === null && !isGroup;
 }

@@ -7,7 +7,8 @@ export function createPlayAction(engine: Engine): Action {
   return (run, { cue, number }) => {
     if (run.playedBy.includes(cue)) throw new CueError(`Play Cue cycle detected at ${number}`);
     engine.beginCue(run);
-    // The operator's next GO stays what it is. Behind the last cue there was none.
+    // The next GO stays what it is. Only behind the last cue of the list there was none: then it is
+    // what comes after the target.
     const isLast = engine.services.show.active.selection.current === run.cue;
     engine.playCue(cue, {
       playedBy: [...run.playedBy, run.cue],

@@ -16,7 +16,10 @@ const FAULTS = {
 };
 
 export function createTargets({ services }: Pick<Engine, 'services'>): Targets {
-  /** The table asks for each of its rows, so nobody searches the show; null when it has changed. */
+  /**
+   * The cues of the show by their numbers, since the cue table asks for each of its rows. Null once
+   * the show has changed.
+   */
   let byNumber: Map<string, Cue[]> | null = null;
   let isListening = false;
 

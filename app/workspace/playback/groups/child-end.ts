@@ -17,7 +17,7 @@ import type { Run } from '../run/run';
 export function endsByItself(cue: Cue, run: Run | null = null): boolean {
   if (isGroupCue(cue)) return getGroupLoopCount(cue) !== 0 || run?.loopReleased === true;
   const hasEnd = getTotalSeconds(cue) > 0 || cueSupportsMediaSource(cue.type);
-  // The page's own player passes markers by.
+  // The page's own player repeats the loop of the cue alone, and none of its markers.
   return hasEnd && !(run?.player ? getCueLoopRange(cue, run) : isEndless(cue, run));
 }
 
@@ -29,7 +29,7 @@ export function getSecondsLeft(engine: Engine, run: Run): number {
     return Math.max(0, ...children.map((child) => getSecondsLeft(engine, child)));
   }
   const seconds = getTotalSeconds(cue);
-  // It may be a file whose length nobody knows: time to ask again.
+  // Nobody knows how long it is: whoever waits asks again after a second.
   if (seconds === 0) return 1;
   if (phase !== 'playing') return seconds;
   const at = engine.getMediaSeconds(run);

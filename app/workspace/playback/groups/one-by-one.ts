@@ -38,7 +38,7 @@ export function playOneByOne(engine: Engine, run: Run, order: Order): GroupPlay 
   }
 
   function play(child: Cue, atSeconds = 0): void {
-    // A seek comes before what was to follow.
+    // A seek takes the place of the child or pass that was to begin next.
     run.phaseEnd?.cancel();
     order.take(child, getChildren());
     current = engine.scheduleCue(child, {

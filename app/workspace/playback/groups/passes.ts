@@ -26,7 +26,7 @@ export function createPasses(engine: Engine, run: Run, play: (atSeconds: number)
   let beganAt = 0;
   let hasPlayed = false;
 
-  /** A count that an endless group is given counts; that of any other stays. */
+  /** An endless group takes a count that it is given while it runs. Any other keeps its own. */
   const getCount = () => countAtStart || getGroupLoopCount(cue);
   const isLastPass = () => run.loopReleased || (getCount() > 0 && done + 1 >= getCount());
   const isEndlessAll = () => getGroupPlaybackMode(cue) === 'All' && getCount() === 0;

@@ -46,7 +46,7 @@ export function getLifecycleTimes(run: ClockedCue, { now, mediaSeconds }: Moment
     elapsed = delayIn + length + (now - run.postWaitStartTime) / 1000;
   }
   elapsed = Math.min(total, Math.max(0, elapsed));
-  // The page's own player goes on to the end of the file.
+  // The page's own player knows no Out point and goes on to the end of the file.
   const cutOff =
     run.player || run.postWaitStartTime !== null
       ? 0

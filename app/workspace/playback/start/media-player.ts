@@ -10,7 +10,7 @@ export interface MediaPlayer {
   playMedia(run: Run): Promise<void>;
 }
 
-/** Often enough to turn before the end of the loop is heard. */
+/** Often enough to go back before anything behind Loop Out is heard. */
 const LOOP_CHECK_MS = 80;
 const TURN_BEFORE_SECONDS = 0.12;
 /** What a player tells when its file doesn't come as it should. */
@@ -88,7 +88,7 @@ export function createMediaPlayer(engine: Engine): MediaPlayer {
     });
   }
 
-  /** Goes back to Loop In when its end is near. Whether it did. */
+  /** Goes back to Loop In when Loop Out is near. Answers whether it did. */
   function turn(run: Run, player: HTMLAudioElement, { atEnd = false } = {}): boolean {
     const loop = getCueLoopRange(run.cue, run);
     const sounds = run.phase === 'playing' || run.phase === 'stopping';
@@ -107,7 +107,7 @@ export function createMediaPlayer(engine: Engine): MediaPlayer {
     try {
       await player.play();
     } catch (error) {
-      // A pause or a stop came first.
+      // A pause or a stop came before it could begin.
       if (!(error instanceof DOMException && error.name === 'AbortError')) throw error;
     }
   }
