@@ -14,7 +14,10 @@ const target = path.join(root, 'build', 'app');
 /** @type {import('esbuild').BuildOptions} */
 const forNode = { platform: 'node', target: 'node20', packages: 'external' };
 
-/** Read as the many files that it consists of, the socket package would delay every start. */
+/**
+ * The main process has its packages in its bundle: read as many files, the socket package would
+ * delay every start.
+ */
 /** @type {import('esbuild').BuildOptions} */
 const forMain = {
   ...forNode,

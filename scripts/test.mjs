@@ -63,9 +63,10 @@ for (const name of ['TMPDIR', 'TEMP', 'TMP']) process.env[name] = temporary;
 const runner = [
   '--import=tsx',
   '--test',
-  // Each may be a whole application that is listened to and looked at, and sound has to be in time.
+  // Few test files at a time: each may run a whole application, whose sound has to be in time.
   `--test-concurrency=${Math.max(1, Math.floor(availableParallelism() / 4))}`,
-  // For a whole file: on a slow machine the longest takes minutes, and only a fault takes longer.
+  // The limit for a whole test file. On a slow machine the longest takes minutes, and only a fault
+  // takes longer.
   '--test-timeout=400000',
   '--test-reporter=./scripts/test-reporter.mjs',
 ];

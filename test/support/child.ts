@@ -1,11 +1,15 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
 
-/** None outlives the test file, also when that is ended before its tests are. */
+/**
+ * The programs that this test file has started. None outlives it, even when it is ended before its
+ * tests are.
+ */
 const running = new Set<ChildProcess>();
 process.on('exit', () => {
   for (const child of running) child.kill('SIGKILL');
 });
-// The runner ends a file that takes too long with this signal, which would skip the above.
+// The test runner ends a file that takes too long with this signal. Without a listener, the
+// programs above would run on.
 process.once('SIGTERM', () => process.exit(143));
 
 export function startChild(name: string, args: string[], options: SpawnOptions): ChildProcess {

@@ -19,7 +19,7 @@ export function openControlledShow(scenario: Omit<Scenario, 'steps'>) {
   const heard = new Set<(message: MidiMessage) => void>();
   let followOsc = (_commands: Pick<OscCommand, 'address'>[]) => {};
 
-  /** A device takes its time, so that anything can come between. */
+  /** A device that answers after a moment, so that anything can happen in between. */
   const answer = async <Reply>(reply: () => Reply): Promise<Reply> => {
     await new Promise<void>((answered) => clock.after(10, answered));
     return reply();
@@ -62,10 +62,10 @@ export function openControlledShow(scenario: Omit<Scenario, 'steps'>) {
   const { logic } = services.control;
   services.control = createControl(services);
   services.control.logic.setDebug(false);
-  // The journal goes on.
+  // What happens goes on into the journal of the show.
   services.control.logic.on('*', ({ type, payload }) => logic.emit(type, payload));
   services.control.bindNetworkOscBridge();
-  // As it is once the settings have arrived.
+  // In the application, cues can be started from outside once the settings are read.
   services.settings.set('control.externalTriggers.enabled', true, 'test');
 
   return {

@@ -17,7 +17,7 @@ export async function crashAndLoadAgain(
     return (await asked.catch(() => undefined))?.result.value;
   };
   await until('the button that loads it again', () =>
-    // It stands there a moment before it does anything.
+    // The button is there a moment before a click on it does anything.
     evaluate(`[...document.querySelectorAll('button')]
       .some((button) => button.onclick && button.dispatchEvent(new Event('click')))`),
   );

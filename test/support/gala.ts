@@ -37,7 +37,7 @@ export async function setUpDevices(
   await field('Profile Name').fill('Side');
   await page.getByRole('button', { name: 'Zone or Mask' }).last().click();
   await press('Mask');
-  // It cuts what lies behind it in the list.
+  // A mask cuts the zones that stand behind it in the list, so it is dragged before them.
   const layers = page.locator('.layer-row');
   await layers.nth(2).dragTo(layers.nth(1), { targetPosition: { x: 60, y: 3 } });
 
@@ -134,7 +134,10 @@ async function addGroup(
   await selectCue(page, mode);
 }
 
-/** They stand in a list of their own, which nobody sees while the show runs. */
+/**
+ * Cues that start by triggers. They stand in a list of their own, which isn't shown while the show
+ * runs.
+ */
 export async function buildTriggeredCues(page: Page): Promise<void> {
   await page.locator('#addCueListTab').click();
   await addCue(page, 'OSC', {

@@ -61,7 +61,7 @@ export function createPlayers(
       : new Promise((done) => clock.after(seconds * 1000, done));
   }
 
-  /** All voices, or all pictures. */
+  /** Plays all voices, or all pictures. */
   function createRack() {
     const players = new Map<Active, Player>();
     const played: string[] = [];

@@ -7,7 +7,7 @@ export function markedEnvironment(userData: string): NodeJS.ProcessEnv {
   return { ...process.env, [MARK]: userData };
 }
 
-/** Knows none on a system without `/proc`. */
+/** All processes of the machine; none on a system without `/proc`. */
 export function allProcesses(): { id: number; command: string }[] {
   if (!existsSync('/proc')) return [];
   return readdirSync('/proc')

@@ -168,7 +168,7 @@ function countReservations({ services: { transport } }: RunningShow): ReadonlySe
   return reserved;
 }
 
-/** What the test notes down isn't the show's. */
+/** Empties the test's own notes, so that they don't look like memory that the show has kept. */
 function forget({ journal, log, players }: RunningShow): void {
   const fault = log.find((line) => line.startsWith('Cue start error'));
   assert.equal(fault, undefined);

@@ -8,7 +8,7 @@ export interface Stretch {
   frames: number;
 }
 
-/** So many frames of noise stand nowhere else. */
+/** So many frames of noise are enough to find their place: they are the same nowhere else. */
 const TELLING_FRAMES = 16;
 
 /**
@@ -28,7 +28,10 @@ export function stretchesOf(heard: Float32Array, source: Float32Array, tolerance
     return frames;
   }
 
-  /** Outwards from where the last stretch ended: most breaks are short. */
+  /**
+   * Finds where the sound goes on in the source. Looks near the end of the last stretch first,
+   * since most breaks are short.
+   */
   function find(heardAt: number, near: number): number | null {
     for (let away = 0; away < source.length / 2; away += 1) {
       if (framesAlike(heardAt, near + away, 1) >= TELLING_FRAMES) return near + away;
