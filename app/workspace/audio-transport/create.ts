@@ -64,16 +64,11 @@ export function createTransport(
     requestPcmDiagnostics: createPcmDiagnostics(services),
     configurations: createAudioConfigurations(services),
     getPreparations: () =>
-      [...window.entries].map(({ cue, state, error, plan }) => ({
-        cueId: cue.id,
-        state,
-        error,
-        plan,
-      })),
+      window.prepared.map(({ cue, state, error, plan }) => ({ cueId: cue.id, state, error, plan })),
     async getPreparationReport() {
       const reply = await services.bridge.getNativeAudioPreparationStats();
       const stats = reply.ok ? reply.result : { error: reply.error.message };
-      return formatPreparationReport([...window.entries], stats);
+      return formatPreparationReport(window.prepared, stats);
     },
 
     holdStream() {

@@ -1,21 +1,21 @@
 import type { PreparationStats } from '../../../bridge/requests/media';
-import type { PreparationEntry } from './preparation-window';
+import type { PreparedCue } from './prepared-cues';
 import { MORVANE_NATIVE_PREPARATION_ACTIVE_WINDOW } from './window-candidates';
 
 /** What is ready for GO, for the diagnostics that the operator can copy. */
 export function formatPreparationReport(
-  entries: readonly PreparationEntry[],
+  prepared: readonly PreparedCue[],
   stats: PreparationStats | { error: string },
 ): string {
-  const count = (state: PreparationEntry['state']) =>
-    entries.filter((entry) => entry.state === state).length;
+  const count = (state: PreparedCue['state']) =>
+    prepared.filter((one) => one.state === state).length;
   const { entryCount, queueLength, preparedBytes, memoryLimitBytes } =
     'error' in stats ? NO_STATS : stats;
   const lines = [
     '=== Native Audio Preparation ===',
     '',
     `Active Window: ${MORVANE_NATIVE_PREPARATION_ACTIVE_WINDOW}`,
-    `Tracked Cues: ${entries.length}`,
+    `Tracked Cues: ${prepared.length}`,
     `Preparing: ${count('preparing')}`,
     `Ready: ${count('ready')}`,
     `Failed: ${count('failed')}`,
@@ -25,8 +25,8 @@ export function formatPreparationReport(
     `Native Memory Limit: ${megabytes(memoryLimitBytes)}`,
   ];
   if ('error' in stats) lines.push(`Native Stats Error: ${stats.error}`);
-  if (entries.length > 0) lines.push('');
-  for (const { cue, plan, state, error } of entries) {
+  if (prepared.length > 0) lines.push('');
+  for (const { cue, plan, state, error } of prepared) {
     const parts = [
       `Cue ${cue.number}`,
       state.charAt(0).toUpperCase() + state.slice(1),

@@ -8,7 +8,6 @@ import {
 } from '../../show-model';
 import type { Transport } from '..';
 import type { OutputStream } from '../engines/stream';
-import { Holdings } from '../voices/holdings';
 import { ensureNativeHybridDurationForPreparation } from './media-length';
 import {
   estimateDecodedBytes,
@@ -19,7 +18,8 @@ import {
   type HybridPlan,
   MORVANE_NATIVE_GROUP_AGGREGATE_BOUNDED_BYTES,
 } from './preparation-plan';
-import type { Preparations, WantedSound } from './preparations';
+import type { Preparations } from './preparations';
+import { type CueToPrepare, createPreparedCues, type PreparedCue } from './prepared-cues';
 import { collectNativeAudioPreparationCandidates } from './window-candidates';
 
 /** Keeps ready what GO plays next, and no more. */
@@ -31,27 +31,11 @@ export interface PreparationWindow
     | 'releaseAllNativeAudioPreparations'
     | 'initializeNativeAudioPreparationAfterProjectLoad'
   > {
-  readonly entries: Iterable<PreparationEntry>;
+  readonly prepared: readonly PreparedCue[];
   /** The cue starts with more than fits into memory, so that none of them is held whole. */
   isForcedBounded(cue: Cue): boolean;
   /** All of the cue's file is ready, so that GO needn't wait for it. */
   isHeldWhole(cue: Cue): boolean;
-}
-
-export interface PreparationEntry extends Candidate {
-  state: 'preparing' | 'ready' | 'failed';
-  error: string;
-  holdings: Holdings;
-  /** Resolves when it is ready or has failed. */
-  settled: Promise<void>;
-}
-
-interface Candidate {
-  /** Cues that play the same share it; a file that is written anew gets another one. */
-  key: string;
-  cue: Cue;
-  plan: HybridPlan;
-  sound: WantedSound;
 }
 
 const MORVANE_NATIVE_PREPARATION_DEBOUNCE_MS = 250;
@@ -66,7 +50,7 @@ export function createPreparationWindow(
   stream: OutputStream,
 ): PreparationWindow {
   const { bridge, clock } = services;
-  const entries = new Map<string, PreparationEntry>();
+  const prepared = createPreparedCues(services, preparations);
   const launches = new Set<{ cues: ReadonlySet<Cue>; isBounded: boolean }>();
   const identities = new WeakMap<Cue, string>();
   let passes = 0;
@@ -86,30 +70,32 @@ export function createPreparationWindow(
   }
 
   async function run(isPast: () => boolean): Promise<void> {
-    const wanted = new Map<string, Candidate>();
+    const wanted = new Map<string, CueToPrepare>();
     const next = collectNativeAudioPreparationCandidates(services);
     keepStreamReady(next[0]);
     const launched = [...launches].flatMap(({ cues }) => [...cues]);
     for (const cue of [...next, ...launched]) {
       // GO tells what is wrong with the others.
-      const candidate = await describe(cue).catch(() => null);
+      const toPrepare = await describe(cue).catch(() => null);
       if (isPast()) return;
-      if (candidate) wanted.set(candidate.key, candidate);
+      if (toPrepare) wanted.set(toPrepare.key, toPrepare);
     }
-    for (const [key, { cue, holdings }] of entries) {
-      if (wanted.has(key) || [...launches].some(({ cues }) => cues.has(cue))) continue;
-      entries.delete(key);
-      holdings.end();
-    }
-    for (const [key, candidate] of wanted) {
-      const entry = entries.get(key) ?? prepare(candidate);
-      entries.set(key, entry);
+    for (const one of prepared.all) if (!wanted.has(one.key)) prepared.drop(one);
+    for (const toPrepare of wanted.values()) {
+      const one = prepared.hold(toPrepare);
+      analyseWhenWrittenAnew(one.cue);
       await new Promise<void>((resolve) => {
         const stopWaiting = clock.after(LONGEST_WAIT_MS, resolve);
-        entry.settled.then(stopWaiting).then(resolve);
+        one.settled.then(stopWaiting).then(resolve);
       });
-      // What comes later in the show must not take the room of what comes first.
-      if (isPast() || /PREPARATION_MEMORY_LIMIT/i.test(entry.error)) return;
+      if (isPast()) return;
+      if (/PREPARATION_MEMORY_LIMIT/i.test(one.error)) {
+        // Nothing is wrong with the file, and what comes later must not take the room either.
+        prepared.drop(one);
+        const details = { cueId: one.cue.id, key: one.key };
+        services.watchdogLog('native-audio-background-memory-pressure-neutralized', details);
+        return;
+      }
     }
   }
 
@@ -119,16 +105,14 @@ export function createPreparationWindow(
     stream.keepReady(isNeeded ? getCueAudioOutput(cue, document) : null);
   }
 
-  async function describe(cue: Cue): Promise<Candidate> {
-    const identity = await analyseWhenWrittenAnew(cue);
+  async function describe(cue: Cue): Promise<CueToPrepare> {
     await ensureNativeHybridDurationForPreparation(services, cue);
     const { sampleRate } = stream;
     const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, isForcedBounded(cue));
     publishPlan(cue, plan);
     const startSeconds = getCueEditorRuntimeModel(cue)?.inSeconds ?? 0;
     const key = getNativePreparationBackgroundKey(cue, sampleRate, plan, startSeconds);
-    const sound = getWantedSound(cue, plan, startSeconds);
-    return { key: `${key}::${identity}`, cue, plan, sound };
+    return { key, cue, plan, sound: getWantedSound(cue, plan, startSeconds) };
   }
 
   function isForcedBounded(cue: Cue): boolean {
@@ -146,50 +130,26 @@ export function createPreparationWindow(
     );
   }
 
-  async function analyseWhenWrittenAnew(cue: Cue): Promise<string> {
+  /** It has another length then, and another waveform. That brings the next pass. */
+  async function analyseWhenWrittenAnew(cue: Cue): Promise<void> {
     const file = await bridge.inspectMedia(getNativePreparationLocalPath(cue));
-    if (!file.ok) throw new Error(file.error);
+    if (!file.ok) return;
     const identity = JSON.stringify(file.sourceIdentity);
     const known = identities.get(cue) ?? JSON.stringify(cue.mvmedia?.sourceIdentity);
     identities.set(cue, identity);
     if (known !== identity) {
       await services.media.updateCueDurationFromSource([cue], { unsaved: false });
     }
-    return identity;
-  }
-
-  function prepare(candidate: Candidate): PreparationEntry {
-    const holdings = new Holdings();
-    const entry: PreparationEntry = {
-      ...candidate,
-      state: 'preparing',
-      error: '',
-      holdings,
-      settled: preparations
-        .ready(candidate.sound, holdings, { timeoutMs: Number.POSITIVE_INFINITY })
-        .then(
-          () => tell(entry, 'ready'),
-          (error) => tell(entry, 'failed', errorText(error)),
-        ),
-    };
-    tell(entry, 'preparing');
-    return entry;
-  }
-
-  function tell(entry: PreparationEntry, state: PreparationEntry['state'], error = ''): void {
-    if (entry.holdings.ended) return;
-    Object.assign(entry, { state, error });
-    services.control.emitCue('audio.preparation.state', entry.cue, { state, error });
   }
 
   return {
-    get entries() {
-      return entries.values();
+    get prepared() {
+      return prepared.all;
     },
     isForcedBounded,
     isHeldWhole(cue) {
       const path = getNativePreparationLocalPath(cue);
-      return [...entries.values()].some(
+      return prepared.all.some(
         ({ state, sound }) => state === 'ready' && !sound.range && sound.path === path,
       );
     },
@@ -210,9 +170,8 @@ export function createPreparationWindow(
     async releaseAllNativeAudioPreparations(reason) {
       passes += 1;
       stopWaiting();
-      const released = entries.size;
-      for (const { holdings } of entries.values()) holdings.end();
-      entries.clear();
+      const released = prepared.all.length;
+      for (const one of prepared.all) prepared.drop(one);
       // Requests are answered in their order.
       await bridge.getNativeAudioPreparationStats();
       services.watchdogLog('native-audio-preparation-cleared', { reason, released });

@@ -34,8 +34,11 @@ export interface Patience {
  * is there at once. It belongs to the file as it is now: written anew, it is decoded anew.
  */
 export interface Preparations {
-  /** Holds the sound once it is ready, until the returned end. Rejects with what is wrong. */
-  ready(wanted: WantedSound, holdings: Holdings, patience?: Patience): Promise<() => void>;
+  /**
+   * Resolves once the sound is ready. It is held until `holdings` end. Rejects with what is wrong,
+   * and holds nothing then.
+   */
+  ready(wanted: WantedSound, holdings: Holdings, patience?: Patience): Promise<void>;
   /** The same, to be played. */
   take(wanted: WantedSound, holdings: Holdings, patience?: Patience): Promise<PreparedSound>;
 }
@@ -63,7 +66,7 @@ export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>)
       : bridge.prepareNativeAudioRange(path, sampleRate, CHANNELS, startSeconds, seconds);
   }
 
-  /** Holds what is decoded; `wait` asks until it is there. */
+  /** Has the sound decoded, and holds it from then on. */
   async function hold(wanted: WantedSound, holdings: Holdings, patience: Patience = {}) {
     const { timeoutMs = LONGEST_WAIT_MS, isForLater } = patience;
     holdings.check();
@@ -71,32 +74,31 @@ export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>)
     const release = holdings.own(() => void bridge.releaseNativePreparedAudio(handle));
     const latest = clock.now() + timeoutMs;
 
-    async function wait<Got>(get: () => Promise<Got | null>): Promise<Got> {
-      // What is ready already answers at once.
+    async function untilReady(): Promise<void> {
       for (let pause = 1; ; pause = Math.min(LONGEST_POLL_MS, pause * 2)) {
-        holdings.check();
-        const got = await get();
-        holdings.check();
-        if (got !== null) return got;
         const { state, error } = await stateOf(handle);
+        holdings.check();
+        if (state === 'ready') return;
         if (state === 'failed' || state === 'cancelled') {
           throw new Error(error || `${wanted.path} could not be prepared.`);
         }
         if (clock.now() > latest) {
           throw new Error(`PREPARED_AUDIO_NOT_READY: ${wanted.path} could not be decoded in time.`);
         }
-        if (state === 'ready') continue;
         await new Promise<void>((resolve) =>
           clock.after(isForLater ? POLL_FOR_LATER_MS : pause, resolve),
         );
       }
     }
-    const waitOrRelease: typeof wait = (get) =>
-      wait(get).catch((error) => {
-        release();
-        throw error;
-      });
-    return { handle, release, wait: waitOrRelease };
+    return {
+      handle,
+      release,
+      untilReady: () =>
+        untilReady().catch((error) => {
+          release();
+          throw error;
+        }),
+    };
   }
 
   async function stateOf(handle: Handle) {
@@ -113,16 +115,17 @@ export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>)
 
   return {
     async ready(wanted, holdings, patience) {
-      const { handle, release, wait } = await hold(wanted, holdings, patience);
-      await wait(async () => ((await stateOf(handle)).state === 'ready' ? true : null));
-      return release;
+      const { untilReady } = await hold(wanted, holdings, patience);
+      await untilReady();
     },
 
     async take(wanted, holdings, patience) {
-      const { handle, release, wait } = await hold(wanted, holdings, patience);
-      const { leaseHandle, sampleRate, channels, frameCount, ...held } = await wait(() =>
-        lease(handle, holdings, 0, 0),
-      );
+      const { handle, release, untilReady } = await hold(wanted, holdings, patience);
+      const leaseAll = () => lease(handle, holdings, 0, 0);
+      // What is ready already is there at once.
+      const leased = (await leaseAll()) ?? (await untilReady().then(leaseAll));
+      if (!leased) throw new Error(`${wanted.path} is not held any more.`);
+      const { leaseHandle, sampleRate, channels, frameCount, ...held } = leased;
       return {
         sampleRate,
         channels,
