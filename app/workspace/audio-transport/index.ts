@@ -67,7 +67,7 @@ export interface Transport {
   /** The next start checks engine and device again. */
   invalidateAudioRuntimeReady(reason: string): void;
   /** Closes the stream and forgets every voice, once nothing runs. */
-  closeStream(reason: string): Promise<void>;
+  closeStream(): Promise<void>;
   /** Lets go of the ASIO driver. */
   hardResetAsioRuntime(reason: string): Promise<void>;
 }

@@ -51,7 +51,7 @@ export function createShutdown(engine: Engine): Shutdown {
     });
     await wait(Math.max(SHORTEST_SETTLE_MS, how.settleMs ?? SETTLE_MS));
     await attempt('sound', async () => {
-      await transport.closeStream(reason);
+      await transport.closeStream();
       transport.invalidateAudioRuntimeReady(`shutdown:${reason}`);
       mixer.resetMasterVuAndMixerMeters();
       if (how.skipPreparationReschedule) return;

@@ -25,7 +25,7 @@ export interface OutputStream {
    */
   keepReady(output: string | null): void;
   /** Looks the devices up again. */
-  invalidate(): void;
+  invalidate(reason: string): void;
   close(): Promise<void>;
 }
 
@@ -48,8 +48,11 @@ export function createOutputStream(
   /** Cues that start together ask once. */
   const openings = new Map<string, Promise<void>>();
   let sampleRate = SAMPLE_RATE;
-  /** Null while the stream is closed. */
-  let opened: { engine: Voice['engine']; output: FoundOutput } | null = null;
+  /**
+   * Null while the stream is closed. `isSilent`: its device is gone, and the operator was told that
+   * cues run on unheard.
+   */
+  let opened: { engine: Voice['engine']; output: FoundOutput; isSilent: boolean } | null = null;
   /** The engine that the holders play on. */
   let heldBy: Voice['engine'] = 'wasapi';
   /** The output of the next cue. */
@@ -57,15 +60,13 @@ export function createOutputStream(
   let stopWaiting = () => {};
 
   let isListening = false;
-  /** The operator was told that cues run on unheard. */
-  let isSilent = false;
 
   function engineNow(): Voice['engine'] {
     if (holders.size > 0) return heldBy;
     return services.settings.document.audio.engine === 'asio' ? 'asio' : 'wasapi';
   }
 
-  function invalidate(): void {
+  function forgetDevices(): void {
     for (const outputs of Object.values(engines)) outputs.invalidate();
   }
 
@@ -79,15 +80,15 @@ export function createOutputStream(
 
   /** The engine asks for a device that has gone until it is back. */
   async function devicesChanged(): Promise<void> {
-    invalidate();
-    const wasSilent = isSilent;
-    isSilent = false;
+    forgetDevices();
     if (holders.size === 0) return keepReady(nextOutput);
-    if (!opened) return;
-    const { lastError } = await engines[opened.engine].status();
-    isSilent = Boolean(lastError);
-    if (lastError && !wasSilent) services.log(`Cues run on in silence: ${lastError}`);
-    else if (!lastError && wasSilent) services.log('The sound device is back.');
+    const now = opened;
+    if (!now) return;
+    const { lastError } = await engines[now.engine].status();
+    // Such news come in bursts.
+    if (now.isSilent === Boolean(lastError)) return;
+    now.isSilent = Boolean(lastError);
+    services.log(lastError ? `Cues run on in silence: ${lastError}` : 'The sound device is back.');
   }
 
   async function open(engine: Voice['engine'], wanted: string): Promise<void> {
@@ -97,7 +98,7 @@ export function createOutputStream(
     if (now.started && !now.lastError) {
       if (output.isPlayedOnBy(now)) {
         sampleRate = now.sampleRate || SAMPLE_RATE;
-        opened = { engine, output };
+        opened = { engine, output, isSilent: opened?.isSilent === true };
         return;
       }
       if ([...holders.values()].some(({ isOn }) => isOn)) {
@@ -113,14 +114,21 @@ export function createOutputStream(
   /** Voices that are held go on there. */
   async function openOn(engine: Voice['engine'], output: FoundOutput): Promise<void> {
     sampleRate = (await output.open()) || SAMPLE_RATE;
-    opened = { engine, output };
+    opened = { engine, output, isSilent: false };
   }
 
   function openInTurn(output: string): Promise<void> {
     const engine = engineNow();
     const key = `${engine} ${output}`;
     const opening =
-      openings.get(key) ?? inTurn(() => open(engine, output)).finally(() => openings.delete(key));
+      openings.get(key) ??
+      inTurn(() => open(engine, output))
+        .catch((error) => {
+          const details = { engine, output, error: errorText(error) };
+          services.watchdogLog('audio-runtime-readiness-failed', details);
+          throw error;
+        })
+        .finally(() => openings.delete(key));
     openings.set(key, opening);
     return opening;
   }
@@ -173,7 +181,10 @@ export function createOutputStream(
       holder.isOn = true;
     },
     keepReady,
-    invalidate,
+    invalidate(reason) {
+      forgetDevices();
+      services.watchdogLog('audio-runtime-readiness-invalidated', { reason });
+    },
     close() {
       stopWaiting();
       return inTurn(close);

@@ -1,6 +1,7 @@
 import { errorText } from '../../../morvane-core/error-text';
 import { holdDrawing } from '../../../page/once-per-frame';
 import type { Needs } from '../../services';
+import { reportPlaybackStartupLatency } from '../../startup-latency';
 import type { Transport } from '..';
 import type { OutputStream } from '../engines/stream';
 import type { Cycle } from './cycle';
@@ -52,16 +53,23 @@ export function createPlaybackAuthority(
     return voice.gone;
   }
 
+  /** For the diagnostic log. */
+  function note({ active, engine, id }: CueVoice, event: string, more?: object): void {
+    const { id: cueId, number: cueNumber } = active.cue;
+    const details = { activeId: active.id, cueId, cueNumber, engine, nativeVoiceId: id };
+    services.watchdogLog(event, { ...details, ...more });
+  }
+
   /** For diagnostics; nothing waits for it. */
-  function reportStart({ active: { cue }, engine, startedAt }: CueVoice): void {
-    bridge.reportPlaybackStartupLatency({
-      latencyMs: clock.now() - startedAt,
-      engine: engine === 'asio' ? 'asio' : 'wasapi-shared',
-      cueId: cue.id,
-      cueName: cue.name,
-    });
+  function reportStart(voice: CueVoice): void {
+    const { active, engine, startedAt } = voice;
+    const selected = engine === 'asio' ? 'asio' : 'wasapi-shared';
+    reportPlaybackStartupLatency(services, active, selected, startedAt);
+    const { name: device } = stream.device ?? {};
+    note(voice, 'audio-authority-native-started', { device, sampleRate: stream.sampleRate });
     if (engine === 'asio') return;
-    bridge.setNativeWasapiAuthorityReady(true, { cueId: cue.id, cueName: cue.name });
+    const { id: cueId, name: cueName } = active.cue;
+    bridge.setNativeWasapiAuthorityReady(true, { cueId, cueName });
   }
 
   return {
@@ -78,10 +86,7 @@ export function createPlaybackAuthority(
       try {
         await dispatch(voice, atSeconds);
       } catch (error) {
-        services.watchdogLog('native-start-failed', {
-          cueId: active.cue.id,
-          error: errorText(error),
-        });
+        note(voice, 'native-start-failed', { error: errorText(error) });
         await finalize(voice);
         throw error;
       }
@@ -109,7 +114,9 @@ export function createPlaybackAuthority(
       if (!voice) return;
       voice.paused = true;
       voice.endTimer();
-      if (voice.released) await requests.pause(voice);
+      if (!voice.released) return;
+      await requests.pause(voice);
+      note(voice, 'native-voice-paused');
     },
 
     async resume(active) {
@@ -118,6 +125,7 @@ export function createPlaybackAuthority(
       voice.paused = false;
       if (!voice.released) return;
       await requests.start([voice]);
+      note(voice, 'native-voice-resumed');
       const seconds = await requests.position(voice);
       if (voice.sounds && !voice.holdings.ended) goOnFrom(voice, seconds);
     },
@@ -134,16 +142,13 @@ export function createPlaybackAuthority(
         await longAudio.bring(voice, voice.startSeconds);
         if (isPast()) return;
         await requests.setPasses(voice, voice.passes, voice.startSeconds);
+        note(voice, 'native-voice-seeked', { seconds: voice.startSeconds });
         if (!isPast()) goOnFrom(voice, voice.startSeconds);
       } catch (error) {
         if (isPast()) return;
         Object.assign(voice, { passes, heard });
         // The sound is where it was.
-        services.watchdogLog('global-playback-seek-failed', {
-          cueId: active.cue.id,
-          seconds,
-          error: errorText(error),
-        });
+        note(voice, 'global-playback-seek-failed', { seconds, error: errorText(error) });
         goOnFrom(voice, await requests.position(voice));
       }
     },
@@ -165,6 +170,7 @@ export function createPlaybackAuthority(
       const voice = voices.get(active);
       if (!voice) return;
       await finalize(voice);
+      note(voice, 'native-audio-playback-finalized');
       services.transport.scheduleNativeAudioPreparationCandidates('playback-finalized');
     },
   };

@@ -1,4 +1,5 @@
 import { getCueLoopRange } from '../../show-model';
+import { reportPlaybackStartupLatency } from '../../startup-latency';
 import type { Engine } from '../engine';
 import { during, type Run, untilResumed } from '../run/run';
 
@@ -33,7 +34,7 @@ export function createMediaPlayer(engine: Engine): MediaPlayer {
       if (player.currentTime !== at) player.currentTime = at;
       await during(run, playMedia(run));
     }
-    reportLatency(run, services.clock.now() - startedAt);
+    reportPlaybackStartupLatency(services, run, 'standard', startedAt);
     return at;
   }
 
@@ -110,16 +111,6 @@ export function createMediaPlayer(engine: Engine): MediaPlayer {
       // A pause or a stop came before it could begin.
       if (!(error instanceof DOMException && error.name === 'AbortError')) throw error;
     }
-  }
-
-  function reportLatency({ id, cue }: Run, latencyMs: number): void {
-    services.bridge.reportPlaybackStartupLatency({
-      latencyMs,
-      engine: 'standard',
-      cueId: String(id),
-      cueName: cue.name,
-      measuredAt: services.clock.date().toISOString(),
-    });
   }
 
   return { startPlayer, playMedia };
