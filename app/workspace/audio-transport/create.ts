@@ -55,6 +55,7 @@ export function createTransport(
     getVoice: (active) => voices.get(active),
     openPageSound: (cue) => openPageSound(services, cue, preparations, decodeCache),
 
+    followShow: window.followShow,
     scheduleNativeAudioPreparationCandidates: window.scheduleNativeAudioPreparationCandidates,
     reserveLaunch: window.reserveLaunch,
     releaseAllNativeAudioPreparations: window.releaseAllNativeAudioPreparations,

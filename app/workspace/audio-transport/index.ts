@@ -41,7 +41,9 @@ export interface Transport {
   /** The sound of the cue's file for the page itself, apart from the show. */
   openPageSound(cue: Cue): PageSound;
 
-  /** Keeps ready what GO plays next. Call it when that may have changed. */
+  /** From now on keeps ready what GO plays next, whatever the operator selects or changes. */
+  followShow(): void;
+  /** Looks again what plays next. To be called when that has changed without an edit. */
   scheduleNativeAudioPreparationCandidates(reason: string, how?: { immediate?: true }): void;
   /** Plans for cues that start together, and keeps them ready to start again until the returned end. */
   reserveLaunch(cues: readonly Cue[]): () => void;

@@ -13,6 +13,7 @@ export type BindingNeeds = Needs<
   | 'settings'
   | 'show'
   | 'playback'
+  | 'transport'
   | 'mixer'
   | 'video'
   | 'media'
@@ -27,7 +28,8 @@ export type BindingNeeds = Needs<
  * first bound hears it first. What fails is named in the log, and the others are bound all the same.
  */
 export function bindPage(services: BindingNeeds): void {
-  const { bridge, show, playback, mixer, media, control, cueList, watchdogLog, log } = services;
+  const { bridge, show, playback, transport, mixer, media, control, cueList } = services;
+  const { watchdogLog, log } = services;
   const steps: [part: string, bind: () => unknown][] = [
     ['the focus', initMorvaneFocusModality],
     ['fields for picking', () => cueList.bindPickedFields()],
@@ -40,6 +42,7 @@ export function bindPage(services: BindingNeeds): void {
     ['the CPU meter', () => cueList.startStatusSystemMeter()],
     ['the status bar', () => cueList.setupStatusBarControls()],
     ['the cue lists', () => cueList.initCueListTabs()],
+    ['the sound that comes next', () => transport.followShow()],
     ['the running cues', () => playback.showRunningCues()],
     ['edits of running cues', () => mixer.followEdits()],
     ['the mixer', () => mixer.bindMixerTab()],

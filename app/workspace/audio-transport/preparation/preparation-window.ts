@@ -26,6 +26,7 @@ import { collectNativeAudioPreparationCandidates } from './window-candidates';
 export interface PreparationWindow
   extends Pick<
     Transport,
+    | 'followShow'
     | 'scheduleNativeAudioPreparationCandidates'
     | 'reserveLaunch'
     | 'releaseAllNativeAudioPreparations'
@@ -46,8 +47,8 @@ export function createPreparationWindow(
   services: Needs<
     'bridge' | 'clock' | 'settings' | 'show' | 'playback' | 'media' | 'control' | 'watchdogLog'
   >,
-  preparations: Preparations,
-  stream: OutputStream,
+  preparations: Pick<Preparations, 'ready'>,
+  stream: Pick<OutputStream, 'sampleRate' | 'keepReady'>,
 ): PreparationWindow {
   const { bridge, clock } = services;
   const prepared = createPreparedCues(services, preparations);
@@ -67,6 +68,19 @@ export function createPreparationWindow(
         services.watchdogLog('native-audio-preparation-failed', details);
       });
     });
+  }
+
+  /** What an edit may change of the sound that comes next. */
+  function describeNext(): string {
+    const { document } = services.settings;
+    return JSON.stringify(
+      collectNativeAudioPreparationCandidates(services).map((cue) => [
+        cue.id,
+        cue.file,
+        getCueAudioOutput(cue, document),
+        getCueEditorRuntimeModel(cue)?.inSeconds,
+      ]),
+    );
   }
 
   async function run(isPast: () => boolean): Promise<void> {
@@ -154,6 +168,17 @@ export function createPreparationWindow(
       );
     },
 
+    followShow() {
+      let before = '';
+      services.show.onChange((changes) => {
+        // Whoever selects a cue again may have written its file anew.
+        const isSelected = changes.some(({ what }) => what === 'selection');
+        const next = describeNext();
+        if (!isSelected && next === before) return;
+        before = next;
+        schedule(isSelected ? 'cue-selected' : 'cue-edited');
+      });
+    },
     scheduleNativeAudioPreparationCandidates: schedule,
 
     reserveLaunch(cues) {

@@ -31,7 +31,7 @@ export interface PreparedCue extends CueToPrepare {
 
 export function createPreparedCues(
   services: Needs<'control'>,
-  preparations: Preparations,
+  preparations: Pick<Preparations, 'ready'>,
 ): PreparedCues {
   const byKey = new Map<string, PreparedCue>();
 

@@ -10,12 +10,7 @@ export interface Entering {
   store(changes: ReadonlyMap<Cue, CueFields>, undo?: string): void;
 }
 
-/** The fields that decide which sound is kept ready for GO. */
-const PREPARED_BY: readonly string[] = ['file', 'audioOutput', 'armed', 'autoFollow'];
-
-export function createEntering(
-  services: Needs<'show' | 'media' | 'transport' | 'playback' | 'log'>,
-): Entering {
+export function createEntering(services: Needs<'show' | 'media' | 'playback' | 'log'>): Entering {
   const { show, media } = services;
 
   function store(changes: ReadonlyMap<Cue, CueFields>, undo?: string): void {
@@ -28,9 +23,6 @@ export function createEntering(
         if (file !== undefined) void media.setCueSourceAndAnalyze(cue, file);
       }
     });
-    if (PREPARED_BY.some((field) => fields.has(field))) {
-      services.transport.scheduleNativeAudioPreparationCandidates('cue-edited');
-    }
     const isHeard = (cue: Cue) => services.playback.getActiveCue(cue) !== undefined;
     if (fields.has('audioOutput') && [...changes.keys()].some(isHeard)) {
       services.log('Routing change saved. Output change applies on next playback.');

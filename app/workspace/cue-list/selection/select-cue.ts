@@ -47,14 +47,9 @@ export function createSelecting(services: Needs<'show' | 'cueList' | 'log'>): Cu
 }
 
 /** Tells the other areas whenever a selection was made, also the same again. */
-export function followSelection({
-  show,
-  transport,
-  control,
-}: Needs<'show' | 'transport' | 'control'>): void {
+export function followSelection({ show, control }: Needs<'show' | 'control'>): void {
   show.onChange((changes) => {
     if (!changes.some(({ what }) => what === 'selection')) return;
-    transport.scheduleNativeAudioPreparationCandidates('cue-selected');
     const { current } = show.active.selection;
     const nobody = { index: -1, id: '', number: '', name: '', type: '', isGroup: false };
     if (current) control.emitCue('cue.selected', current);

@@ -45,11 +45,7 @@ export function createHandles(editor: Editor, view: View, { gainLine, markers, p
     };
     const letGo = followPointer(wave, press, {
       move,
-      end() {
-        endEdit();
-        // GO begins elsewhere now.
-        if (hasMoved) services.transport.scheduleNativeAudioPreparationCandidates('cue-edited');
-      },
+      end: endEdit,
     });
     move(press);
   }
