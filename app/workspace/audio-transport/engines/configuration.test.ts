@@ -3,16 +3,10 @@ import { test } from 'node:test';
 import type { AsioStatus } from '../../../bridge/requests/audio-devices';
 import { getAudioConfigurationActualFromStatus } from './configuration';
 
-test('what an engine runs with is read from its status, and nothing is ready without one', () => {
+test('what an engine runs with is read from its status', () => {
   const asked = { sampleRate: 96_000, bufferSize: 512 };
-  const cases: [
-    status: AsioStatus | null,
-    ok: boolean,
-    text: string,
-    rate: number,
-    size: number,
-  ][] = [
-    [null, false, 'Configuration Incomplete', 96_000, 512],
+  const cases: [status: AsioStatus, ok: boolean, text: string, rate: number, size: number][] = [
+    [{ status: '', ok: true }, true, 'Ready', 96_000, 512],
     [{ status: '', ok: false }, false, 'Configuration Incomplete', 96_000, 512],
     [{ status: 'stream_open', currentSampleRate: 44_100 }, true, 'stream_open', 44_100, 512],
     [{ status: '', sampleRate: 0, bufferSize: 128 }, true, 'Ready', 48_000, 128],

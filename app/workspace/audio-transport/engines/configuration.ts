@@ -4,7 +4,7 @@ import type { AsioStatus, NativeStreamStatus } from '../../../bridge/requests/au
 import type { Needs } from '../../services';
 import type { ActualConfiguration, AudioConfigurations, Profile } from '..';
 
-export interface AudioConfigurationRequest extends AsioDriverRequest {
+interface AudioConfigurationRequest extends AsioDriverRequest {
   engine: AudioEngine;
   profileId: string;
   systemDevice: string;
@@ -17,6 +17,9 @@ export interface AudioConfigurationRequest extends AsioDriverRequest {
 const MORVANE_AUDIO_CONFIG_DEFAULT_SAMPLE_RATE = 48_000;
 const MORVANE_AUDIO_CONFIG_DEFAULT_BUFFER_SIZE = 256;
 
+/** They need no stream, and take whatever rate a file has. */
+const PAGE_PLAYERS: NativeStreamStatus = { ok: true, status: '' };
+
 export function createAudioConfigurations(
   services: Needs<'bridge' | 'settings' | 'playback' | 'transport'>,
 ): AudioConfigurations {
@@ -27,9 +30,9 @@ export function createAudioConfigurations(
       forceReopen,
     );
 
-  async function statusOf(engine: AudioEngine): Promise<NativeStreamStatus | AsioStatus | null> {
+  async function statusOf(engine: AudioEngine): Promise<NativeStreamStatus | AsioStatus> {
     if (engine === 'asio') return services.bridge.getAsioStatus();
-    return engine === 'standard' ? null : services.bridge.nativePlaybackStatus();
+    return engine === 'standard' ? PAGE_PLAYERS : services.bridge.nativePlaybackStatus();
   }
 
   return {
@@ -104,13 +107,12 @@ export function buildAudioConfigurationRequestFromProfile(
   };
 }
 
-/** What the status leaves open is as it was asked for. Without a status nothing is known to run. */
+/** What the status leaves open is as it was asked for. */
 export function getAudioConfigurationActualFromStatus(
-  status: (NativeStreamStatus & AsioStatus) | null,
+  now: NativeStreamStatus & AsioStatus,
   asked: Pick<AudioConfigurationRequest, 'sampleRate' | 'bufferSize'>,
 ): ActualConfiguration {
-  const ok = status !== null && status.ok !== false;
-  const now: Partial<AsioStatus> = status ?? {};
+  const ok = now.ok !== false;
   const positive = (...values: unknown[]) => Math.max(0, Number(firstOf(values)) || 0);
   return {
     ok,

@@ -10,7 +10,7 @@ export interface DecodedPcm {
 }
 
 /** What the converter reads of the page's `AudioBuffer`. */
-export type DecodedSound = Pick<
+type DecodedSound = Pick<
   AudioBuffer,
   'sampleRate' | 'numberOfChannels' | 'length' | 'getChannelData'
 >;
