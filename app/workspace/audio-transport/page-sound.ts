@@ -3,10 +3,10 @@ import { PASS_RATE } from '../../morvane-core/sound/passes';
 import type { Needs } from '../services';
 import type { Cue } from '../show-model';
 import type { PageSound } from '.';
+import { Holdings } from './holdings';
 import type { DecodeCache } from './preparation/decode-cache';
 import { getNativePreparationLocalPath } from './preparation/preparation-plan';
 import type { Preparations, PreparedSound } from './preparation/preparations';
-import { Holdings } from './voices/holdings';
 
 const PIECE_SECONDS = 10;
 /** Somebody waits to hear it. */

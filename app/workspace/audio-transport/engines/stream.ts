@@ -2,7 +2,7 @@ import { errorText } from '../../../morvane-core/error-text';
 import { createQueue } from '../../../morvane-core/queue';
 import type { Needs } from '../../services';
 import type { Voice } from '..';
-import type { Holdings } from '../voices/holdings';
+import type { Holdings } from '../holdings';
 import { createAsioOutputs } from './asio-outputs';
 import type { EngineOutputs, FoundOutput } from './engine-outputs';
 import { createWasapiOutputs } from './wasapi-outputs';

@@ -1,7 +1,7 @@
 import type { Handle, PreparationReply, PreparedAudio } from '../../../bridge/requests/media';
 import type { Pcm } from '../../../bridge/requests/voices';
 import type { Needs } from '../../services';
-import type { Holdings } from '../voices/holdings';
+import type { Holdings } from '../holdings';
 
 /** Sound of a file, to be decoded by the main process. */
 export interface WantedSound {

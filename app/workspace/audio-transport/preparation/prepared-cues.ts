@@ -1,7 +1,7 @@
 import { errorText } from '../../../morvane-core/error-text';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
-import { Holdings } from '../voices/holdings';
+import { Holdings } from '../holdings';
 import type { HybridPlan } from './preparation-plan';
 import type { Preparations, WantedSound } from './preparations';
 

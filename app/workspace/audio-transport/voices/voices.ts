@@ -2,7 +2,7 @@ import { enter, PASS_RATE, toFrame } from '../../../morvane-core/sound/passes';
 import type { ActiveCue } from '../../playback';
 import { type CuePasses, getCuePasses, getHeardBefore, NOTHING_HEARD } from '../../show-model';
 import type { Voice } from '..';
-import { Holdings } from './holdings';
+import { Holdings } from '../holdings';
 
 /** The sound of a running cue, from the first step of its start until it is finalised. */
 export class CueVoice implements Voice {
