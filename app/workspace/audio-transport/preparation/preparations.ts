@@ -47,7 +47,7 @@ export interface Preparations {
 const LONGEST_WAIT_MS = 12_000;
 const CHANNELS = 2;
 const LONGEST_POLL_MS = 25;
-/** No longer: what is ready and not fetched takes the room that a GO may need. */
+/** For sound that nobody waits to hear. Until it is fetched, it takes up memory. */
 const POLL_FOR_LATER_MS = 60;
 
 export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>): Preparations {

@@ -8,8 +8,8 @@ import type { VoiceRequests } from './voice-requests';
 import type { CueVoice } from './voices';
 
 /**
- * The engine turns by itself wherever the cue's points say so. Here it learns of their changes, and
- * playback learns of each turn and of the end.
+ * The engine jumps back at the end of a loop by itself. Here it learns of changed points and
+ * released loops, and playback learns of each jump and of the end of the sound.
  */
 export interface Cycle {
   /** To be called whenever the sound goes on, from wherever. */
@@ -18,14 +18,14 @@ export interface Cycle {
   update(voice: CueVoice): void;
 }
 
-/** The engine is asked so long before the end: its clock is not the page's. */
+/** The engine is asked once more so long before the end: its clock is not the page's. */
 const LOOK_AHEAD_MS = 20;
-/** Whoever reads of a shorter loop needs no more. */
+/** However short a loop is, the engine isn't asked more often where it stands. */
 const SHORTEST_PAUSE_MS = 50;
 const LONGEST_PAUSE_MS = 60_000;
 /** A voice that stands still so long has ended, or its device has. */
 const STANDSTILL_MS = 1000;
-/** Points that are being dragged change more often. */
+/** While a point is dragged, the engine hears of it no more often. */
 const SHORTEST_UPDATE_MS = 50;
 
 export function createCycle(
@@ -80,7 +80,7 @@ export function createCycle(
     }
   }
 
-  /** A little before, and then right up to it. */
+  /** How long until the engine is asked again: shortly before the end, and then at the end. */
   function pauseUntilTurn({ passes, active }: CueVoice, place: VoicePlace): number {
     const stretch = passes.stretches[place.stretch];
     const to = stretch?.to ?? place.fileEnd ?? getDurationSeconds(active.cue) * PASS_RATE;
@@ -98,7 +98,7 @@ export function createCycle(
     services.playback.finishCueWithPostWait(active, `Cue ${active.cue.number} finished`);
   }
 
-  /** From where the sound stands: what is over stays over. */
+  /** New points count from where the sound stands: repeats that were heard aren't made again. */
   async function update(voice: CueVoice): Promise<void> {
     const running = updates.get(voice);
     if (running) {
@@ -122,7 +122,7 @@ export function createCycle(
 
   async function send(voice: CueVoice): Promise<void> {
     // One that isn't ready yet is asked again when it sounds.
-    if (!voice.released || !voice.hasNewPlan()) return;
+    if (!voice.released || !voice.notePlan()) return;
     const { active, moves } = voice;
     const place = await requests.place(voice);
     if (voice.moves !== moves || voice.holdings.ended || place.through) return;

@@ -44,7 +44,7 @@ export function createDispatch(services: Needs<'bridge' | 'show' | 'log' | 'mixe
     }
     await ensureNativeHybridDurationForPreparation(services, cue);
     holdings.check();
-    // By now the length is known, by which the cue's points go.
+    // In and Out are shares of the file's length, which is known by now.
     voice.enter(atSeconds);
     const { sampleRate } = stream;
     const isBounded = window.isForcedBounded(cue);

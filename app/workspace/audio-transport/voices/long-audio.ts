@@ -9,32 +9,33 @@ import type { VoiceRequests } from './voice-requests';
 import type { CueVoice } from './voices';
 
 /**
- * Feeds voices whose files are too long to be held whole: whatever is heard within the next half
- * minute is there, also behind a turn, and behind a loop that may be let go at any time.
+ * Feeds voices that don't hold their whole file, since it is long or wasn't ready at GO. What will
+ * be heard within the next half minute is there: also where a loop jumps back to, and what comes
+ * behind it, since the operator may let it go at any time.
  */
 export interface LongAudio {
   /** Goes on behind the beginning that the voice already holds. */
   feed(voice: CueVoice, wanted: LongSound): void;
   /** Has the sound at this second of the media there, before the voice is moved to it. */
   bring(voice: CueVoice, seconds: number): Promise<void>;
-  /** The voice has other passes now, or stands elsewhere. */
+  /** The cue's points have changed, or the voice was moved: other parts of the file come next. */
   follow(voice: CueVoice): void;
 }
 
-/** A file of which a beginning was prepared. */
+/** A file of which only the part was prepared with which the cue begins. */
 export type LongSound = WantedSound & Required<Pick<WantedSound, 'range'>>;
 
 interface Feed {
   wanted: LongSound;
   endTimer: () => void;
-  /** One piece is fetched at a time; whoever asks meanwhile is heard afterwards. */
+  /** One piece is fetched at a time; when more is asked for meanwhile, that comes afterwards. */
   state: 'resting' | 'fetching' | 'asked again';
 }
 
 const PIECE = toFrame(MORVANE_NATIVE_HYBRID_CHUNK_SECONDS);
-/** What is needed sooner is fetched. */
+/** What will be heard within this time is fetched now. */
 const AHEAD = PIECE;
-/** With less than this left, no moment may be lost. */
+/** Sound that is heard sooner is asked for more often while it is decoded. */
 const URGENT = toFrame(5);
 const RETRY_MS = 750;
 

@@ -15,9 +15,9 @@ export class CueVoice implements Voice {
   /** What the engine was told to play last, and what was heard before. */
   passes: CuePasses;
   heard = NOTHING_HEARD;
-  /** The same from the beginning on, to tell whether an edit concerns it. */
+  /** What the cue plays from its beginning on, as text: most edits leave it as it is. */
   plan = '';
-  /** Goes up with every move of the sound, so that what waits for an older one gives up. */
+  /** Goes up with every seek, so that what was begun for an older place is dropped. */
   moves = 0;
   /** Nobody waits for the end of its sound any more. */
   endTimer = () => {};
@@ -38,14 +38,14 @@ export class CueVoice implements Voice {
   /** From this second of the media on, or from the first one behind it that the cue plays. */
   enter(seconds: number): void {
     const { cue } = this.active;
-    this.hasNewPlan();
+    this.notePlan();
     this.heard = getHeardBefore(cue, seconds);
     this.passes = getCuePasses(cue, this.active, this.heard);
     this.startSeconds = enter(this.passes, toFrame(seconds)).frame / PASS_RATE;
   }
 
-  /** Whether the cue plays something else of its file since this was asked last. */
-  hasNewPlan(): boolean {
+  /** Notes what the cue plays of its file now. Answers whether that has changed. */
+  notePlan(): boolean {
     const before = this.plan;
     this.plan = JSON.stringify(getCuePasses(this.active.cue, this.active));
     return this.plan !== before;
