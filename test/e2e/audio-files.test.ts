@@ -19,25 +19,26 @@ const TONES = Array.from({ length: 30 }, (_, i) => 200 + i);
 const EXACT = ['-c:a', 'pcm_f32le'];
 
 /** They sound while the other tests go on. */
-const FROM_IN = ['WAV', 'FLAC', 'MP3', 'Ogg', 'Short'] as const;
+const FROM_IN = ['WAV', 'FLAC', 'MP3', 'Ogg', 'Minute', 'Short'] as const;
 
-const capture = captureSound(20);
+const capture = captureSound(22);
 const userData = withoutStopQuestion();
 const replaced = path.join(temporaryFolder(), 'replaced.wav');
 let app: RunningTavolen;
 let page: Page;
-let files: Record<'wav' | 'flac' | 'mp3' | 'ogg' | 'short' | 'other', string>;
+let files: Record<'wav' | 'flac' | 'mp3' | 'ogg' | 'minute' | 'short' | 'other', string>;
 
 before(async () => {
-  const [wav, flac, mp3, ogg, short, other] = await Promise.all([
+  const [wav, flac, mp3, ogg, minute, short, other] = await Promise.all([
     makeNoise('wav', 122, EXACT),
     makeNoise('flac', 122),
     makeNoise('mp3', 122),
     makeNoise('ogg', 122),
+    makeNoise('flac', 60),
     makeNoise('wav', 2.3, EXACT),
     makeNoise('wav', 1.1, EXACT),
   ]);
-  files = { wav, flac, mp3, ogg, short, other };
+  files = { wav, flac, mp3, ogg, minute, short, other };
   const together = await Promise.all(
     TONES.map((tone) =>
       makeMedia({ type: 'wav', seconds: 1, sound: [tone, tone + 100], encoding: EXACT }),
@@ -68,12 +69,14 @@ before(async () => {
     cueFromIn('FLAC', flac, 4, secondsOf(flac)),
     cueFromIn('MP3', mp3, 5, secondsOf(mp3)),
     cueFromIn('Ogg', ogg, 6, secondsOf(ogg)),
-    cueFromIn('Short', short, 7, secondsOf(short)),
+    // GO comes before all of it is decoded, and doesn't wait for that.
+    cueFromIn('Minute', minute, 7, secondsOf(minute)),
+    cueFromIn('Short', short, 8, secondsOf(short)),
     ...allGroup(
       'Thirty',
-      together.map((file) => cueFromIn('One', file, 8, 1)),
+      together.map((file) => cueFromIn('One', file, 9, 1)),
     ),
-    cue('Replaced', replaced, 9),
+    cue('Replaced', replaced, 10),
   ];
   [app, page] = await startWithShow({ cues }, { args: capture.args, userData });
   for (const name of FROM_IN) await go(name);
@@ -123,7 +126,7 @@ test('thirty children start on one frame, each at its In point', async () => {
       return level + 0.5 * Math.sin(2 * Math.PI * pitch * (IN + (i >> 1) / RATE));
     }, 0),
   );
-  await assertHeard(8, sum, 'Group Thirty', 1e-5);
+  await assertHeard(9, sum, 'Group Thirty', 1e-5);
 });
 
 test('a file that was written over is heard as it is now', async () => {
@@ -131,12 +134,12 @@ test('a file that was written over is heard as it is now', async () => {
   await page.waitForTimeout(500);
   copyFileSync(files.other, replaced);
   await page.locator('#goBtn').click();
-  await assertHeard(9, soundOf(files.other), 'Cue Replaced');
+  await assertHeard(10, soundOf(files.other), 'Cue Replaced');
 });
 
 test('from the In point on, files of all types equal their sources across all seams', async () => {
-  const { wav, flac, mp3, ogg, short } = files;
-  for (const [i, file] of [wav, flac, mp3, ogg, short].entries()) {
+  const { wav, flac, mp3, ogg, minute, short } = files;
+  for (const [i, file] of [wav, flac, mp3, ogg, minute, short].entries()) {
     await assertHeard(3 + i, soundFromIn(file), `Cue ${FROM_IN[i]}`);
   }
 });

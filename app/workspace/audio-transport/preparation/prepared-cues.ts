@@ -51,9 +51,10 @@ export function createPreparedCues(
     },
 
     hold(wanted) {
-      // Kept until the new one is there: of an unchanged file both are the same decoded sound.
       const before = byKey.get(wanted.key);
       const holdings = new Holdings();
+      // Kept until the new one is there: of an unchanged file both are the same decoded sound.
+      const endBefore = holdings.own(() => before?.holdings.end());
       const prepared: PreparedCue = {
         ...wanted,
         state: before?.state ?? 'preparing',
@@ -65,7 +66,7 @@ export function createPreparedCues(
             () => change(prepared, 'ready'),
             (error) => change(prepared, 'failed', errorText(error)),
           )
-          .then(() => before?.holdings.end()),
+          .then(endBefore),
       };
       byKey.set(wanted.key, prepared);
       if (!before) tell(prepared);
