@@ -1,6 +1,7 @@
 /** The thread in which all sound is mixed, so that nothing the main thread does can disturb it. */
 import { workerData } from 'node:worker_threads';
 import { openPageDoor } from '../../../bridge/page-door';
+import { createSystemClock } from '../../../morvane-core/clock';
 import { errorText } from '../../../morvane-core/error-text';
 import { Mixer } from './mixer/mixer';
 import { warmUp } from './mixer/warm-up';
@@ -60,6 +61,7 @@ async function work(): Promise<void> {
   warmUp();
   if (!capture) raiseThreadPriority();
   const output = createOutput({
+    clock: createSystemClock(),
     devices,
     mixer,
     state,

@@ -1,3 +1,5 @@
+import type { Clock } from '../../../../morvane-core/clock';
+import { errorText } from '../../../../morvane-core/error-text';
 import { createQueue } from '../../../../morvane-core/queue';
 import { LtcSignal } from '../mixer/ltc-signal';
 import type { Mixer } from '../mixer/mixer';
@@ -29,6 +31,7 @@ export interface Output {
 }
 
 interface OutputNeeds {
+  clock: Clock;
   devices: OutputDevices;
   mixer: Mixer;
   state: StreamState;
@@ -49,14 +52,21 @@ interface OpenDevice {
  * The one output stream. Pages open it for their voices; timecode keeps its device playing also
  * while the voices are held or the stream is closed.
  */
-export function createOutput({ devices, mixer, state, lost, restored }: OutputNeeds): Output {
+export function createOutput({
+  clock,
+  devices,
+  mixer,
+  state,
+  lost,
+  restored,
+}: OutputNeeds): Output {
   let open: OpenDevice | null = null;
   let running = false;
   let looksLeft = 0;
   /** Whether the stream is open for voices. Timecode may need its device without that. */
   let forVoices = false;
   const inTurn = createQueue();
-  let settling: NodeJS.Timeout | undefined;
+  let stopSettling = () => {};
   mixer.voicesHeld = true;
 
   function render(target: Float32Array, channels: number): void {
@@ -82,7 +92,15 @@ export function createOutput({ devices, mixer, state, lost, restored }: OutputNe
       closeDevice();
     }
     open = { endpoint, sink, isGone: false };
-    if (wasRunning) await startDevice();
+    state.numbers[stream.lead] = sink.lead;
+    if (wasRunning) {
+      try {
+        await startDevice();
+      } catch (error) {
+        await loseDevice(sink, errorText(error), wasRunning);
+        throw error;
+      }
+    }
     if (wasGone) restored();
     return endpoint;
   }
@@ -91,10 +109,9 @@ export function createOutput({ devices, mixer, state, lost, restored }: OutputNe
    * Puts a stand-in in the place of a device that has gone, so that cues and timecode run on and
    * are where they should be when it comes back.
    */
-  async function loseDevice(sink: Sink, error: string): Promise<void> {
+  async function loseDevice(sink: Sink, error: string, wasRunning = running): Promise<void> {
     if (open?.sink !== sink) return;
     const { endpoint } = open;
-    const wasRunning = running;
     closeDevice();
     const nobody = createCaptureDevice({ outputs: endpoint.channels });
     open = { endpoint, sink: await nobody.open(endpoint, source), isGone: true };
@@ -115,7 +132,11 @@ export function createOutput({ devices, mixer, state, lost, restored }: OutputNe
       if (looksLeft === 0) await loseDevice(sink, `${endpoint.name} has stopped playing.`);
     }
   }
-  setInterval(() => inTurn(lookAfterDevice), LOOK_MS);
+  /** One look after the other: a device may take long to refuse, and orders wait for it. */
+  function lookLater(): void {
+    clock.after(LOOK_MS, () => inTurn(lookAfterDevice).finally(lookLater));
+  }
+  lookLater();
 
   /** Lets the voices fade in on the device that is back, wherever they stand. */
   function breakOffVoices(): void {
@@ -154,8 +175,8 @@ export function createOutput({ devices, mixer, state, lost, restored }: OutputNe
     else if (mixer.voicesHeld) stopDevice();
   }
   function settleSoon(): void {
-    clearTimeout(settling);
-    settling = setTimeout(() => inTurn(settle), LINGER_MS);
+    stopSettling();
+    stopSettling = clock.after(LINGER_MS, () => inTurn(settle));
   }
 
   async function carryOut(order: StreamOrder): Promise<void> {
