@@ -2,9 +2,9 @@ import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
 import { getCueFadeSettings, runtimeGains } from '../../show-model';
 import type { Fades } from '..';
-import { createGainSteps } from '../gain-steps';
 import { hasEnvelope, prepareEnvelope } from './envelope';
 import { rampLine } from './gain-lines';
+import { createGainSteps } from './gain-steps';
 
 /** What else moves the gains of running cues. */
 export interface OtherGains {

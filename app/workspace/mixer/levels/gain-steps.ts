@@ -1,6 +1,6 @@
-import { LEVEL_RAMP_MS } from '../../bridge/requests/voices';
-import type { ActiveCue } from '../playback';
-import type { Needs } from '../services';
+import { LEVEL_RAMP_MS } from '../../../bridge/requests/voices';
+import type { ActiveCue } from '../../playback';
+import type { Needs } from '../../services';
 import {
   getCueFadeSettings,
   getCueLoopRange,
@@ -8,9 +8,9 @@ import {
   getSoundEndSeconds,
   type RuntimeGains,
   runtimeGains,
-} from '../show-model';
-import { envelopeLine, hasEnvelope } from './levels/envelope';
-import { fadeOutLine, flatLine, type GainLine, type Ramp, rampLine } from './levels/gain-lines';
+} from '../../show-model';
+import { envelopeLine, hasEnvelope } from './envelope';
+import { fadeOutLine, flatLine, type GainLine, type Ramp, rampLine } from './gain-lines';
 
 /** A cue has one level, so all that moves it goes into each request. */
 export interface MovingCue {
