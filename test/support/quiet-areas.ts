@@ -46,6 +46,7 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
       getEffectiveCueSourceMixerDb: (cue: Cue) => levels.get(cue) ?? cue.mixerSourceDb ?? 0,
       setCueSourceMixerDb: (cue: Cue, db: number) => levels.set(cue, db),
       clearRuntimeCueOverrides: nothing,
+      clearRuntimeCueSourceMixerOverride: nothing,
       activeCueStarted: nothing,
       activeCueStopping: nothing,
       resetMasterVuAndMixerMeters: nothing,

@@ -98,8 +98,10 @@ export interface PlayerOutput {
 export interface SourceLevel {
   getEffectiveCueSourceMixerDb(cue: Cue): number;
   setCueSourceMixerDb(cue: Cue, db: number, mode: 'project' | 'runtime'): void;
-  /** Forgets what Fade cues made of this cue, once it doesn't run any more; or of all, at once. */
-  clearRuntimeCueOverrides(cue?: Cue): void;
+  /** Forgets what Fade cues made of this cue, once it doesn't run any more. */
+  clearRuntimeCueSourceMixerOverride(cue: Cue): void;
+  /** Forgets what they made of any cue, at once. The diagnostic log has the reason. */
+  clearRuntimeCueOverrides(reason: string): void;
 }
 
 /** Sees to it that no player of the standard engine stands still unnoticed. */

@@ -5,14 +5,16 @@ import type { ActiveCue } from '../../playback';
 import type { Services } from '../../services';
 import { createMixerAuthority } from './mixer-authority';
 
-const active = {} as ActiveCue;
+const active = { cue: {} } as ActiveCue;
 
 test('a voice gets the newest level, one at a time, and none that it has', async () => {
   const sent: number[] = [];
+  const noted: string[] = [];
   let answer = (_ok: boolean) => {};
   let level = 0;
   const authority = createMixerAuthority(
     {
+      watchdogLog: (event: string) => noted.push(event.replace('global-mixer-snapshot-', '')),
       transport: { getVoice: () => ({ engine: 'wasapi', id: 1 }) },
       bridge: {
         nativePlaybackSetVoiceOutputMatrix(_voice: number, [gain]: [number]) {
@@ -49,4 +51,5 @@ test('a voice gets the newest level, one at a time, and none that it has', async
   answer(true);
   await again;
   assert.deepEqual(sent, [0.1, 0.3, 0.4, 0.4]);
+  assert.deepEqual(noted, ['applied', 'failed', 'applied']);
 });

@@ -8,7 +8,8 @@ export interface MixerAuthority {
   /**
    * Brings the cue's voice to its present gains, within so many milliseconds. While one request is
    * on its way, further ones wait and become the newest. Resolves when the voice has what was
-   * asked for last; rejects with what the engine said. Does nothing for a cue without a voice.
+   * asked for last; rejects with what the engine said, which the diagnostic log then has, too. Does
+   * nothing for a cue without a voice.
    */
   apply(active: ActiveCue, rampMs?: number): Promise<void>;
 }
@@ -23,7 +24,7 @@ interface Channel {
 }
 
 export function createMixerAuthority(
-  services: Needs<'bridge' | 'transport'>,
+  services: Needs<'bridge' | 'transport' | 'watchdogLog'>,
   gainsOf: (active: ActiveCue) => OutputGains,
 ): MixerAuthority {
   const channels = new WeakMap<ActiveCue, Channel>();
@@ -50,12 +51,27 @@ export function createMixerAuthority(
         if (wanted === channel.applied) continue;
         const { status, ok, lastError } = await setGains(voice, { left, right }, channel.rampMs);
         refused = ok ? '' : lastError || status;
+        // The first one tells where the cue is heard. Each step of a fade would fill the log.
+        if (refused || channel.applied === '') note(active, voice, { left, right }, refused);
         channel.applied = ok ? wanted : '';
       }
     } finally {
       channel.isSending = false;
     }
     if (refused) throw new Error(refused);
+  }
+
+  function note({ cue }: ActiveCue, voice: Voice, gains: OutputGains, error: string): void {
+    services.watchdogLog(error ? 'global-mixer-snapshot-failed' : 'global-mixer-snapshot-applied', {
+      cueId: cue.id,
+      cueNumber: cue.number,
+      cueName: cue.name,
+      backend: voice.engine,
+      nativeVoiceId: voice.id,
+      leftGains: gains.left,
+      rightGains: gains.right,
+      ...(error && { error }),
+    });
   }
 
   function setGains({ engine, id }: Voice, { left, right }: OutputGains, rampMs?: number) {

@@ -11,13 +11,13 @@ test('what a Fade cue makes of a level is heard and never stored', () => {
   assert.equal(level.getEffectiveCueSourceMixerDb(bell), -20);
   assert.equal(bell.mixerSourceDb, -3);
 
-  level.clearRuntimeCueOverrides();
+  level.clearRuntimeCueOverrides('project-open');
   assert.equal(level.getEffectiveCueSourceMixerDb(bell), -3);
 
   // A deleted cue that was faded to silence must not come back for its stop fade.
   level.setCueSourceMixerDb(bell, -100, 'runtime');
   services.playback.playCue(bell);
-  level.clearRuntimeCueOverrides(bell);
+  level.clearRuntimeCueSourceMixerOverride(bell);
   assert.equal(level.getEffectiveCueSourceMixerDb(bell), -100);
   for (const run of services.playback.activeCues()) services.playback.stopActiveCue(run);
   assert.equal(level.getEffectiveCueSourceMixerDb(bell), -3);

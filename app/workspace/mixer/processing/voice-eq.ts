@@ -38,9 +38,15 @@ export function createVoiceEqs(services: Needs<'bridge' | 'transport' | 'watchdo
       if (wanted === (given.get(voice) ?? NONE)) return;
       given.set(voice, wanted);
       const error = await send(voice, eq);
-      if (error === null) return;
-      if (given.get(voice) === wanted) given.set(voice, '');
-      services.watchdogLog('processor-eq-apply-failed', { cueId: active.cue.id, error });
+      if (error !== null && given.get(voice) === wanted) given.set(voice, '');
+      services.watchdogLog(error === null ? 'processor-eq-applied' : 'processor-eq-apply-failed', {
+        cueId: active.cue.id,
+        cueNumber: active.cue.number,
+        backend: voice.engine,
+        voiceId: voice.id,
+        payload: eq,
+        ...(error !== null && { error }),
+      });
     },
   };
 }

@@ -52,7 +52,7 @@ export function createCueEditing(
         list.cues.filter((row) => !gone.has(row)),
       );
     });
-    for (const one of gone) mixer.clearRuntimeCueOverrides(one);
+    for (const one of gone) mixer.clearRuntimeCueSourceMixerOverride(one);
     log(
       isGroup
         ? `Deleted group and ${countText(gone.size - 1, 'child cue')}: ${name}`

@@ -52,7 +52,7 @@ export async function stopShow(
   show.edit({ unsaved: false }, (write) => write.file({ replacing: true }));
   await playback.shutdown(reason, { ...how, skipPreparationReschedule: true });
   await transport.releaseAllNativeAudioPreparations(reason);
-  mixer.clearRuntimeCueOverrides();
+  mixer.clearRuntimeCueOverrides(reason);
 }
 
 /** The show that was stopped stays open after all. */
