@@ -48,6 +48,8 @@ export function createMixer(
   );
 
   const eqs = createVoiceEqs(services);
+  /** Their voices have a level, so that they follow each change. No engine knows the others yet. */
+  const mixed = new WeakSet<ActiveCue>();
 
   const players = createPlayerGraphs(services, ({ cue }) =>
     getCueStereoRoutingGains(cue, levelsOf(cue)),
@@ -90,14 +92,17 @@ export function createMixer(
 
     refresh(active, rampMs) {
       if (tab?.shownCue() === active.cue) tab.drawSoon();
-      // What is refused stands in the diagnostic log, and is asked for again with the next change.
-      authority.apply(active, rampMs).catch(() => {});
-      eqs.apply(active);
+      if (mixed.has(active)) {
+        // What is refused stands in the diagnostic log, and is asked for again with the next change.
+        authority.apply(active, rampMs).catch(() => {});
+        eqs.apply(active);
+      }
       players.refresh(active, rampMs);
       services.video.setVolume(active, getCueMixerVolume(active.cue), rampMs);
     },
     async prepareForRelease(active) {
       prepare(active);
+      mixed.add(active);
       await Promise.all([authority.apply(active), eqs.apply(active)]);
     },
   };

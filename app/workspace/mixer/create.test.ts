@@ -1,0 +1,34 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { createHandClock } from '../../../test/support/clock';
+import type { ActiveCue } from '../playback';
+import type { Services } from '../services';
+import { createMixer } from './create';
+
+test('a voice hears of no level before the engine has its sound', async () => {
+  const sent: number[] = [];
+  const mixer = createMixer({
+    clock: createHandClock(),
+    bridge: {
+      async nativePlaybackSetVoiceOutputMatrix(_voice: number, [gain]: [number]) {
+        sent.push(gain);
+        return { ok: true };
+      },
+    },
+    settings: { set() {} },
+    playback: { getMediaSeconds: () => 0, activeCues: () => [active] },
+    transport: { getVoice: () => ({ engine: 'wasapi', id: 1 }) },
+    video: { setVolume() {} },
+    watchdogLog() {},
+    get mixer() {
+      return mixer;
+    },
+  } as unknown as Services);
+  const active = { cue: { type: 'Audio' } } as ActiveCue;
+
+  mixer.master.setDb(-20);
+  await mixer.prepareForRelease(active);
+  assert.deepEqual(sent, [0.1]);
+  mixer.master.setDb(0);
+  assert.deepEqual(sent, [0.1, 1]);
+});
