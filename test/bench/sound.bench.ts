@@ -60,7 +60,7 @@ writeFileSync(
       ...allGroup(
         'Thirty',
         Array.from({ length: 30 }, (_, i) => cue(`Child ${i}`, five, 5)),
-      ),
+      ).map((row) => ({ ...row, stopFadeEnabled: false })),
     ],
   }),
 );
