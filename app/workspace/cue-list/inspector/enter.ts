@@ -1,5 +1,5 @@
 import type { Needs } from '../../services';
-import type { Cue, CueFields } from '../../show-model';
+import { type Cue, type CueFields, getCueRuntimeState, setCueRuntimeState } from '../../show-model';
 import { type Entry, type Field, readEntry } from './field';
 
 /** The one road from the inspector into the cues. */
@@ -9,6 +9,15 @@ export interface Entering {
   /** Stores changes as one step; with a label, one undo takes them all back. */
   store(changes: ReadonlyMap<Cue, CueFields>, undo?: string): void;
 }
+
+/** What a cue plays, and through what. One that had failed may be right with another. */
+const PUT_RIGHT_BY: readonly string[] = [
+  'file',
+  'audioOutput',
+  'videoOutput',
+  'timecodeMidiProfileId',
+  'timecodeSource',
+];
 
 export function createEntering(services: Needs<'show' | 'media' | 'playback' | 'log'>): Entering {
   const { show, media } = services;
@@ -23,6 +32,10 @@ export function createEntering(services: Needs<'show' | 'media' | 'playback' | '
         if (file !== undefined) void media.setCueSourceAndAnalyze(cue, file);
       }
     });
+    if (PUT_RIGHT_BY.some((field) => fields.has(field))) {
+      const failed = [...changes.keys()].filter((cue) => getCueRuntimeState(cue) === 'ERROR');
+      for (const cue of failed) setCueRuntimeState(cue, 'READY');
+    }
     const isHeard = (cue: Cue) => services.playback.getActiveCue(cue) !== undefined;
     if (fields.has('audioOutput') && [...changes.keys()].some(isHeard)) {
       services.log('Routing change saved. Output change applies on next playback.');

@@ -1,10 +1,17 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Cue, CueFields } from '../../show-model';
+import { openShow } from '../../../../test/support/run-show';
+import {
+  type Cue,
+  type CueFields,
+  getCueRuntimeMessage,
+  setCueRuntimeState,
+} from '../../show-model';
 import { audioActionFields } from './actions/audio';
 import { fadeFields } from './actions/fade';
 import { createMidiFields } from './actions/midi';
 import { createTimecodeFields } from './actions/timecode';
+import { createEntering } from './enter';
 import { BULK_MIXED_VALUE, type Entry, type Field, readEntry, viewField } from './field';
 import { cueEditorFields } from './fields/cue-editor';
 import { generalFields } from './fields/general';
@@ -177,4 +184,16 @@ test('several cues show what they share, and take what all of them can take', ()
   }));
   assert.equal(enter('propClockTriggerTime', '13', ...times), undefined);
   assert.equal(enter('propClockTriggerTime', '8', ...times)?.size, 2);
+});
+
+test('the error of a failed cue goes once the cue is given something else to play', () => {
+  const { services, cue } = openShow({ cues: [{ number: '1', type: 'Audio' }] });
+  const { store } = createEntering(services);
+  const failed = cue('1');
+  setCueRuntimeState(failed, 'ERROR', 'No such file');
+  const messages = [{ name: 'Bell' }, { audioOutput: 'stage' }].map((fields) => {
+    store(new Map([[failed, fields]]));
+    return getCueRuntimeMessage(failed);
+  });
+  assert.deepEqual(messages, ['No such file', '']);
 });
