@@ -92,7 +92,7 @@ export function assertNothingLeft({ services, clock, players }: RunningShow, wha
 
 /** How a refusal reads in the log. */
 const REFUSAL =
-  /disabled and was skipped|is already active|preparing output|has an error|was not started|no enabled child|recursive/;
+  /disabled and was skipped|is already active|preparing output|was not started|no enabled child/;
 
 function listen(services: Services): Pick<RunningShow, 'journal' | 'log'> {
   const journal: string[] = [];

@@ -1,7 +1,6 @@
 import {
   type Cue,
   type CueList,
-  getCueRuntimeMessage,
   getCueRuntimeState,
   getNextFollowCue,
   getNextManualGoCue,
@@ -41,7 +40,10 @@ export function createGo(engine: Engine): Go {
       // A cue doesn't start twice.
       engine.resumeCue();
     } else {
-      const refusal = whyNotYet(cue) ?? engine.whyNotStart(cue);
+      const isPreparing = getCueRuntimeState(cue) === 'PREPARING';
+      const refusal = isPreparing
+        ? `Cue ${cue.number} is preparing output. Please wait.`
+        : engine.whyNotStart(cue);
       if (refusal) log(refusal);
       else start(cue, list, how);
     }
@@ -61,14 +63,6 @@ export function createGo(engine: Engine): Go {
     if (visible) services.cueList.selectCue(visible);
     const next = isNonPlayableCue(cue) && getNextPlayableCue(list.cues, after);
     if (next) playCue(next, how);
-  }
-
-  function whyNotYet(cue: Cue): string | null {
-    const state = getCueRuntimeState(cue);
-    if (state === 'PREPARING') return `Cue ${cue.number} is preparing output. Please wait.`;
-    if (state !== 'ERROR' || engine.endedInError(cue)) return null;
-    const message = getCueRuntimeMessage(cue) || 'Needs attention';
-    return `Cue ${cue.number} ${cue.name} has an error: ${message}`;
   }
 
   function stopsOthers(cue: Cue): boolean {

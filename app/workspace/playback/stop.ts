@@ -1,5 +1,5 @@
 import { errorText } from '../../morvane-core/error-text';
-import { type Cue, getCueFadeSettings, runtimeGains, setCueRuntimeState } from '../show-model';
+import { getCueFadeSettings, runtimeGains, setCueRuntimeState } from '../show-model';
 import type { StopOptions } from '.';
 import type { Engine } from './engine';
 import { moveToPhase } from './run/phase';
@@ -20,13 +20,10 @@ export interface Stop {
   silence(run: Run): Promise<void>;
   /** Takes a run that has ended from the list, and tells everybody. */
   leave(run: Run, how?: StopOptions): void;
-  /** The cue's last run ended in an error, so it may be tried again. */
-  endedInError(cue: Cue): boolean;
 }
 
 export function createStop(engine: Engine): Stop {
   const { services } = engine;
-  const failed = new WeakSet<Cue>();
 
   function stopActiveCue(run: Run, how: StopOptions = {}): void {
     if (run.phase === 'ended') return;
@@ -96,13 +93,7 @@ export function createStop(engine: Engine): Stop {
     const { cue, isGroup } = run;
     engine.removeActiveCue(run);
     Object.assign(runtimeGains(cue), { transportFade: 1, duck: 1, envelope: 1 });
-    if (error === undefined) {
-      failed.delete(cue);
-      setCueRuntimeState(cue, 'READY');
-    } else {
-      failed.add(cue);
-      setCueRuntimeState(cue, 'ERROR', error);
-    }
+    setCueRuntimeState(cue, error === undefined ? 'READY' : 'ERROR', error);
     services.control.emitCue(isGroup ? 'group.stopped' : 'cue.stopped', cue, { reason });
     if (engine.activeCues().length === 0) services.mixer.resetMasterVuAndMixerMeters();
     engine.changed();
@@ -112,7 +103,7 @@ export function createStop(engine: Engine): Stop {
     return getCueFadeSettings(cue, services.settings.document.cueDefaults.fade.stopFade).stopFade;
   }
 
-  return { stopActiveCue, fadeOutBranch, silence, leave, endedInError: (cue) => failed.has(cue) };
+  return { stopActiveCue, fadeOutBranch, silence, leave };
 }
 
 function isStopping({ phase }: Run): boolean {
