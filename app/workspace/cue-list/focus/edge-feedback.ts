@@ -2,7 +2,7 @@ import type { Clock } from '../../../morvane-core/clock';
 
 const PANELS = '.cue-list-table-scroll, .active-cues-list, .tab-content, .cue-notes';
 
-/** Whoever is busy with one of these doesn't want the page to move. */
+/** While the operator drags or moves one of these, the page must not move. */
 const BUSY = '.dragging-row, .is-dragging, body.dragging-media-files, input[type="range"]:focus';
 
 const BACK_MS = 160;

@@ -10,7 +10,7 @@ export interface HotKeyCapture {
   start(): void;
   /** Takes the hot key away. */
   clear(): void;
-  /** Ends it without a change. */
+  /** Ends the capture without a change. */
   cancel(): void;
   draw(): void;
 }

@@ -15,7 +15,7 @@ import {
 interface Panel {
   size(): number;
   resize(size: number): void;
-  /** The size that the panel has when the pointer is there, but for a constant. */
+  /** The size of the panel when its edge is dragged to the pointer, up to a constant. */
   sizeAt(pointer: PointerEvent): number;
   clamp(size: number): number;
   usualSize(): number;

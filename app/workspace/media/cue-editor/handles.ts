@@ -11,7 +11,10 @@ import type { View } from './view';
 export interface Grip {
   /** What undo calls it. */
   label: string;
-  /** The cue's fields when it stands there; null when it is gone. */
+  /**
+   * The fields that the cue gets when the grip is dragged to this place; null when the grip is
+   * gone.
+   */
   move(cue: Cue, place: { percent: number; top: number }): CueFields | null;
 }
 
@@ -23,7 +26,7 @@ interface Parts {
 
 /**
  * The pointer on the waveform. What it drags is heard at once, stays with its cue when GO moves the
- * selection on, and is one step back.
+ * selection on, and is taken back by one undo.
  */
 export function createHandles(editor: Editor, view: View, { gainLine, markers, preview }: Parts) {
   const { services, wave } = editor;
@@ -39,7 +42,8 @@ export function createHandles(editor: Editor, view: View, { gainLine, markers, p
         ([name, value]) => JSON.stringify(cue[name as keyof Cue]) !== JSON.stringify(value),
       );
       if (!isNews) return;
-      // The first step knows what was there before; the others belong to it.
+      // Only the first step of a drag is labelled for undo, which then leads back to what was there
+      // before.
       show.edit(hasMoved ? {} : { undo: grip.label }, (write) => write.cue(cue, fields));
       hasMoved = true;
     };
@@ -73,7 +77,7 @@ export function createHandles(editor: Editor, view: View, { gainLine, markers, p
     gainLine.select(found.name);
     showGainMenu(event, gainLine);
   });
-  // Delete means the cue again.
+  // A press elsewhere takes the selection from the gain point, so that Delete means the cue again.
   document.addEventListener('pointerdown', ({ target }) => {
     const isHere = target instanceof Element && target.closest('#cueEditorWaveform, .popup-menu');
     if (!isHere) gainLine.select(null);

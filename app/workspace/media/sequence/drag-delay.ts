@@ -4,16 +4,19 @@ import type { Needs } from '../../services';
 import { getCueDelayInSeconds } from '../../show-model';
 import type { Block } from './layout';
 
-/** A block on its way: the panel draws it here, whatever it draws meanwhile. */
+/**
+ * A block that is being dragged, which changes the Delay In of its cue. The panel draws it where it
+ * is dragged.
+ */
 export interface DelayDrag {
   /** Where the block stands while it is dragged, in seconds; null for others. */
   startOf(block: Block): number | null;
   begin(event: PointerEvent, block: Block, pixelsPerSecond: number): void;
-  /** A click that only ends a drag means nothing. */
+  /** The click that comes now only ends a drag, and selects nothing. */
   readonly isOver: boolean;
 }
 
-/** Less is a click. */
+/** A press that moves less than this is a click. */
 const LEAST_PX = 2;
 
 export function createDelayDrag(

@@ -14,7 +14,9 @@ type Rules = NonNullable<Cue['startRules']>;
 const SOUND = ['Audio', 'Video'];
 const USUAL_TIME = '3';
 
-/** Each action has a time of its own, and all show in one field. */
+/**
+ * The time of an action. Each has one of its own, and one field shows that of the chosen action.
+ */
 function timeOf({ startRules = {} }: Cue, action: AudioAction): string {
   const { fadeInTime, fadeOutTime, duckTime } = startRules;
   const time = {
@@ -59,7 +61,7 @@ export const audioActionFields: readonly Field[] = [
           fadeInEnabled: audioAction === 'fade-in',
           fadeOutEnabled: audioAction === 'fade-out',
           duckAudioEnabled: isDucking,
-          // The row shows this time, so the action has it.
+          // The row shows this time as soon as the action is chosen, so it is stored at once.
           ...(audioAction !== 'none' &&
             timeRules(audioAction, Number(timeOf(cue, getAudioAction(cue))))),
           ...(isDucking && levelRules(getDuckLevelDb(cue))),
