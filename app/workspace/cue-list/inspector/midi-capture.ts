@@ -10,7 +10,7 @@ export interface MidiCapture {
    * seldom meant.
    */
   start(cues: readonly Cue[]): void;
-  /** Ends it without a change. */
+  /** Ends the capture without a change. */
   cancel(): void;
   draw(): void;
 }
