@@ -17,6 +17,15 @@ import { launchVideo } from './video-launch';
 /** How long the end of a pass waits for a child that should have ended by its own clock. */
 const LONGEST_WAIT_SECONDS = 1;
 
+/** How far the present pass has got. */
+type PassState =
+  /** Its first children are being readied: its clock stands still. */
+  | 'beginning'
+  | 'playing'
+  /** Its time has passed, and it waits for children that are late. */
+  | 'due'
+  | 'over';
+
 /**
  * Plays all children together. A pass lasts as long as its longest child; an endless one, or one
  * whose length isn't known, until the last child has ended.
@@ -26,7 +35,10 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
   const passes = createPasses(engine, run, playPass);
   /** What begins with the pass: children with a Delay In come later, by their own clocks. */
   let first: readonly Run[] = [];
-  let state: 'beginning' | 'playing' | 'due' | 'over' = 'beginning';
+  let state: PassState = 'beginning';
+  /** Null when the pass lasts until the last child has ended. */
+  let passSeconds: number | null = null;
+  /** Lets go of the sounds that are kept ready for the next pass. */
   let endReservation = () => {};
   run.decks.push({
     stop() {
@@ -34,8 +46,6 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
       endReservation();
     },
   });
-  /** Null when the pass lasts until the last child has ended. */
-  let passSeconds: number | null = null;
 
   function playPass(atSeconds: number): void {
     state = 'beginning';
@@ -58,7 +68,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
       .flatMap((child) => engine.scheduleCue(child, how) ?? []);
   }
 
-  /** The next pass begins with the same sounds. */
+  /** The next pass begins with the same sounds, so they stay decoded. */
   function keepReady(cues: readonly Cue[]): void {
     if (settings.document.audio.engine === 'standard') return;
     const endLast = endReservation;
@@ -90,6 +100,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     endWhenDone();
   }
 
+  /** For as long as the late ones still take by their own clocks, and a little longer. */
   function waitForLate(): void {
     const getLeft = () =>
       Math.max(0, ...getAwaited().map((child) => getSecondsLeft(engine, child)));
@@ -116,6 +127,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     return engine.activeCues().filter(({ parent }) => parent === run);
   }
 
+  /** Children that will end without anybody's help. */
   function getAwaited(): Run[] {
     return getRunning().filter(
       (child) => child.pausedAt === null && endsByItself(child.cue, child),
