@@ -38,6 +38,14 @@ test('devices lead the visible list by numbers, and hear what becomes of it', as
     const both = expected.flatMap((what) => [`/tavolen/${what}`, `/morvane/${what}`]);
     assert.deepEqual(told, both, address);
   }
+  // A flood of mistakes isn't answered by another one.
+  told.length = 0;
+  for (let i = 0; i < 1000; i += 1) osc('/tavolen/jump');
+  assert.ok(told.length <= 100, `${told.length} answers`);
+  await clock.move(1000);
+  osc('/tavolen/last');
+  assert.equal(told.at(-1), '/morvane/error/invalid_command/last');
+
   assert.equal(services.playback.activeCues()[0]?.cue, services.show.active.cues[2]);
   assert.equal(services.show.active.selection.current, services.show.active.cues[3]);
 

@@ -1,16 +1,28 @@
 import type { Needs } from '../../services';
 import { dispatchShortcutAction } from '../shortcut-actions';
 import type { Listeners } from '../start-rules/listeners';
-import { oscError } from './messages';
+import { type OscErrorCode, oscError } from './messages';
 import { decodeOscCueIdentifier, type OscRequest, readOscCommand } from './read-command';
+
+/** So many mistakes are answered in a second. More of them are a flood, and GO would wait behind it. */
+const MOST_ANSWERS = 50;
 
 type CueRequest = Extract<OscRequest, { number: string }>;
 
 /** Returns what does the command that an address stands for, in the visible list. */
 export function createOscCommands(
-  services: Needs<'bridge' | 'show' | 'playback' | 'cueList'>,
+  services: Needs<'bridge' | 'clock' | 'show' | 'playback' | 'cueList'>,
   listeners: Listeners,
 ): (address: string) => Promise<void> {
+  let answers = { second: 0, count: 0 };
+
+  function answerMistake(code: OscErrorCode, value: string): void {
+    const second = Math.floor(services.clock.now() / 1000);
+    if (second !== answers.second) answers = { second, count: 0 };
+    answers.count += 1;
+    if (answers.count <= MOST_ANSWERS) oscError(services, code, value);
+  }
+
   async function runForCue({ kind, number }: CueRequest): Promise<void> {
     const { show, playback, cueList } = services;
     const cues = listeners
@@ -18,14 +30,14 @@ export function createOscCommands(
       .filter((cue) => show.homeOf(cue) === show.active);
     if (kind === 'start') {
       const [first, ...others] = cues;
-      if (!first) return oscError(services, 'cue_not_found', number);
-      if (others.length > 0) oscError(services, 'duplicate_cue_number', number);
+      if (!first) return answerMistake('cue_not_found', number);
+      if (others.length > 0) answerMistake('duplicate_cue_number', number);
       cueList.selectCue(first);
       return playback.playCue(first);
     }
 
     const running = cues.flatMap((cue) => playback.getActiveCue(cue) ?? []);
-    if (running.length === 0) return oscError(services, 'cue_not_running', number);
+    if (running.length === 0) return answerMistake('cue_not_running', number);
     if (kind === 'stop') {
       const how = { applyStopFade: true, reason: 'osc-stop-cue' } as const;
       for (const active of running) playback.stopActiveCue(active, how);
@@ -38,7 +50,7 @@ export function createOscCommands(
   return async (address) => {
     const request = readOscCommand(address);
     if (!request) return;
-    if (request.kind === 'unknown') oscError(services, 'invalid_command', request.word);
+    if (request.kind === 'unknown') answerMistake('invalid_command', request.word);
     else if (request.kind === 'action') await dispatchShortcutAction(services, request.action);
     else await runForCue(request);
   };
