@@ -9,10 +9,12 @@ import { movePass } from './timecode-pass';
 export function followTimecode(
   services: Needs<'playback'>,
   listeners: Listeners,
-  { active, session, frameRate, pass, isPaused, isHeld }: RunningTimecode,
+  { active, session, frameRate, toFrame, pass, isPaused, isHeld }: RunningTimecode,
 ): void {
   if (!session || isPaused || active.phase === 'stopping') return;
-  const crossed = movePass(pass, session.frame, getTimecodeRateInfo(frameRate));
+  // A busy page sees the end late. Nothing starts by what lies behind it.
+  const frame = Math.min(session.frame, toFrame);
+  const crossed = movePass(pass, frame, getTimecodeRateInfo(frameRate));
   if (isHeld || crossed.length === 0) return;
   startCues(services, listeners.find(...crossed.map((frame) => ({ frame, frameRate }))));
 }

@@ -14,7 +14,7 @@ const timecode = {
 } as const;
 const mtc = { ...timecode, timecodeSource: 'mtc', timecodeMidiProfileId: 'desk' } as const;
 
-function openShowWithRules() {
+function openShowWithRules(range: { timecodeRangeTo?: string } = {}) {
   const rules = Array.from({ length: 100 }, (_, i) => ({
     number: String(i + 1),
     type: 'Hold',
@@ -24,7 +24,10 @@ function openShowWithRules() {
       timecodeTriggerValue: `00:00:0${Math.floor((i + 1) / 25)}:${String((i + 1) % 25).padStart(2, '0')}`,
     },
   }));
-  const show = openControlledShow({ cues: [{ ...timecode, number: 'tc' }], otherCues: rules });
+  const show = openControlledShow({
+    cues: [{ ...timecode, ...range, number: 'tc' }],
+    otherCues: rules,
+  });
   const started = () =>
     show.journal.flatMap((line) => /started (\d+)$/.exec(line)?.[1] ?? []).map(Number);
   const run = (): ActiveCue =>
@@ -76,6 +79,16 @@ test('a seek and a held track start nothing; behind a seek back the rules count 
   playback.stopActiveCue(run());
   await clock.move(1000);
   assert.equal(started().length, 6);
+});
+
+test('behind the end of the range nothing starts, also when the page is busy there', async () => {
+  const { services, clock, cue, started } = openShowWithRules({ timecodeRangeTo: '00:00:02:00' });
+  services.playback.playCue(cue('tc'));
+  await clock.move(1900);
+  const { now } = clock;
+  clock.now = () => now() + 600;
+  await clock.move(1000);
+  assert.deepEqual([started().length, started().at(-1)], [50, 50]);
 });
 
 test('the end of the range ends the cue and goes on in its group', async () => {
