@@ -4,11 +4,14 @@ import type { Clock } from '../../morvane-core/clock';
 const MOST_A_SECOND = 2000;
 /** A larger message counts as several. */
 const MESSAGE_BYTES = 512;
-/** What arrived while this process was busy comes at once, and is no flood. */
+/** Messages that arrived while this process was busy are read all at once, and are no flood. */
 const SAVED_UP_SECONDS = 3;
 const REPORT_MS = 10_000;
 
-/** Returns whether one more message of this sender may pass, and names those that send too many. */
+/**
+ * Returns a function that tells whether one more message of a sender may pass. It names those that
+ * send too many.
+ */
 export function createFloodLimit(
   clock: Pick<Clock, 'now'>,
   warn: (text: string) => void,

@@ -1,7 +1,10 @@
 import type { RemoteInfo } from 'node:dgram';
 import { bindSocket, closeSocket, type OpenService } from './udp-socket';
 
-/** The system's own buffer is full after a quarter of a second in which the process is busy. */
+/**
+ * Here messages wait while this process is busy. The system's own size holds a few hundred, and the
+ * GO after them would be lost.
+ */
 const RECEIVE_BUFFER = 4 * 2 ** 20;
 
 export async function openOscInput(
@@ -14,7 +17,7 @@ export async function openOscInput(
   try {
     socket.setRecvBufferSize(RECEIVE_BUFFER);
   } catch {
-    // Some systems refuse so much, and keep what it has.
+    // Some systems refuse so much. The socket keeps the size that it has.
   }
   return { end: () => closeSocket(socket) };
 }

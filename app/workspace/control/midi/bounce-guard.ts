@@ -3,7 +3,10 @@ import type { MidiInputMessage } from '../../../morvane-core/control/shortcuts';
 
 const BOUNCE_MS = 120;
 
-/** Returns whether a message repeats one that has just acted: a pad that bounces is pressed once. */
+/**
+ * Returns a function that tells whether a message repeats one that has just acted: a pad that
+ * bounces counts as pressed once.
+ */
 export function createBounceGuard(clock: Clock): (message: MidiInputMessage) => boolean {
   const lastActed = new Map<string, number>();
   return ({ deviceId, type, channel, number }) => {

@@ -9,7 +9,10 @@ import { listInputs } from './refresh';
 import type { RuntimeNativeMidiAuthority } from './shared-inputs';
 
 const CONSUMER = 'automation-midi-capture';
-/** A fader sends many messages on its way. Until it rests, they belong to the learnt one. */
+/**
+ * A fader sends many messages on its way. Until it has rested so long, nobody else hears them: the
+ * first one was learnt.
+ */
 const REST_MS = 250;
 
 export function createMidiLearn(
@@ -58,7 +61,7 @@ export function createMidiLearn(
         getInputs().configureRuntimeNativeMidiConsumer(CONSUMER, ids, () => {});
       ended.addEventListener('abort', () => {
         if (learning === own) learning = null;
-        // The next one may listen already.
+        // The next learn may listen already, by the same name.
         if (!learning) listenTo([]);
       });
       return (await listenTo([device.id])).has(device.id);

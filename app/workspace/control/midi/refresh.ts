@@ -7,16 +7,19 @@ import type { RuntimeNativeMidiAuthority } from './shared-inputs';
 /** A part of the page that listens to those MIDI inputs that the settings name. */
 export interface MidiConsumer {
   readonly name: string;
-  /** Whether it wants any, plugged in or not. */
+  /** Whether it wants any input, plugged in or not. */
   isNeeded(): boolean;
   choose(inputs: readonly MidiPort[]): string[];
   hear(message: MidiMessage): void;
 }
 
-/** How soon an input is heard that is plugged in while the page runs. */
+/** An input that is plugged in while the page runs is heard after this time at most. */
 const REFRESH_MS = 3000;
 
-/** Returns what opens the inputs that the consumers want, now and as long as one wants any. */
+/**
+ * Returns a function that opens the inputs that the consumers want. It does so again and again, since
+ * devices come and go, as long as a consumer wants any.
+ */
 export function createMidiRefresh(
   services: Needs<'bridge' | 'clock' | 'cueList'>,
   inputs: RuntimeNativeMidiAuthority,

@@ -21,13 +21,14 @@ interface Consumer {
   hear(message: MidiMessage): void;
 }
 
-/** What `takes` answers true for goes to nobody else. */
+/** Each message is offered to `takes` first. When that answers true, no consumer hears it. */
 export function createRuntimeNativeMidiAuthority(
   services: Needs<'bridge'>,
   takes: (message: MidiMessage) => boolean,
 ): RuntimeNativeMidiAuthority {
   const consumers = new Map<string, Consumer>();
-  // One after the other, so that nobody counts on an input whose opening may still fail.
+  // Consumers are served one after the other, so that none counts on an input that another is still
+  // opening: that may fail.
   const inTurn = createQueue();
   let unsubscribe: (() => void) | null = null;
 

@@ -3,7 +3,7 @@ import type { Needs } from '../../services';
 export type OscErrorCode =
   'cue_not_found' | 'duplicate_cue_number' | 'cue_not_running' | 'invalid_command';
 
-/** What devices hear of the cues' lives. Groups are not told of. */
+/** The state of a cue that OSC devices are told, by the event that brings it. Groups have none. */
 const states: Record<string, string> = {
   'cue.started': 'started',
   'cue.paused': 'paused',

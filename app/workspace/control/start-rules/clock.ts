@@ -11,7 +11,7 @@ export interface ClockStartRules {
 }
 
 const LOOK_MS = 250;
-/** A busy page is late; what lies further back is over. */
+/** A busy page looks late. A cue whose time lies further back than this isn't started any more. */
 const LONGEST_DELAY_SECONDS = 2;
 const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat'] as const;
 
@@ -19,9 +19,9 @@ export function createClockStartRules(
   services: Needs<'clock' | 'playback'>,
   listeners: Listeners,
 ): ClockStartRules {
-  /** Of the system's clock, which may be set back. */
+  /** The second that was looked at last, by the system's clock, which may be set back. */
   let lastSecond: number | null = null;
-  /** The cues that had their turn at a time, so that it comes once a day. */
+  /** By the time of day, the cues that it has started today: it starts none of them again. */
   let today = { date: '', done: new Map<string, Set<Cue>>() };
 
   function startDue(second: number): void {

@@ -28,7 +28,7 @@ export interface Listeners {
   find(...calls: Call[]): Cue[];
 }
 
-/** One for each way in which labels are counted. */
+/** Timecode labels are counted in four ways. Each gives a cue's position another frame number. */
 const COUNTED_RATES: readonly TimecodeFrameRate[] = ['24', '25', '29.97df', '30'];
 
 export function createListeners(services: Needs<'show'>): Listeners {

@@ -1,6 +1,6 @@
 import type { TimecodeRate } from '../../../morvane-core/control/timecode';
 
-/** How far the cues that listen to running timecode have been looked after. */
+/** Up to which frame of running timecode the cues that wait for it have had their turn. */
 export interface TimecodePass {
   previousFrame: number;
 }
@@ -8,8 +8,9 @@ export interface TimecodePass {
 const LONGEST_STEP_SECONDS = 1.25;
 
 /**
- * Moves the pass to where the timecode is now, and returns the frames that it came over. A longer
- * step than that of a busy page is none: the machine has slept, and what lay there is over.
+ * Moves the pass to where the timecode is now, and returns the frames that it came over. There are
+ * none when the step is longer than any that a busy page makes: then the machine has slept, and the
+ * cues on those frames are over.
  */
 export function movePass(
   pass: TimecodePass,

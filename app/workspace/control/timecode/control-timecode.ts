@@ -41,7 +41,7 @@ export function createControlTimecode(services: Needs<'clock' | 'settings'>): Co
       stopClock();
       stopClock = () => {};
       if (!follows('Internal')) return;
-      // It goes on where it was.
+      // The clock goes on from the time that it showed last.
       const startedAt = clock.now() - timecode * 1000;
       stopClock = clock.every(Math.max(SHORTEST_TICK_MS, Math.round(1000 / frameRate())), () =>
         emitControlTimecode((clock.now() - startedAt) / 1000, 'Internal'),

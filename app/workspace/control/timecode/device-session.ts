@@ -13,7 +13,7 @@ export interface TimecodeDevice {
 /** Timecode that a device of the main process sends. */
 export function createDeviceSession(device: TimecodeDevice, startFrame: number): TimecodeSession {
   let frame = startFrame;
-  /** Counts what moves it: an answer that was asked for before is about another place. */
+  /** Counts pauses, resumes and seeks: a position that was asked for before one is out of date. */
   let moves = 0;
   let isAsking = false;
 

@@ -23,13 +23,13 @@ import type { TimecodeSession } from './session';
 /** One run of a Timecode cue. */
 export interface RunningTimecode extends Readonly<Omit<TimecodePosition, 'frame'>> {
   readonly active: ActiveCue;
-  /** While it is being opened, and from then on. */
+  /** From the moment in which its session begins to open. */
   opening: Promise<TimecodeSession> | null;
   session: TimecodeSession | null;
   isPaused: boolean;
   isHeld: boolean;
   isStopped: boolean;
-  /** The last question to its device failed. */
+  /** Its device didn't answer the last time it was asked. This is logged once. */
   isSilent: boolean;
   readonly pass: TimecodePass;
 }
@@ -42,7 +42,7 @@ const TICK_MS = 33;
 
 export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners): TimecodeCues {
   const running = new Map<ActiveCue, RunningTimecode>();
-  /** Two that open at once would both run on. */
+  /** Sessions open one after the other: each ends the one before, which has to be there by then. */
   const inTurn = createQueue();
   let stopTicking: (() => void) | null = null;
 
@@ -53,7 +53,7 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
     if (timecode.isStopped) return;
     timecode.opening = open(timecode, output);
     const session = await timecode.opening;
-    // Then whoever stopped it ends the session.
+    // Whoever stopped the cue meanwhile ends the session.
     if (timecode.isStopped) return;
     timecode.session = session;
     stopTicking ??= services.clock.every(TICK_MS, tick);
@@ -65,7 +65,7 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
   /** The MIDI output that the cue needs, if any. Throws what the cue lacks. */
   async function getOutput({ active: { cue }, source }: RunningTimecode): Promise<string> {
     const { bridge, settings, log } = services;
-    // Devices come and go.
+    // They are listed anew each time, since devices come and go.
     const outputs = source === 'mtc' ? await bridge.midiListOutputs() : undefined;
     const profiles = midiProfiles(settings.document.control.midi);
     const ready = getTimecodeCueValidation(cue, profiles, outputs);
@@ -135,7 +135,7 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
     if (!timecode) return;
     running.delete(active);
     timecode.isStopped = true;
-    // One that couldn't be opened has said so to whoever started it.
+    // Why a session couldn't be opened is told by the start.
     const session = await timecode.opening?.catch(() => null);
     await session?.stop();
   }
@@ -204,7 +204,7 @@ function describe(active: ActiveCue): RunningTimecode {
   };
 }
 
-/** Also after the page was loaded anew, none is used again. */
+/** No number is used twice, also when the page is loaded anew. */
 function newSessionId(date: Date, runId: number): number {
   return date.getTime() * 1000 + (runId % 1000);
 }
