@@ -1,13 +1,13 @@
 import { execFile } from 'node:child_process';
 import { setPriority } from 'node:os';
-import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
-import { loadNativeMedia, unwrapNativeMediaResult } from '../../app/morvane-native/media';
+import { unwrapNativeMediaResult } from '../../app/morvane-native/media';
 import { makeMedia } from '../support/media';
+import { loadMedia } from '../support/native-media';
 import { showFigure, timeOf } from './figures';
 
-const media = loadNativeMedia(path.resolve('build/app/morvane-native/media'), 'ffmpeg');
+const media = loadMedia();
 const mp3 = (seconds: number) =>
   makeMedia({ type: 'mp3', seconds, sound: [440, 'noise'], sampleRate: 44_100 });
 const cue = await mp3(119);

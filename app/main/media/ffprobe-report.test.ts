@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import test from 'node:test';
 import { normalizeFfprobeResult } from './ffprobe-report';
 
-const file = { size: 1000, mtimeMs: 12.5 };
+const file = { size: 1000, modifiedMs: 12.5 };
 const read = (...streams: object[]) => normalizeFfprobeResult({ streams }, 'Bell.wav', file);
 
 test('rates are read as the program writes them', () => {

@@ -8,7 +8,7 @@ type Fields = Record<string, unknown>;
 interface FileFacts {
   size: number;
   /** Of the last modification. */
-  mtimeMs: number;
+  modifiedMs: number;
 }
 
 /** What the program's report tells about the file. */
@@ -25,7 +25,10 @@ export function normalizeFfprobeResult(
   const audio = ofType('audio');
   return {
     sourcePath,
-    sourceIdentity: { sizeBytes: file.size || number(format.size), modifiedMs: file.mtimeMs || 0 },
+    sourceIdentity: {
+      sizeBytes: file.size || number(format.size),
+      modifiedMs: file.modifiedMs || 0,
+    },
     durationSeconds: number(format.duration ?? video?.duration ?? audio?.duration),
     container: {
       formatName: text(format.format_name),

@@ -1,9 +1,8 @@
-import { stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { MediaFailure, MediaInspection } from '../../bridge/requests/media';
 import type { Clock } from '../../morvane-core/clock';
-import { errorText } from '../../morvane-core/error-text';
 import { createQueue } from '../../morvane-core/queue';
+import { lookAtFile } from '../files/look-at';
 import { runFfprobe } from './ffprobe';
 import { normalizeFfprobeResult } from './ffprobe-report';
 
@@ -48,14 +47,14 @@ export function createInspection({ clock, ffprobe, usesProbeCache }: InspectionN
       }
       // An absolute path can't be taken for an option.
       const file = path.resolve(sourcePath);
-      const facts = await stat(file).catch(errorText);
-      if (typeof facts === 'string') {
-        return refusal('FILE_NOT_FOUND', 'Media file was not found', facts);
+      const facts = await lookAtFile(file);
+      if ('error' in facts) {
+        return refusal('FILE_NOT_FOUND', 'Media file was not found', facts.error);
       }
-      if (!facts.isFile()) return refusal('NOT_A_FILE', 'Media source is not a file');
+      if (!facts.isFile) return refusal('NOT_A_FILE', 'Media source is not a file');
 
       const remembers = await usesProbeCache();
-      const key = `${sourcePath}|${facts.size}|${facts.mtimeMs}`;
+      const key = `${sourcePath}|${facts.size}|${facts.modifiedMs}`;
       const before = remembers && known.get(key);
       if (before) {
         remember(key, before);

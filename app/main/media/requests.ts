@@ -4,6 +4,7 @@ import type { Events, Handlers, PageLoad } from '../../bridge/operations';
 import type { Clock } from '../../morvane-core/clock';
 import { errorText } from '../../morvane-core/error-text';
 import { loadNativeMedia } from '../../morvane-native/media';
+import { lookAtFile } from '../files/look-at';
 import { createInspection } from './inspection';
 import { findMediaProgram } from './media-programs';
 import { createPreparationRequests } from './preparation-requests';
@@ -24,6 +25,7 @@ export function createMedia({ appFolder, userData, clock, usesProbeCache, push }
   const native = loadNativeMedia(
     path.join(appFolder, 'morvane-native/media'),
     findMediaProgram('ffmpeg', appFolder),
+    lookAtFile,
   );
   const preparation = createPreparationRequests(native);
   const inspection = createInspection({

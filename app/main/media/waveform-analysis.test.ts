@@ -1,17 +1,16 @@
 import assert from 'node:assert/strict';
-import path from 'node:path';
 import test from 'node:test';
 import { makeMedia } from '../../../test/support/media';
+import { loadMedia } from '../../../test/support/native-media';
 import type { WaveformProgress } from '../../bridge/requests/media';
 import { createSystemClock } from '../../morvane-core/clock';
-import { loadNativeMedia } from '../../morvane-native/media';
 import { createWaveformAnalysis } from './waveform-analysis';
 
 const page = { id: 1, kind: 'workspace' } as const;
 const told: WaveformProgress[] = [];
 const waveforms = createWaveformAnalysis({
   clock: createSystemClock(),
-  media: loadNativeMedia(path.resolve('build/app/morvane-native/media'), 'ffmpeg'),
+  media: loadMedia(),
   tellProgress: (_page, progress) => told.push(progress),
 });
 

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { Result } from '../../bridge/operations';
 import type { AnyRecord } from '../../bridge/request';
@@ -7,6 +7,7 @@ import type { MediaInspection } from '../../bridge/requests/media';
 import type { Clock } from '../../morvane-core/clock';
 import { errorText } from '../../morvane-core/error-text';
 import { errorCode } from '../files/error-code';
+import { lookAtFile } from '../files/look-at';
 import { replaceFile } from '../files/replace-file';
 
 /** The version of the stored form. Files of another one count as missing. */
@@ -106,8 +107,9 @@ export function createWaveformCache(userData: string, date: Clock['date']): Wave
 }
 
 async function identify(file: string): Promise<Identity> {
-  const { size, mtimeMs } = await stat(file);
-  return { sizeBytes: size, modifiedMs: mtimeMs };
+  const look = await lookAtFile(file);
+  if ('error' in look) throw new Error(look.error);
+  return { sizeBytes: look.size, modifiedMs: look.modifiedMs };
 }
 
 /** `known` comes from a page, which may have sent anything. */

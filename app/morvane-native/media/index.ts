@@ -2,7 +2,7 @@
 import type { Handle, PreparedAudio } from '../../bridge/requests/media';
 import { errorText } from '../../morvane-core/error-text';
 import { loadModule } from '../load-module';
-import type { MediaModule, MediaReply } from './module';
+import type { LookAtFile, MediaModule, MediaReply } from './module';
 
 export type { WaveformJob } from './module';
 
@@ -21,7 +21,11 @@ export interface NativeMedia
 }
 
 /** `folder` is this one in the built application, `ffmpeg` the program that decodes. */
-export function loadNativeMedia(folder: string, ffmpeg: string): NativeMedia {
+export function loadNativeMedia(
+  folder: string,
+  ffmpeg: string,
+  lookAtFile: LookAtFile,
+): NativeMedia {
   const { module, error } = loadModule<MediaModule>(folder, 'morvane-media');
 
   function call<Name extends keyof MediaModule>(
@@ -42,7 +46,7 @@ export function loadNativeMedia(folder: string, ffmpeg: string): NativeMedia {
     }
   }
 
-  call('useDecoder', ffmpeg);
+  call('useDecoder', ffmpeg, lookAtFile);
   return {
     isAvailable: () => module !== null,
     getLoadError: () => error,

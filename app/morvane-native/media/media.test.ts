@@ -4,14 +4,15 @@ import path from 'node:path';
 import test from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { makeMedia } from '../../../test/support/media';
+import { loadMedia } from '../../../test/support/native-media';
 import { allProcesses } from '../../../test/support/processes';
 import { temporaryFolder } from '../../../test/support/temporary-folder';
 import { until } from '../../../test/support/until';
 import type { Handle, PreparationReply, PreparedAudio } from '../../bridge/requests/media';
 import { hold, letGo } from '../shared-samples';
-import { loadNativeMedia, type NativeMedia, unwrapNativeMediaResult } from '.';
+import { type NativeMedia, unwrapNativeMediaResult } from '.';
 
-const media = loadNativeMedia(path.resolve('build/app/morvane-native/media'), 'ffmpeg');
+const media = loadMedia();
 const RATE = 48_000;
 
 /** Waits for the end of a preparation, and answers its handle or why it failed. */
@@ -161,7 +162,7 @@ test('what holds no sound fails with its name', async () => {
 test('without its module the wrapper still answers', () => {
   const folder = temporaryFolder();
   const codeOf = (reply: PreparationReply<unknown>) => reply.ok || reply.error.code;
-  const missing = loadNativeMedia(folder, 'ffmpeg');
+  const missing = loadMedia(folder);
   assert.equal(missing.isAvailable(), false);
   assert.equal(codeOf(missing.prepareAudio('bell.wav', RATE, 2)), 'MEDIA_NATIVE_UNAVAILABLE');
   assert.deepEqual(missing.shutdownPreparationManager(), { ok: true, skipped: true });
@@ -170,7 +171,7 @@ test('without its module the wrapper still answers', () => {
   mkdirSync(debug, { recursive: true });
   const module = `exports.getPreparationStats = () => { throw new Error('No stats today.'); };`;
   writeFileSync(path.join(debug, 'morvane-media.cjs'), module);
-  const old = loadNativeMedia(folder, 'ffmpeg');
+  const old = loadMedia(folder);
   assert.equal(old.getLoadError(), null);
   assert.deepEqual(old.getPreparationStats(), {
     ok: false,

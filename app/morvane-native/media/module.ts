@@ -10,13 +10,20 @@ import type {
 /** What every operation of the module answers. */
 export type MediaReply<Payload = object> = PreparationReply<Payload>;
 
+/** What stands at a path, or why nobody can tell. A drive that is gone may take long to answer. */
+export type LookAtFile = (
+  file: string,
+) => Promise<
+  { isFile: boolean; size: number; modifiedMs: number } | { error: string; isMissing: boolean }
+>;
+
 /**
  * What the media module offers. Each operation answers at once, from what is known: decoding and
  * analysing happen elsewhere, and callers ask again.
  */
 export interface MediaModule {
-  /** Names the program that decodes. Called once, before anything else. */
-  useDecoder(ffmpeg: string): MediaReply;
+  /** Names the program that decodes, and whom to ask for files. Called once, before anything else. */
+  useDecoder(ffmpeg: string, lookAtFile: LookAtFile): MediaReply;
 
   openMedia(file: string): MediaReply<{ mediaHandle: Handle }>;
   /** Known once an analysis of the file has completed. */

@@ -1,7 +1,7 @@
 /** Decodes and analyses media files. Programs do the work, and threads steer them. */
 import path from 'node:path';
 import type { Preparation } from '../../../bridge/requests/media';
-import type { MediaModule, MediaReply } from '../module';
+import type { LookAtFile, MediaModule, MediaReply } from '../module';
 import { PcmMemory } from './preparation/memory';
 import { Preparations } from './preparation/preparations';
 import { WaveformJobs } from './waveform/waveform-jobs';
@@ -11,7 +11,12 @@ import type { WantedSound } from './worker/messages';
 const memory = new PcmMemory();
 /** Analyses have a thread of their own, so that no sound waits for them. */
 const threads: { decoding?: MediaThread; analysing?: MediaThread } = {};
-const preparations = new Preparations(memory, (order) => threads.decoding?.send(order));
+let lookAtFile: LookAtFile;
+const preparations = new Preparations(
+  memory,
+  (order) => threads.decoding?.send(order),
+  (file) => lookAtFile(file),
+);
 const waveforms = new WaveformJobs((order) => threads.analysing?.send(order));
 
 const done = <Payload>(result: Payload): MediaReply<Payload> => ({
@@ -43,7 +48,8 @@ function prepare(
 }
 
 const media: MediaModule = {
-  useDecoder(ffmpeg) {
+  useDecoder(ffmpeg, look) {
+    lookAtFile = look;
     const start = { ffmpeg, memory: memory.shared };
     threads.decoding = createMediaThread(start, {
       onReport: (report) =>

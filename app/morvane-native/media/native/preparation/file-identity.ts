@@ -1,14 +1,13 @@
-import { stat } from 'node:fs/promises';
+import type { LookAtFile } from '../../module';
 
 /** Answers another text when the file was written again. Throws when it is no regular file. */
-export async function identify(file: string): Promise<string> {
-  const found = await stat(file).catch((error) => {
+export async function identify(file: string, lookAtFile: LookAtFile): Promise<string> {
+  const found = await lookAtFile(file);
+  if ('error' in found) {
     throw new Error(
-      error.code === 'ENOENT'
-        ? `${file} was not found.`
-        : `${file} can't be read: ${error.message}`,
+      found.isMissing ? `${file} was not found.` : `${file} can't be read: ${found.error}`,
     );
-  });
-  if (!found.isFile()) throw new Error(`${file} is not a file.`);
-  return `${file}|${found.size}|${found.mtimeMs}`;
+  }
+  if (!found.isFile) throw new Error(`${file} is not a file.`);
+  return `${file}|${found.size}|${found.modifiedMs}`;
 }

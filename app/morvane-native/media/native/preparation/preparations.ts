@@ -6,6 +6,7 @@ import type {
 } from '../../../../bridge/requests/media';
 import { errorText } from '../../../../morvane-core/error-text';
 import { freeSoonAfterUse, letGo } from '../../../shared-samples';
+import type { LookAtFile } from '../../module';
 import type { Decoding, Order, WantedSound } from '../worker/messages';
 import { identify } from './file-identity';
 import { MEMORY_LIMIT, type PcmMemory } from './memory';
@@ -42,13 +43,14 @@ export class Preparations {
   constructor(
     private readonly memory: PcmMemory,
     private readonly send: (order: Order) => void,
+    private readonly lookAtFile: LookAtFile,
   ) {}
 
   prepare(wanted: Wanted): Handle {
     const { sampleRate, channels } = wanted;
     const preparation: Preparation = { sampleRate, channels, sound: null, ended: null };
     this.#asked.add(wanted);
-    identify(wanted.file)
+    identify(wanted.file, this.lookAtFile)
       .then(
         (identity) => {
           if (!preparation.ended) preparation.sound = this.#use({ ...wanted, identity });

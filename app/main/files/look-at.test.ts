@@ -1,0 +1,26 @@
+import assert from 'node:assert/strict';
+import path from 'node:path';
+import test from 'node:test';
+import { markedEnvironment, processesOf } from '../../../test/support/processes';
+import { processFolder } from '../../../test/support/systems';
+import { temporaryFolder } from '../../../test/support/temporary-folder';
+import { lookAt } from './look-at';
+
+test(
+  'a drive that does not answer keeps nobody from looking at others',
+  processFolder,
+  async (t) => {
+    const folder = temporaryFolder();
+    Object.assign(process.env, markedEnvironment(folder));
+    const [here, gone] = await lookAt([folder, path.join(folder, 'gone')]);
+    assert.ok(typeof here === 'object' && here.isFolder);
+    assert.equal(gone, 'missing');
+
+    const [looker] = processesOf(folder);
+    process.kill(looker?.id ?? assert.fail('Nobody looks.'), 'SIGSTOP');
+    t.mock.timers.enable({ apis: ['setTimeout'] });
+    assert.deepEqual(await lookAt([folder]), ['unknown']);
+    t.mock.timers.tick(20_000);
+    assert.deepEqual(await lookAt([folder]), [here]);
+  },
+);
