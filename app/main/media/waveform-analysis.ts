@@ -64,10 +64,15 @@ export function createWaveformAnalysis({ clock, media, tellProgress }: WaveformN
     const { mediaHandle } = unwrapNativeMediaResult(media.openMedia(filePath));
     const { jobId } = unwrapNativeMediaResult(media.startWaveformAnalysis(mediaHandle));
     jobs.take(page, jobId);
+    let toldPercent = -1;
     try {
-      const job = await waitForNativeMediaJob(jobId, ({ state, progress }) =>
-        tellProgress(page, { requestId, filePath, state, progress }),
-      );
+      const job = await waitForNativeMediaJob(jobId, ({ state, progress }) => {
+        // A message at each look would reach the page between the requests of a GO.
+        const percent = Math.floor(100 * progress);
+        if (state === 'running' && percent === toldPercent) return;
+        toldPercent = percent;
+        tellProgress(page, { requestId, filePath, state, progress });
+      });
       const info = unwrapNativeMediaResult(media.getMediaInfo(mediaHandle));
       const peaks = MORVANE_NATIVE_WAVEFORM_LEVELS.map(
         (count) =>
