@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import type { StartRules } from '../../app/morvane-core/control/start-rules';
 import { freePorts, openOscPeer } from '../support/network';
+import { setClock } from '../support/page-clock';
 import { selectCue, startWithShow } from '../support/steps';
 import { until, untilEqual } from '../support/until';
 
@@ -32,18 +33,6 @@ const timecode = {
 };
 
 const EVERY_DAY = { mon: true, tue: true, wed: true, thu: true, fri: true, sat: true, sun: true };
-
-/** The page's time of day goes on from here. */
-const setClock = (page: Page, time: string) =>
-  page.evaluate((time) => {
-    const System = Date;
-    const ahead = new System(time).getTime() - System.now();
-    globalThis.Date = class extends System {
-      constructor(...given: [] | [number]) {
-        super(...(given.length > 0 ? (given as [number]) : ([System.now() + ahead] as const)));
-      }
-    } as typeof Date;
-  }, time);
 
 const started = (page: Page) =>
   page.evaluate(() =>

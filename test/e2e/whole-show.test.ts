@@ -10,6 +10,7 @@ import { startTavolen } from '../support/app';
 import { startChild } from '../support/child';
 import { buildCues, buildTriggeredCues, logged, setUpDevices } from '../support/gala';
 import { freePorts } from '../support/network';
+import { setClock } from '../support/page-clock';
 import { pictureOf } from '../support/pictures';
 import { type SoundDevice, startSoundDevice } from '../support/sound-device';
 import { newProject, runMenu, selectCue } from '../support/steps';
@@ -107,7 +108,7 @@ test('a show that was built by hand runs on another computer from its first cue 
     await go();
     await lights.hear('/by/pad');
   });
-  await step('timecode, a desk and a key start cues there, too', async () => {
+  await step('timecode, a desk, a key and the clock start cues there, too', async () => {
     await go();
     await lights.hear('/by/timecode');
     // Programs on the same machine, too, reach the show by the address that it listens on.
@@ -117,6 +118,9 @@ test('a show that was built by hand runs on another computer from its first cue 
     await lights.hear('/by/osc');
     await page.keyboard.press('F9');
     await lights.hear('/by/key');
+    // A Saturday.
+    await setClock(page, '2026-03-14T07:59:58');
+    await lights.hear('/by/clock');
   });
 });
 

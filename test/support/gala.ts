@@ -150,6 +150,12 @@ export async function buildTriggeredCues(page: Page): Promise<void> {
     propOscTriggerEnabled: true,
     propOscAddress: '/rain',
   });
+  await addCue(page, 'OSC', {
+    ...light('/by/clock'),
+    propClockTriggerEnabled: true,
+    propClockTriggerTime: '08:00:00',
+    propClockDaySat: true,
+  });
   await addCue(page, 'OSC', { ...light('/by/key'), propHotCueEnabled: true });
   await page.locator('#propHotCueCapture').click();
   await page.keyboard.press('F9');
