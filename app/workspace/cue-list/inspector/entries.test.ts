@@ -134,6 +134,12 @@ test('an entry changes its own properties, and what goes with them', () => {
       timecode,
       { timecodeRangeFrom: '01:00:00:00', timecodeRangeTo: '01:59:59:01' },
     ],
+    [
+      'propTimecodeActionFrom',
+      '23:30',
+      timecode,
+      { timecodeRangeFrom: '23:30:00:00', timecodeRangeTo: '24:00:00:00' },
+    ],
     ['propTimecodeActionTo', '5', timecode, undefined],
     [
       'propTimecodeActionRate',

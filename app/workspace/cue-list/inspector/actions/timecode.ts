@@ -17,17 +17,19 @@ const TIMECODE = ['Timecode'];
 
 const sourceOf = ({ timecodeSource }: Cue) => normalizeTimecodeSource(timecodeSource);
 
-/** Changes the start. The end moves along, so that the range keeps its length. */
+/** Where a range ends at the latest: behind it labels begin anew, and the end would lie before the start. */
+const MIDNIGHT = '24:00:00:00';
+
+/** Changes the start. The end moves along, so that the range keeps its length as far as the day goes. */
 function enterRangeStart(cue: Cue, text: string): CueFields | undefined {
   const rate = cue.timecodeFrameRate;
   const timecodeRangeFrom = normalizeTimecodeValue(text, rate, '');
   if (!timecodeRangeFrom) return undefined;
   const start = parseTimecodeToFrameNumber(timecodeRangeFrom, rate);
-  const { durationFrames } = getTimecodeCueRange(cue);
-  return {
-    timecodeRangeFrom,
-    timecodeRangeTo: formatTimecodeFrameNumber(start + durationFrames, rate),
-  };
+  const end = start + getTimecodeCueRange(cue).durationFrames;
+  const isToday = end < parseTimecodeToFrameNumber(MIDNIGHT, rate);
+  const timecodeRangeTo = isToday ? formatTimecodeFrameNumber(end, rate) : MIDNIGHT;
+  return { timecodeRangeFrom, timecodeRangeTo };
 }
 
 /** Changes the end. One that doesn't lie after the start isn't taken. */
