@@ -80,11 +80,15 @@ export function normalizeAllAudioProfilesForEngine(
   }
 }
 
-/** What a driver answered holds for each profile that has it. */
+/**
+ * What a driver answered holds for each profile that has it. Told again, it leaves the rate alone:
+ * the operator may have chosen another one since.
+ */
 export function applyAsioProbeToMatchingProfiles(
   audio: AudioSettings,
   driverName: string,
   probe: AsioProbe,
+  told: 'first' | 'again' = 'first',
 ): void {
   for (const type of ['output', 'input'] as const) {
     const channels = type === 'output' ? probe.outputCount : probe.inputCount;
@@ -92,7 +96,9 @@ export function applyAsioProbeToMatchingProfiles(
       if (profile.systemDeviceId !== PREFIX + driverName) continue;
       profile.asioProbe = { ...probe };
       if (!probe.ok) continue;
-      profile.sampleRate = Math.round(probe.sampleRate || 48000);
+      if (told === 'first' || profile.sampleRate === 0) {
+        profile.sampleRate = Math.round(probe.sampleRate || 48000);
+      }
       const preferred = probe.bufferPreferred || probe.bufferSize;
       if (preferred) profile.driverPreferredBufferSize = preferred;
       if (channels) profile[channelsOf[type]] = channels;

@@ -22,20 +22,22 @@ export function createAsioDriverQuestions(
    * Puts the drivers' answers into the profiles. Has to be done again with each document that comes
    * from the main process, which knows nothing of them.
    */
-  function tellProfiles(): void {
+  function tellProfilesAgain(): void {
     copy.learn(({ audio }) => {
-      for (const [driver, probe] of answers) applyAsioProbeToMatchingProfiles(audio, driver, probe);
+      for (const [driver, probe] of answers) {
+        applyAsioProbeToMatchingProfiles(audio, driver, probe, 'again');
+      }
     });
   }
 
-  window.own(copy.onTakeOver(tellProfiles));
+  window.own(copy.onTakeOver(tellProfilesAgain));
 
   async function probe(profile: Profile, reason: string): Promise<void> {
     if (!isAsioDevice(profile)) return;
     const { systemDevice: name, clsid = '', driverIndex } = profile;
     const answer = await bridge.probeAsioDriver({ name, clsid, driverIndex, reason });
     answers.set(name, answer);
-    tellProfiles();
+    copy.learn(({ audio }) => applyAsioProbeToMatchingProfiles(audio, name, answer));
     bridge.writeWatchdogLog({
       type: 'asio-selected-driver-probe',
       backend: 'asio',

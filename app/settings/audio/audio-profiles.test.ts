@@ -76,13 +76,31 @@ test('each endpoint can be chosen, and a profile keeps its device while that is 
   );
   assert.equal(outputsOf(audio, { kind: 'unknown' })[0]?.state, 'Scanning');
 
-  // Plugged in anew, a device has another id.
+  // Plugged in anew, a device has another id. One that another profile has is a second of its kind.
   const returned = endpoints(device('1', 'Speakers (Desk)'), device('10', 'Stage box'));
-  const again = audioWith({ id: 'b', systemDeviceId: '9', systemDevice: 'Stage box → Endpoint' });
-  Object.assign(again.outputProfiles[0] ?? {}, { sampleRate: 96000 });
-  reconcileAudioProfilesWithDevices(again, returned);
-  const { systemDeviceId, sampleRate } = again.outputProfiles[0] as Profile;
-  assert.deepEqual([systemDeviceId, sampleRate], ['10', 96000]);
+  const systemDevice = 'Stage box → Endpoint';
+  const cases: [ids: string[], after: string[]][] = [
+    [
+      ['9', '9'],
+      ['10', '10'],
+    ],
+    [
+      ['9', '10'],
+      ['9', '10'],
+    ],
+  ];
+  for (const [ids, after] of cases) {
+    const again = audioWith(...ids.map((systemDeviceId) => ({ systemDeviceId, systemDevice })));
+    Object.assign(again.outputProfiles[0] ?? {}, { sampleRate: 96000 });
+    reconcileAudioProfilesWithDevices(again, returned);
+    assert.deepEqual(
+      again.outputProfiles.map(({ systemDeviceId }) => systemDeviceId),
+      after,
+    );
+    assert.equal(again.outputProfiles[0]?.sampleRate, 96000);
+    const states = outputsOf(again, returned).map(({ state }) => state);
+    assert.deepEqual(states, [after[0] === '9' ? 'Offline' : 'Ready', 'Ready']);
+  }
 });
 
 test('a device is named by what it is, and a profile by both names', () => {
@@ -135,6 +153,9 @@ test('what a driver answers holds for the profiles that have it, and for no othe
   applyAsioProbeToMatchingProfiles(audio, 'ASIO Driver 2', probe);
   assert.deepEqual([first.sampleRate, first.outputChannels, second.sampleRate], [96000, 8, 0]);
   assert.equal(asioStatus(first, 'output', []).detail, 'ASIO Driver: ASIO Driver 2 • 8 Outputs');
+  Object.assign(first, { sampleRate: 48000 });
+  applyAsioProbeToMatchingProfiles(audio, 'ASIO Driver 2', probe, 'again');
+  assert.equal(first.sampleRate, 48000, 'The operator has chosen another rate.');
   bind(none);
   assert.equal(asioStatus(first, 'output', []).text, 'Driver Not Found');
 

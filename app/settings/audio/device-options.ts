@@ -145,13 +145,19 @@ function endpointOptions(type: ProfileType, devices: readonly AudioDevice[]): Au
   });
 }
 
-/** The profiles' devices that aren't there. */
+/**
+ * The profiles' devices that aren't there. One of the same name may be the device itself, plugged in
+ * anew, unless another profile has it: then there are two of a kind.
+ */
 function absentOptions(
   type: ProfileType,
   profiles: readonly Profile[],
   present: readonly AudioDeviceOption[],
 ): AudioDeviceOption[] {
   const listed = [...present];
+  const taken = present.filter(({ deviceId }) =>
+    profiles.some(({ systemDeviceId }) => systemDeviceId === deviceId),
+  );
   for (const profile of profiles) {
     const { systemDeviceId: deviceId, isDefault, driverType } = profile;
     const label =
@@ -161,7 +167,10 @@ function absentOptions(
     const hasNone = ['', 'default'].includes(deviceId) || ['', NO_AUDIO_DEVICE].includes(label);
     if (isDefault && deviceId === 'default') continue;
     if (hasNone || driverType === 'ASIO') continue;
-    if (listed.some((other) => other.deviceId === deviceId || other.label === label)) continue;
+    const isListed = listed.some(
+      (one) => one.deviceId === deviceId || (one.label === label && !taken.includes(one)),
+    );
+    if (isListed) continue;
     const binding = {
       ...deviceFields(profile),
       [channelsOf[type]]: profile[channelsOf[type]],

@@ -8,9 +8,13 @@ import { type AudioSettings, listOf } from './profiles';
 export function reconcileAudioProfilesWithDevices(audio: AudioSettings, found: FoundDevices): void {
   for (const type of ['output', 'input'] as const) {
     const profiles = audio[listOf[type]];
-    for (const profile of profiles) {
+    // All are looked for before the first one changes: several may have the same device.
+    const devices = profiles.map((profile) => {
       const options = deviceOptions(type, profile, { engine: audio.engine, profiles, found });
-      const device = findDeviceOption(options, profile);
+      return findDeviceOption(options, profile);
+    });
+    for (const [at, profile] of profiles.entries()) {
+      const device = devices[at];
       if (device?.status !== 'Ready') continue;
       const { sampleRate: _, ...binding } = device.binding;
       Object.assign(profile, binding);
