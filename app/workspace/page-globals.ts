@@ -29,9 +29,10 @@ export function publishPageGlobals(
     get MorvaneLastWatchdogSnapshot() {
       return mixer.getLastPlaybackSnapshot();
     },
+    MorvanePerformanceCache: media.cache,
     MorvanePerformanceAuthority: {
       clearCache: () => media.clearCache(),
-      stats: () => media.getCacheStats(),
+      stats: () => media.cache.stats(),
       getOrCreateThumbnail: (...of: Parameters<Media['getOrCreateThumbnail']>) =>
         media.getOrCreateThumbnail(...of),
     },

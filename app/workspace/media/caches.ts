@@ -3,15 +3,12 @@ import type { Caches } from '.';
 import { PerformanceCacheManager } from './performance-cache';
 import { makeThumbnail } from './thumbnail';
 
-export function createCaches(
-  services: Needs<'bridge' | 'clock' | 'settings' | 'control'>,
-): Caches & { cache: PerformanceCacheManager } {
+export function createCaches(services: Needs<'bridge' | 'clock' | 'settings' | 'control'>): Caches {
   const { bridge, clock } = services;
   const cache = new PerformanceCacheManager(clock);
 
   return {
     cache,
-    getCacheStats: () => cache.stats(),
 
     configureCaches() {
       const { flags } = services.settings;

@@ -24,8 +24,8 @@ export function createMedia(
     | 'log'
   >,
 ): Media {
-  const { cache, ...caches } = createCaches(services);
-  const analyses = createAnalyses(services, cache, createCountedLength(services));
+  const caches = createCaches(services);
+  const analyses = createAnalyses(services, caches.cache, createCountedLength(services));
   let cueEditor: CueEditor | null = null;
   let sequence: SequencePanel | null = null;
   return {

@@ -1,6 +1,6 @@
 import type { MediaInspection } from '../../bridge/requests/media';
 import type { Cue } from '../show-model';
-import type { CacheStats } from './performance-cache';
+import type { PerformanceCacheManager } from './performance-cache';
 import type { ThumbnailOptions } from './thumbnail';
 import type { AudioAnalysis } from './waveforms/analysis';
 
@@ -54,11 +54,11 @@ export interface Analysis {
 
 /** What this page keeps of media files, beside the files themselves. */
 export interface Caches {
+  readonly cache: PerformanceCacheManager;
   /** Keeps as much for later as the settings allow, and drops the rest. */
   configureCaches(): void;
   /** Drops all of it, here and in the main process. */
   clearCache(): Promise<{ ok: true; rendererResult: object; mainResult: object | null }>;
-  getCacheStats(): CacheStats;
   /** One picture of a video as the address of a JPEG; empty when there is none to be had. */
   getOrCreateThumbnail(source: string, options?: ThumbnailOptions): Promise<string>;
 }
