@@ -27,47 +27,59 @@ interface Surface {
   from: string;
 }
 
-/** A bent picture before masks cut it. They may move over it without it being bent again. */
-interface Bent {
+/** A picture that is made again only when the text of all that it shows has changed. */
+interface Kept {
   picture: OffscreenCanvas;
   from: string;
 }
 
-export function createPatternSurfaces(root: HTMLElement): PatternSurfaces {
+/** Lives as long as its page. `redraw` is called when the pattern has to be drawn again. */
+export function createPatternSurfaces(root: HTMLElement, redraw: () => void): PatternSurfaces {
   let surfaces: Surface[] = [];
-  let bent = new Map<string, Bent>();
-  let flat: OffscreenCanvas | null = null;
+  /** By the zones' ids, before masks cut them: a mask that moves doesn't have them bent again. */
+  let bent = new Map<string, Kept>();
+  let flat: Kept | null = null;
 
-  /** The picture that is bent, as large as the output. */
-  function flatPicture(layout: VideoLayout, size: Size): OffscreenCanvas {
-    if (flat?.width === size.width && flat.height === size.height) return flat;
-    flat = new OffscreenCanvas(size.width, size.height);
-    drawTavolenPattern(contextOf(flat), size, layout);
+  /** The picture that is bent, as large as the output. It names the output's resolution. */
+  function flatPicture(layout: VideoLayout, size: Size): Kept {
+    const from = JSON.stringify([size, layout.width, layout.height]);
+    if (flat?.from === from) return flat;
+    const picture = new OffscreenCanvas(size.width, size.height);
+    drawTavolenPattern(contextOf(picture), size, layout);
+    flat = { picture, from };
     return flat;
   }
 
-  function bentPicture(zone: VideoZone, layout: VideoLayout, size: Size): Bent {
-    const from = JSON.stringify([zone.geometryMode, zone.meshPoints, size]);
+  function bentPicture(zone: VideoZone, layout: VideoLayout, size: Size): Kept {
+    const source = flatPicture(layout, size);
+    const from = JSON.stringify([zone.geometryMode, zone.meshPoints, source.from]);
     const known = bent.get(zone.id);
     if (known?.from === from) return known;
     const picture = new OffscreenCanvas(size.width, size.height);
     const context = contextOf(picture);
-    const source = flatPicture(layout, size);
     for (const triangle of precomputeWarpTriangles(zone, size.width, size.height)) {
-      warpTriangle(context, source, triangle);
+      warpTriangle(context, source.picture, triangle);
     }
     return { picture, from };
   }
 
+  // The pattern's texts have the application's font only once somebody has asked for it.
+  document.fonts.addEventListener('loadingdone', () => {
+    surfaces = surfaces.map(({ canvas }) => ({ canvas, from: '' }));
+    bent = new Map();
+    flat = null;
+    redraw();
+  });
+
   return {
     draw(layout, size) {
-      const stillBent = new Map<string, Bent>();
+      const stillBent = new Map<string, Kept>();
       const drawPart = (context: Context2D, { zone, masks }: Part) => {
         if (zone.geometryMode === 'transform') {
           drawRectangle(context, zone, masks, layout, size);
           return;
         }
-        const { picture } = stillBent.get(zone.id) as Bent;
+        const { picture } = stillBent.get(zone.id) as Kept;
         context.drawImage(picture, 0, 0);
         cutMasks(context, masks, layout, size);
       };

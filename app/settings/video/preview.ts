@@ -40,7 +40,7 @@ export function createPreview({ editor, hasPattern, onPencil, redraw }: Options)
   viewport.dir = 'ltr';
   const pictures = document.createElement('div');
   pictures.className = 'video-pictures';
-  const surfaces = createPatternSurfaces(pictures);
+  const surfaces = createPatternSurfaces(pictures, redraw);
   /** Ends the drag that is under way. */
   let endDrag: (() => void) | null = null;
   let room = { width: 0, height: 0 };

@@ -7,7 +7,7 @@ import { showPencilGuide } from './pencil-guide';
 
 /** Shows the newest pattern that the settings window has sent. */
 export function createTestPattern(clock: Clock) {
-  const surfaces = createPatternSurfaces(findElement('testPattern'));
+  const surfaces = createPatternSurfaces(findElement('testPattern'), () => drawSoon());
   let pattern: TestPattern | null = null;
 
   const drawSoon = oncePerFrame(clock, () => {
