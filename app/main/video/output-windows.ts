@@ -87,8 +87,11 @@ export function createOutputWindows(
         },
       };
       const opening = display.then((found) => open(output, found));
-      // Until its page has loaded, the page's script hears nothing.
-      const loaded = opening.then((ready) => ready.window.loaded.then(() => ready));
+      // Until its page has loaded, the page's script hears nothing. It never does when it goes before.
+      const loaded = opening.then(async (ready) => {
+        await Promise.race([ready.window.loaded, ready.window.closed]);
+        return ready;
+      });
       opened.set(output, opening);
       opening.then(
         (ready) => {
