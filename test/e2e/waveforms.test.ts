@@ -1,9 +1,10 @@
+import assert from 'node:assert/strict';
 import { copyFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { makeMedia } from '../support/media';
-import { selectCue, startWithShow } from '../support/steps';
+import { drawn, selectCue, startWithShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
@@ -28,7 +29,8 @@ test('a file that is exported anew while it is scanned shows its new sound, also
   const loud = await makeMedia({ type: 'mp3', seconds: 900, sound: ['noise'] });
   const silent = await makeMedia({ type: 'mp3', seconds: 20, sound: ['silence'] });
   copyFileSync(loud, file);
-  const show = { cues: [{ id: '1', number: '1', name: 'Song', type: 'Audio', file }] };
+  const cue = { id: '1', number: '1', name: 'Song', type: 'Audio', file };
+  const show = { cues: [cue, { id: '2', number: '2', name: 'Unset', type: 'Audio' }] };
   const open = async (whenLoaded = async (_page: Page) => {}) => {
     const [app, page] = await startWithShow(show, { userData });
     await whenLoaded(page);
@@ -55,6 +57,12 @@ test('a file that is exported anew while it is scanned shows its new sound, also
   const second = await open();
   try {
     await shown(second.page);
+    // Without a file there is nothing to look for, not even once a picture.
+    await selectCue(second.page, 'Unset');
+    await second.page.getByText('Native waveform unavailable').waitFor();
+    for (let pictures = 0; pictures < 10; pictures += 1) await drawn(second.page);
+    const failures = second.page.locator('#drawer').getByText('Native waveform failed');
+    assert.equal(await failures.count(), 1);
   } finally {
     await second.app.close();
   }

@@ -29,7 +29,7 @@ export interface Preview {
   seekTo(cue: Cue, percent: number): void;
   /** The second of the media that is heard, or where it is paused; null when it isn't loaded. */
   positionOf(cue: Cue): number | null;
-  /** The second of the media at which a preview would begin. */
+  /** The second of the media at which its playhead rests while it isn't loaded. */
   idlePositionOf(cue: Cue): number;
   /** To be called whenever the show has changed: what was edited is heard at once. */
   follow(): void;

@@ -133,15 +133,12 @@ export function createView(editor: Editor, preview: Preview): View {
    * gets on.
    */
   function getAnalysis(of: Cue): AudioAnalysis | null {
-    const isNew = analysis?.of !== of || analysis.key !== of.file;
+    const key = analyses.getAudioAnalysisKey(of);
+    const isNew = analysis?.of !== of || analysis.key !== key;
     const sound = analyses.requestAudioAnalysis(of, isNew ? { isShown: true } : {});
     // Kept here as well: the settings may forbid keeping waveforms for later, and this one is still
     // shown.
-    analysis = {
-      of,
-      key: of.file ?? '',
-      sound: sound ?? (isNew ? null : (analysis?.sound ?? null)),
-    };
+    analysis = { of, key, sound: sound ?? (isNew ? null : (analysis?.sound ?? null)) };
     return analysis.sound;
   }
   analyses.onScan((key, ready) => {
