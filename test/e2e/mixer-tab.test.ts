@@ -89,6 +89,12 @@ test('a fader is heard while it is dragged, then Space is GO again', async () =>
   assert.equal(await page.evaluate(() => document.activeElement?.tagName), 'BODY');
 });
 
+test('each press on the arrows of Channels adds a strip', async () => {
+  await page.locator('#mixerChannelCount').focus();
+  await page.keyboard.press('ArrowUp');
+  await strip(13).waitFor();
+});
+
 test('an output keeps its name for all cues of the show', async (t) => {
   const again = await startTavolen({ args: [saved] });
   t.after(again.close);

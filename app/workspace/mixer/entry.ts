@@ -47,8 +47,13 @@ export function bindTextEntry(
   }
 
   field.addEventListener('beforeinput', begin);
-  // A spin button changes a number without a text.
+  // The arrows of a number change it without a text, and each press counts.
   field.addEventListener('input', begin);
+  field.addEventListener('change', () => {
+    if (!end) return;
+    storeTyped();
+    redraw();
+  });
   field.addEventListener('keydown', (event) => {
     if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
     event.preventDefault();
