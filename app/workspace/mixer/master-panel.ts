@@ -1,7 +1,7 @@
 import { formatMasterDb } from '../../morvane-core/sound/levels';
 import { findElement } from '../../page/find-element';
 import type { Needs } from '../services';
-import { masterVuLinearToPct } from './meters/meter-scale';
+import { showLevel } from './meters/meter-scale';
 import type { StereoGains } from './outputs/player-graphs';
 
 /** The master meter, and the fader beside it. */
@@ -27,10 +27,8 @@ export function createMasterPanel(services: Needs<'settings' | 'show' | 'mixer'>
 
   return {
     showLevels(levels) {
-      for (const side of ['left', 'right'] as const) {
-        const percent = masterVuLinearToPct(levels[side]).toFixed(1);
-        bars[side].style.setProperty('--level', `${percent}%`);
-      }
+      showLevel(bars.left, levels.left);
+      showLevel(bars.right, levels.right);
     },
     showMasterLevel() {
       const { db } = services.mixer.master;

@@ -10,8 +10,13 @@ const SCALE: readonly (readonly [db: number, percent: number])[] = [
   [0, 100],
 ];
 
+/** Shows a linear level on a `.meter-bar`. */
+export function showLevel(bar: HTMLElement, level: number): void {
+  bar.style.setProperty('--level', `${masterVuLinearToPct(level).toFixed(1)}%`);
+}
+
 /** From 0 for silence to 100 for full level. */
-export function masterVuLinearToPct(level: number): number {
+function masterVuLinearToPct(level: number): number {
   const db = 20 * Math.log10(level);
   const above = SCALE.findIndex(([mark]) => mark >= db);
   const [to, from] = [SCALE[above], SCALE[above - 1]];

@@ -4,7 +4,7 @@ import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
 import { bindFader, bindTextEntry, type Editing } from '../entry';
 import { getCueOutputAssignment } from '../levels/routes';
-import { masterVuLinearToPct } from '../meters/meter-scale';
+import { showLevel } from '../meters/meter-scale';
 import type { Outputs } from './output-names';
 import { assignSource } from './strip-edit';
 
@@ -52,8 +52,6 @@ export function createSourcePanel(
       right.show(String(assigned.right));
       count.show(String(outputs.count));
     },
-    showLevel(now) {
-      meter.style.setProperty('--level', `${masterVuLinearToPct(now).toFixed(1)}%`);
-    },
+    showLevel: (now) => showLevel(meter, now),
   };
 }

@@ -4,7 +4,7 @@ import type { Needs } from '../../services';
 import type { Cue, MixerOutputRoute } from '../../show-model';
 import { bindFader, bindTextEntry, type Editing } from '../entry';
 import { getRouteTrim } from '../levels/routes';
-import { masterVuLinearToPct } from '../meters/meter-scale';
+import { showLevel } from '../meters/meter-scale';
 import { bindOutputName } from './output-name';
 import type { Outputs } from './output-names';
 import { changeMixerOutput, normalizeMixerRouteInput } from './strip-edit';
@@ -123,8 +123,6 @@ function createStrip(
       element.classList.toggle('is-muted', getRouteTrim(route) === 0);
       element.classList.toggle('is-selected', isSelected);
     },
-    showLevel(level) {
-      meter.style.setProperty('--level', `${masterVuLinearToPct(level).toFixed(1)}%`);
-    },
+    showLevel: (level) => showLevel(meter, level),
   };
 }
