@@ -44,7 +44,9 @@ export function createShutdown(engine: Engine): Shutdown {
     const silent = Promise.all(runs.map((run) => engine.silence(run)));
     for (const { cue } of runs) setCueRuntimeState(cue, 'STOPPING', 'Stopping cue');
     await Promise.race([silent, wait(LONGEST_END_MS)]);
-    for (const run of runs.reverse()) engine.leave(run, { reason });
+    for (const run of runs.reverse()) {
+      await attempt('cue', () => engine.leave(run, { reason }));
+    }
 
     await attempt('video', () => {
       if (how.closeVideo !== false) video.closeVideoOutputScreen();

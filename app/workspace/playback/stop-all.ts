@@ -20,7 +20,8 @@ export function createStopAll(engine: Engine): StopAll {
       control.emit('app.stopAll', { runningCount: engine.activeCues().length });
       await engine.whileNothingStarts(async () => {
         const roots = engine.activeCues().filter(({ parent }) => !parent);
-        if (!immediate) await Promise.all(roots.map((run) => engine.fadeOutBranch(run)));
+        // Whatever goes wrong with a fade, all of them are stopped.
+        if (!immediate) await Promise.allSettled(roots.map((run) => engine.fadeOutBranch(run)));
         await engine.shutdown('stop-all');
       });
       for (const cue of show.lists.flatMap(({ cues }) => cues)) {
