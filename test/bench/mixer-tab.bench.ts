@@ -5,6 +5,7 @@ import { type Recording, startSoundDevice } from '../support/sound-device';
 import { allGroup, selectCue, startWithShow, withoutStopQuestion } from '../support/steps';
 import { showFigure } from './figures';
 import { measureIn } from './page-time';
+import { createStopwatch, isSound } from './time-to-sound';
 
 /** What a fader and a GO on ASIO cost, each beside the same where it is easy. */
 
@@ -31,6 +32,7 @@ const holds = (count: number) =>
 interface Opened {
   page: Page;
   recording: Recording;
+  timeUntil: ReturnType<typeof createStopwatch>;
   close(): Promise<void>;
 }
 
@@ -46,31 +48,13 @@ async function open(others: readonly object[], engine = 'wasapi-shared'): Promis
   return {
     page,
     recording,
+    timeUntil: createStopwatch(recording),
     async close() {
       await app.close();
       await recording.end();
       await device.end();
     },
   };
-}
-
-/** Milliseconds until the device plays something like this. */
-async function timeUntil(
-  { recording }: Opened,
-  isIt: (sample: number) => boolean,
-  act: () => Promise<unknown>,
-): Promise<number> {
-  const heard = new Promise<number>((resolve) => {
-    const stopListening = recording.onSamples((samples) => {
-      const first = samples.findIndex(isIt);
-      if (first < 0) return;
-      stopListening();
-      resolve(performance.now() - ((samples.length - first) / 2 / RATE) * 1000);
-    });
-  });
-  const begin = performance.now();
-  await act();
-  return (await heard) - begin;
 }
 
 const click = ({ page }: Opened, id: string) =>
@@ -94,8 +78,7 @@ async function stop(opened: Opened): Promise<void> {
 async function go(opened: Opened): Promise<number> {
   await selectCue(opened.page, 'Song');
   await wait(PREPARED_MS);
-  const isSound = (sample: number) => sample !== 0;
-  const time = await timeUntil(opened, isSound, () => click(opened, 'goBtn'));
+  const time = await opened.timeUntil(isSound, () => click(opened, 'goBtn'));
   await stop(opened);
   return time;
 }
@@ -103,7 +86,7 @@ async function go(opened: Opened): Promise<number> {
 /** It has to be selected, as it is when the show opens. */
 async function playSong(opened: Opened): Promise<void> {
   const isSong = (sample: number) => Math.abs(sample - 0.5) < 0.01;
-  await timeUntil(opened, isSong, () => click(opened, 'goBtn'));
+  await opened.timeUntil(isSong, () => click(opened, 'goBtn'));
   await click(opened, 'v2PreviousCueBtn');
   await opened.page.locator('[data-tab="levels"]').dispatchEvent('click');
 }
@@ -119,7 +102,7 @@ function moveFader(db: number): void {
 /** The left output goes to half its level, and back. */
 async function step(opened: Opened): Promise<number> {
   const isHalf = (sample: number) => Math.abs(sample - 0.5 * 10 ** (-6 / 20)) < 1e-3;
-  const time = await timeUntil(opened, isHalf, () => opened.page.evaluate(moveFader, -6));
+  const time = await opened.timeUntil(isHalf, () => opened.page.evaluate(moveFader, -6));
   await opened.page.evaluate(moveFader, 0);
   await wait(100);
   return time;

@@ -4,16 +4,17 @@ import { makeMedia } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
 import { startWithShow, withoutStopQuestion } from '../support/steps';
 import { showFigure } from './figures';
+import { createStopwatch, isSound } from './time-to-sound';
 
 /** How long the settings window takes to open, and whether a running show feels it. */
 
-const RATE = 48_000;
 /** After this the next cue is prepared, and a window is drawn. */
 const SETTLED_MS = 1500;
 
 const file = await makeMedia({ type: 'wav', seconds: 5, sound: ['steady', 'steady'] });
 const device = await startSoundDevice();
 const recording = await device.record();
+const timeUntil = createStopwatch(recording);
 const [app, workspace] = await startWithShow(
   { cues: [{ type: 'Audio', name: 'Rain', file, durationSeconds: 5, stopFadeEnabled: false }] },
   { environment: device.environment, userData: withoutStopQuestion() },
@@ -74,17 +75,7 @@ async function timeOfEmptyWindow(): Promise<number> {
 async function go(): Promise<number> {
   await workspace.locator('.cue-name-text').click();
   await wait(SETTLED_MS);
-  const heard = new Promise<number>((resolve) => {
-    const stopListening = recording.onSamples((samples) => {
-      const first = samples.findIndex((sample) => sample !== 0);
-      if (first < 0) return;
-      stopListening();
-      resolve(now() - ((samples.length - first) / 2 / RATE) * 1000);
-    });
-  });
-  const begin = now();
-  await workspace.keyboard.press('Space');
-  const time = (await heard) - begin;
+  const time = await timeUntil(isSound, () => workspace.keyboard.press('Space'));
   await workspace.evaluate(() => document.getElementById('previewStopBtn')?.click());
   await wait(300);
   return time;

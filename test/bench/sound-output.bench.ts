@@ -8,6 +8,7 @@ import { startSoundDevice } from '../support/sound-device';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 import { showFigure } from './figures';
+import { createStopwatch } from './time-to-sound';
 
 const RATE = 48_000;
 const OTHERS = Array.from({ length: 63 }, (_, i) => 2 + i);
@@ -41,6 +42,7 @@ await desktop.createWindow({
 });
 await until('the device', () => audio.listPlaybackDevices().length > 0);
 const recording = await device.record();
+const timeUntil = createStopwatch(recording);
 succeed(audio.nativePlaybackOpen(''));
 succeed(audio.nativePlaybackStart());
 
@@ -106,20 +108,11 @@ await device.end();
 async function resumeTime(): Promise<number> {
   load(1, [], [0, 1]);
   await wait(50);
-  let heardAt = 0;
-  const stopListening = recording.onSamples((samples) => {
-    const first = samples.findIndex((sample, i) => i % 2 === 1 && sample !== 0);
-    if (heardAt === 0 && first >= 0) {
-      heardAt = performance.now() - ((samples.length - first) / 2 / RATE) * 1000;
-    }
-  });
-  const begin = performance.now();
-  succeed(audio.nativePlaybackResumeVoice(1));
-  await until('the voice', () => heardAt > 0);
-  stopListening();
+  const isOnSecond = (sample: number, place: number) => place % 2 === 1 && sample !== 0;
+  const time = await timeUntil(isOnSecond, () => succeed(audio.nativePlaybackResumeVoice(1)));
   audio.nativePlaybackDestroyVoice(1);
   await wait(100);
-  return heardAt - begin;
+  return time;
 }
 
 function load(voice: number, left: number[], right: number[]): void {

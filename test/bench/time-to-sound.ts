@@ -5,10 +5,13 @@ const RATE = 48_000;
 export const isSound = (sample: number) => sample !== 0;
 export const isSilence = (sample: number) => sample === 0;
 
+/** Whether this sample is waited for. The outputs take turns: one of the second has an odd place. */
+type Listener = (sample: number, place: number) => boolean;
+
 /** Returns what tells the milliseconds from an act until the device plays something like this. */
 export function createStopwatch(recording: Recording) {
   /** By `performance.now()`. */
-  function heard(isIt: (sample: number) => boolean): Promise<number> {
+  function heard(isIt: Listener): Promise<number> {
     return new Promise((resolve) => {
       const stopListening = recording.onSamples((samples) => {
         const first = samples.findIndex(isIt);
@@ -19,10 +22,10 @@ export function createStopwatch(recording: Recording) {
     });
   }
 
-  return async (isIt: (sample: number) => boolean, act: () => unknown): Promise<number> => {
+  return async (isIt: Listener, act: () => unknown): Promise<number> => {
     const then = heard(isIt);
     const begin = performance.now();
-    act();
+    await act();
     return (await then) - begin;
   };
 }

@@ -3,24 +3,16 @@ import { chmodSync, existsSync, readFileSync, statSync, writeFileSync } from 'no
 import path from 'node:path';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
-import type { RunningTavolen } from '../support/app';
 import { captureSound } from '../support/capture';
 import { makeMedia, makeNoise, soundOf } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
-import { startWithShow, withoutStopQuestion } from '../support/steps';
+import { leaveBy, openSettings, startWithShow, withoutStopQuestion } from '../support/steps';
 import { stretchesOf } from '../support/stretches';
 import { shellScripts, soundServer } from '../support/systems';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
 const LOOPBACK = 'Tavolen Loopback';
-
-async function openSettings(app: RunningTavolen, workspace: Page, name: string): Promise<Page> {
-  await workspace.evaluate((name) => PageBridge.openSettings(name), name);
-  const page = await app.page('settings');
-  await page.locator(`[data-page="${name}"][aria-current="page"]`).waitFor();
-  return page;
-}
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const logged = (page: Page, text: string) => page.locator('#drawer > *', { hasText: text });
@@ -40,9 +32,7 @@ test('a look at every page and OK leave the running sound and the stored setting
   const before = changedAt();
   const page = await openSettings(app, workspace, 'general');
   for (const entry of await page.locator('[data-page]').all()) await entry.click();
-  const gone = page.waitForEvent('close');
-  press(page, 'OK').catch(() => {});
-  await gone;
+  await leaveBy(page, 'OK');
   assert.equal(changedAt(), before);
 
   const source = soundOf(file);

@@ -40,6 +40,14 @@ export async function newProject(app: RunningTavolen): Promise<Page> {
   return page;
 }
 
+/** Opens the settings window on this page of it. */
+export async function openSettings(app: RunningTavolen, from: Page, name: string): Promise<Page> {
+  await from.evaluate((name) => PageBridge.openSettings(name), name);
+  const page = await app.page('settings');
+  await page.locator(`[data-page="${name}"][aria-current="page"]`).waitFor();
+  return page;
+}
+
 /** Clicks the button that makes the page's window go, and waits until it has gone. */
 export async function leaveBy(page: Page, button: string): Promise<void> {
   const gone = page.waitForEvent('close');

@@ -1,0 +1,7 @@
+import { html, type TemplateResult } from 'lit-html';
+
+/** Takes a row out of its list. For a row that has to stay, the button's place is left blank. */
+export function removeButton(hint: string, remove: (() => void) | undefined): TemplateResult {
+  if (!remove) return html`<span class="no-button"></span>`;
+  return html`<button type="button" title=${hint} aria-label=${hint} @click=${remove}>×</button>`;
+}
