@@ -3,12 +3,22 @@ import { render, type TemplateResult } from 'lit-html';
 /** How much of the window stays free around a menu. */
 const EDGE_PX = 6;
 
+/** How to close the menu that a click on this button has opened. */
+const closers = new WeakMap<EventTarget, () => void>();
+
 /**
  * Opens a menu of buttons at the pointer, in the place of any other. It goes with the first
- * command, a press or a turn of the wheel beside it, Escape, or a new size of the window.
+ * command, a press or a turn of the wheel beside it, Escape, a new size of the window, or another
+ * click on the button that opened it.
  */
 export function openPopupMenu(event: MouseEvent, content: TemplateResult): void {
   event.preventDefault();
+  const button = event.type === 'click' ? (event.currentTarget as HTMLElement) : null;
+  const closeOwn = button && closers.get(button);
+  if (closeOwn) {
+    closeOwn();
+    return;
+  }
   const menu = document.createElement('div');
   menu.className = 'popup-menu';
   // Opened "auto", the menu would be closed by the browser when the button that opened it is let go
@@ -30,8 +40,10 @@ export function openPopupMenu(event: MouseEvent, content: TemplateResult): void 
   const close = () => {
     end.abort();
     menu.remove();
+    if (button) closers.delete(button);
     if (focusedBefore instanceof HTMLElement) focusedBefore.focus();
   };
+  if (button) closers.set(button, close);
   const closeBy = (type: string, isMeant: (target: Node) => boolean) =>
     window.addEventListener(
       type,
@@ -41,7 +53,7 @@ export function openPopupMenu(event: MouseEvent, content: TemplateResult): void 
       { capture: true, signal: end.signal },
     );
   closeBy('resize', () => true);
-  closeBy('pointerdown', (target) => !menu.contains(target));
+  closeBy('pointerdown', (target) => !menu.contains(target) && !button?.contains(target));
   // By the keyboard, another menu can be asked for without a press.
   closeBy('contextmenu', () => true);
   // The wheel closes the menu, but no other scrolling: the press that opens the menu can bring a

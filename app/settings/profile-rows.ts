@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html';
+import { removeButton } from '../page/remove-button';
 
 /** One profile in the list beside its editor. */
 export interface ProfileRow {
@@ -31,7 +32,7 @@ export function drawProfileRows(rows: readonly ProfileRow[]) {
         rename,
         nameField,
       }) => html`<div
-        class="profile"
+        class="list-row"
         data-profile=${id}
       >
         ${
@@ -47,11 +48,7 @@ export function drawProfileRows(rows: readonly ProfileRow[]) {
               title=${name}
             >${name}</span></button>`
         }
-        ${
-          remove
-            ? html`<button type="button" title=${removeHint} aria-label=${removeHint} @click=${remove}>×</button>`
-            : nothing
-        }
+        ${rows.length > 1 ? removeButton(removeHint, remove) : nothing}
       </div>`,
     )}
   </div>`;

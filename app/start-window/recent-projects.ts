@@ -16,7 +16,7 @@ export function showRecentProjects(
 
   function draw(): void {
     const entry = (path: string, at: number) => html`<div
-      class="recent-project"
+      class="entry recent-project"
       role="option"
       tabindex="0"
       aria-selected=${path === selected}

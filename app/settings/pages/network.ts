@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit-html';
-import { ref } from 'lit-html/directives/ref.js';
 import type { NetworkAdapter, NetworkProfileStatus } from '../../bridge/requests/network';
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import type { NetworkProfile } from '../../morvane-core/settings/profiles';
+import { nameField } from '../../page/name-field';
 import { drawNetworkCard, HIGHEST_PORT, type NetworkStatus, SIGNALS } from '../network-card';
 import { freeId, freeName } from '../new-names';
 import { drawProfileRows, type ProfileRow } from '../profile-rows';
@@ -115,30 +115,19 @@ export function createNetworkPage({
         renamedId = id;
         redraw();
       },
-      nameField: renamedId === id ? drawNameField(profile) : undefined,
+      nameField:
+        renamedId === id
+          ? nameField({
+              name,
+              label: 'Profile Name',
+              end(text) {
+                renamedId = undefined;
+                rename(id, text ?? '');
+                redraw();
+              },
+            })
+          : undefined,
     };
-  }
-
-  /** The name in the list, while it is being changed there. */
-  function drawNameField({ id, name }: Profile) {
-    const end = (text: string) => {
-      if (renamedId !== id) return;
-      renamedId = undefined;
-      rename(id, text);
-      redraw();
-    };
-    return html`<input
-      type="text"
-      aria-label="Profile Name"
-      .value=${name}
-      ${ref(selectWhole)}
-      @blur=${({ currentTarget }: Event) => end((currentTarget as HTMLInputElement).value)}
-      @keydown=${(event: KeyboardEvent) => {
-        event.stopPropagation();
-        if (event.key === 'Enter') end((event.currentTarget as HTMLInputElement).value);
-        if (event.key === 'Escape') end('');
-      }}
-    />`;
   }
 
   return {
@@ -177,13 +166,4 @@ export function createNetworkPage({
       </div>`;
     },
   };
-}
-
-/** Selects the text of a field as soon as that stands in the page. */
-function selectWhole(field: Element | undefined): void {
-  if (!(field instanceof HTMLInputElement)) return;
-  queueMicrotask(() => {
-    field.focus();
-    field.select();
-  });
 }

@@ -100,7 +100,6 @@ export function createVideoPage(needs: PageNeeds): SettingsPage {
       const events = new AbortController();
       const { signal } = events;
       window.addEventListener('keydown', handleKey, { signal, capture: true });
-      window.addEventListener('click', tree.closeMenu, { signal });
       window.addEventListener(
         'storage',
         ({ key }) => {

@@ -4,6 +4,9 @@ import type { VideoLayer } from '../../bridge/requests/video';
 import type { VideoOutputProfile } from '../../morvane-core/settings/profiles';
 import { createNewId } from '../../morvane-core/video/copies';
 import { VIDEO_LIMITS } from '../../morvane-core/video/limits';
+import { nameField } from '../../page/name-field';
+import { openPopupMenu } from '../../page/popup-menu';
+import { removeButton } from '../../page/remove-button';
 import type { PageNeeds } from '../settings-page';
 import { addMask, addOutput, addZone, deleteLayer, deleteOutput, hasRoomFor } from './commands';
 import { chooseDisplayForNewOutput } from './display-options';
@@ -15,8 +18,6 @@ import { createRowDrag } from './row-drag';
 /** The outputs with the layers that lie on them, the lowest first. */
 export interface OutputTree {
   draw(): unknown;
-  /** A press anywhere else closes the menu of an output. */
-  closeMenu(): void;
 }
 
 const SIGNS = { zone: '▣', mask: '◩' } as const;
@@ -28,7 +29,6 @@ export function createOutputTree(
   displays: Displays,
 ): OutputTree {
   const drag = createRowDrag(editor);
-  let menuOf: string | null = null;
   let renamed: Selection | null = null;
 
   const newId = () => createNewId(editor.mapping.outputs, clock.date());
@@ -45,20 +45,12 @@ export function createOutputTree(
   function drawName(selection: Selection, name: string) {
     const select = () => editor.select(selection);
     if (isSame(renamed, selection.outputId, selection.layer)) {
-      return html`<input
-        class="entry"
-        aria-label="Name"
-        maxlength=${VIDEO_LIMITS.letters}
-        .value=${name}
-        @focusout=${({ currentTarget }: Event) => {
-          if (renamed) rename(selection, (currentTarget as HTMLInputElement).value);
-        }}
-        @keydown=${(event: KeyboardEvent) => {
-          if (event.key === 'Escape') renamed = null;
-          if (event.key === 'Escape') redraw();
-          if (event.key === 'Enter') (event.currentTarget as HTMLElement).blur();
-        }}
-      />`;
+      return nameField({
+        name,
+        label: 'Name',
+        longest: VIDEO_LIMITS.letters,
+        end: (text) => rename(selection, text ?? ''),
+      });
     }
     const shown = editor.selected;
     const shownLayer =
@@ -72,40 +64,25 @@ export function createOutputTree(
       title=${name}
       data-i18n-ignore
       @click=${select}
-      @dblclick=${(event: MouseEvent) => {
+      @dblclick=${() => {
         renamed = selection;
         redraw();
-        focusField((event.currentTarget as HTMLElement).parentElement);
       }}
     >${selection.layer ? html`<span aria-hidden="true">${SIGNS[selection.layer.type]}</span>` : nothing}<span>${name}</span></button>`;
   }
 
-  /** Gives the focus to the field in the row, which is drawn with the next frame. */
-  function focusField(row: HTMLElement | null): void {
-    clock.frame(() => {
-      const field = row?.querySelector('input');
-      field?.focus();
-      field?.select();
-    });
-  }
-
   function drawOutput(output: VideoOutputProfile, at: number) {
     const { id, name, isDefault } = output;
-    return html`<div class="output-row" data-output=${id}>
-        ${isDefault ? html`<span></span>` : removeButton('Delete output', () => editor.run(deleteOutput(id)))}
+    return html`<div class="list-row" data-output=${id}>
         ${drawName({ outputId: id, layer: null }, name || `Output ${at + 1}`)}
         <button
           type="button"
           title="Zone or Mask"
           aria-label="Zone or Mask"
-          aria-expanded=${menuOf === id}
-          @click=${(event: Event) => {
-            event.stopPropagation();
-            menuOf = menuOf === id ? null : id;
-            redraw();
-          }}
+          aria-haspopup="menu"
+          @click=${(event: MouseEvent) => openPopupMenu(event, drawMenu(output))}
         >+</button>
-        ${menuOf === id ? drawMenu(output) : nothing}
+        ${removeButton('Delete output', isDefault ? undefined : () => editor.run(deleteOutput(id)))}
       </div>
       ${repeat(
         output.layers,
@@ -120,7 +97,7 @@ export function createOutputTree(
       ?disabled=${!hasRoomFor(output, type)}
       @click=${() => editor.run(add(output.id, newId()))}
     >${NAMES[type]}</button>`;
-    return html`<div class="layer-menu">${entry('zone', addZone)}${entry('mask', addMask)}</div>`;
+    return html`${entry('zone', addZone)}${entry('mask', addMask)}`;
   }
 
   function drawLayer(output: VideoOutputProfile, layer: VideoLayer, at: number) {
@@ -130,7 +107,7 @@ export function createOutputTree(
     const name = items.find((item) => item.id === id)?.name || `${NAMES[type]} ${at + 1}`;
     const canGo = type === 'mask' || output.zones.length > 1;
     return html`<div
-      class="layer-row"
+      class="list-row layer-row"
       data-item=${id}
       draggable="true"
       @dragstart=${(event: DragEvent) => drag.start(event, output.id, layer)}
@@ -139,24 +116,12 @@ export function createOutputTree(
       @drop=${(event: DragEvent) => drag.drop(event, output.id, layer)}
       @dragend=${drag.end}
     >
-      ${canGo ? removeButton(`Delete ${type}`, () => editor.run(deleteLayer(output.id, layer))) : html`<span></span>`}
       ${drawName({ outputId: output.id, layer }, name)}
+      ${removeButton(`Delete ${type}`, canGo ? () => editor.run(deleteLayer(output.id, layer)) : undefined)}
     </div>`;
   }
 
-  const removeButton = (hint: string, remove: () => void) => html`<button
-    type="button"
-    title=${hint}
-    aria-label=${hint}
-    @click=${remove}
-  >×</button>`;
-
   return {
-    closeMenu() {
-      if (menuOf === null) return;
-      menuOf = null;
-      redraw();
-    },
     draw() {
       const { outputs } = editor.mapping;
       return html`<section class="output-tree">

@@ -28,7 +28,7 @@ export function createRowDrag(editor: Pick<MappingEditor, 'run'>): RowDrag {
   return {
     start(event, outputId, layer) {
       dragged = { outputId, layer };
-      rowOf(event).classList.add('dragged');
+      rowOf(event).classList.add('dragging-row');
       event.dataTransfer?.setData('text/plain', JSON.stringify({ outputId, ...layer }));
       if (event.dataTransfer) event.dataTransfer.effectAllowed = 'move';
     },
@@ -47,7 +47,7 @@ export function createRowDrag(editor: Pick<MappingEditor, 'run'>): RowDrag {
     },
     end(event) {
       dragged = null;
-      rowOf(event).classList.remove('dragged');
+      rowOf(event).classList.remove('dragging-row');
     },
   };
 }

@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from 'lit-html';
+import { html } from 'lit-html';
 import { openPopupMenu } from '../../page/popup-menu';
 import type { Needs } from '../services';
 import type { CueList } from '../show-model';
@@ -29,22 +29,4 @@ export function openListMenu(
       ${command('Delete Cuelist', () => show.deleteCueList(list), show.lists.length === 1)}
     `,
   );
-}
-
-/** The field that takes the place of a tab. It ends with a text, or with null when given up. */
-export function renameField({ name }: CueList, end: (text: string | null) => void): TemplateResult {
-  const textOf = ({ target }: Event) => (target as HTMLInputElement).value;
-  return html`<input
-    class="cue-list-name"
-    data-i18n-ignore
-    aria-label=${`Rename ${name}`}
-    value=${name}
-    @blur=${(event: Event) => end(textOf(event))}
-    @keydown=${(event: KeyboardEvent) => {
-      if (event.key !== 'Enter' && event.key !== 'Escape') return;
-      event.preventDefault();
-      event.stopPropagation();
-      end(event.key === 'Enter' ? textOf(event) : null);
-    }}
-  />`;
 }

@@ -1,11 +1,12 @@
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { nameField } from '../../page/name-field';
 import { oncePerFrame } from '../../page/once-per-frame';
 import { countText } from '../count-text';
 import type { Needs } from '../services';
 import type { CueList } from '../show-model';
 import { MorvaneLifecycleDebugCounters } from './lifecycle-counters';
-import { openListMenu, renameField } from './list-menu';
+import { openListMenu } from './list-menu';
 
 /** The tab under the pointer. */
 export function tabAt({ target }: Event): HTMLElement | null {
@@ -31,7 +32,7 @@ export function showListTabs(
     const tabs = repeat(
       show.lists,
       ({ id }) => id,
-      (list) => (list === renamed ? renameField(list, (text) => endRename(list, text)) : tab(list)),
+      (list) => (list === renamed ? fieldOf(list) : tab(list)),
     );
     render(tabs, strip);
   }
@@ -49,15 +50,17 @@ export function showListTabs(
     >${name} (${cues.length})</button>`;
   }
 
+  function fieldOf(list: CueList) {
+    const { name } = list;
+    return nameField({ name, label: `Rename ${name}`, end: (text) => endRename(list, text) });
+  }
+
   function rename(list: CueList): void {
     renamed = list;
     draw();
-    strip.querySelector('input')?.select();
   }
 
   function endRename(list: CueList, text: string | null): void {
-    // When the field is taken away it loses the focus, which would end the renaming once more.
-    if (renamed !== list) return;
     renamed = null;
     const hadFocus = strip.contains(document.activeElement);
     if (text !== null) show.renameCueList(list, text);

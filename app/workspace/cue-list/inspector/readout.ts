@@ -23,8 +23,8 @@ export function drawReadouts(readouts: readonly Readout[], cues: readonly Cue[])
     const [first = NONE, ...others] = cues.map(read);
     const isMixed = others.some(({ text }) => text !== first.text);
     const { text, isGood } = isMixed ? ({ text: 'Multiple Values' } as Status) : first;
-    place.classList.toggle('ready', isGood === true);
-    place.classList.toggle('warning', isGood === false);
+    place.classList.toggle('signal-ready', isGood === true);
+    place.classList.toggle('signal-wait', isGood === false);
     const shown = isGood === undefined ? text : `${isGood ? '●' : '⚠'} ${text}`;
     if (place instanceof HTMLInputElement) place.value = shown;
     else if (place.textContent !== shown) place.textContent = shown;

@@ -7,6 +7,7 @@ import {
 } from '../../../morvane-core/sound/processor-effects';
 import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
+import { removeButton } from '../../../page/remove-button';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
 import type { PlayerGraphs } from '../outputs/player-graphs';
@@ -55,12 +56,12 @@ export function bindProcessingTab(
         'Remove cue effect',
         chain.filter((one) => one !== effect),
       );
-    return html`<li class=${effect.id === chosen ? 'is-chosen' : ''}>
-      <button type="button" title="Remove effect" aria-label="Remove effect" @click=${remove}>×</button>
-      <button type="button" aria-pressed=${effect.id === chosen} @click=${choose}>
+    return html`<li class="list-row">
+      <button type="button" class="entry" aria-current=${effect.id === chosen} @click=${choose}>
         <span data-i18n-ignore>${isEq(effect) ? 'EQ' : effect.type}</span>
         <span>${effect.enabled ? '✓' : '—'}</span>
       </button>
+      ${removeButton('Remove effect', remove)}
     </li>`;
   }
 

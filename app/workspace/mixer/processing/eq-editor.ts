@@ -49,7 +49,7 @@ export function createEqEditor(services: EqNeeds, graphs: PlayerGraphs): EqEdito
         <label>F <input class="eq-frequency" type="number" min="20" max="20000" step="1" /> Hz</label>
         <label>G <input class="eq-gain" type="number" min="-18" max="18" step="0.1" /> dB</label>
         <label>Q <input class="eq-q" type="number" min="0.1" max="12" step="0.1" /></label>
-        <span class="eq-route"><i></i> <output class="eq-state">DSP</output> <output class="eq-backend" data-i18n-ignore>—</output></span>
+        <span class="eq-route"><i class="dot"></i> <output class="eq-state">DSP</output> <output class="eq-backend" data-i18n-ignore>—</output></span>
       </header>
       <div class="eq-graph"><canvas></canvas><output class="eq-hint">NO SIGNAL</output></div>`,
     element,
@@ -186,7 +186,7 @@ export function createEqEditor(services: EqNeeds, graphs: PlayerGraphs): EqEdito
     const active = shown ? services.playback.getActiveCue(shown.cue) : undefined;
     const heard = hear(active);
     spectrum = smoothBands(spectrum, heard.bands);
-    find('.eq-route').classList.toggle('is-active', heard.isActive);
+    find('.dot').classList.toggle('dot-ready', heard.isActive);
     find('.eq-state').textContent = heard.isActive ? 'DSP ACTIVE' : 'DSP';
     find('.eq-backend').textContent = heard.backend;
     find('.eq-hint').textContent = heard.hint;
