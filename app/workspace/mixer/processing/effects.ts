@@ -78,7 +78,7 @@ export function bindProcessingTab(
     render(
       html`<div class="processing-tab">
         <section>
-          <header class="effects-head">
+          <header class="section-head">
             <h2>Effects</h2>
             <button type="button" @click=${() => add(cue)}>+ Add Effect</button>
           </header>
