@@ -7,9 +7,9 @@ const EDGE_PX = 6;
 const closers = new WeakMap<EventTarget, () => void>();
 
 /**
- * Opens a menu of buttons at the pointer, in the place of any other. It goes with the first
- * command, a press or a turn of the wheel beside it, Escape, a new size of the window, or another
- * click on the button that opened it.
+ * Opens a menu of buttons at the pointer, or below the button that was clicked, in the place of any
+ * other. It goes with the first command, a press or a turn of the wheel beside it, Escape, a new size
+ * of the window, or another click on that button.
  */
 export function openPopupMenu(event: MouseEvent, content: TemplateResult): void {
   event.preventDefault();
@@ -31,8 +31,11 @@ export function openPopupMenu(event: MouseEvent, content: TemplateResult): void 
   menu.showPopover();
   const place = (at: number, size: number, room: number) =>
     `${Math.max(EDGE_PX, Math.min(at, room - size - EDGE_PX))}px`;
-  menu.style.left = place(event.clientX, menu.offsetWidth, innerWidth);
-  menu.style.top = place(event.clientY, menu.offsetHeight, innerHeight);
+  // The keyboard presses a button, too, and knows no pointer.
+  const { left, bottom } =
+    button?.getBoundingClientRect() ?? new DOMRect(event.clientX, event.clientY);
+  menu.style.left = place(left, menu.offsetWidth, innerWidth);
+  menu.style.top = place(bottom, menu.offsetHeight, innerHeight);
   const buttons = [...menu.querySelectorAll<HTMLElement>('button:enabled')];
   (buttons[0] ?? menu).focus();
 
