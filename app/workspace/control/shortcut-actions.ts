@@ -8,8 +8,10 @@ export async function dispatchShortcutAction(
 ): Promise<void> {
   const { current } = show.active.selection;
   const active = current && playback.getActiveCue(current);
+  // As the GO button shows it: what was just imported can be played before a row was clicked.
+  const next = current ?? show.active.cues[0];
   const run: Record<ShortcutAction, () => unknown> = {
-    go: () => current && playback.playCue(current, { triggerSource: 'manual' }),
+    go: () => next && playback.playCue(next, { triggerSource: 'manual' }),
     pause() {
       const isAnyPaused = playback.activeCues().some(({ pausedAt }) => pausedAt !== null);
       if (isAnyPaused) playback.resumeCue();
