@@ -186,7 +186,7 @@ export function createVideo(
 
     handleError({ id, error }) {
       const picture = findPicture(id);
-      if (!picture || picture.fail(new Error(error))) return;
+      if (!picture || picture.fail(new Error(error)) || !picture.claimEnd()) return;
       const { active } = picture;
       const name = fileNameOf(active.cue.file ?? '');
       services.playback.stopActiveCue(active, {

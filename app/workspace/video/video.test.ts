@@ -69,6 +69,8 @@ test('a picture is waited for, ends its cue once, and stays until it is stopped'
   await clock.move(10_000);
   video.handleEnded({ id: getId() });
   video.handleEnded({ id: getId() });
+  // The output can go during the Delay Out: the next cue comes all the same.
+  video.handleError({ id: getId(), error: 'It crashed' });
   await clock.move(60_000);
   video.stop(active);
   assert.deepEqual(happened, ['0 play', '1 started', '1 resume', '11 finished', '71 stop']);
