@@ -160,7 +160,8 @@ function offlineProfile(reference: string): Profile {
   };
 }
 
-function hasOwnDevice({ nativeDeviceId, systemDeviceId }: Profile): boolean {
+/** Whether the operator has given the profile a device, and not just the system's default. */
+export function hasOwnDevice({ nativeDeviceId, systemDeviceId }: Profile): boolean {
   const endpoint = (nativeDeviceId || systemDeviceId).trim().toLowerCase();
   return endpoint !== '' && endpoint !== 'default';
 }

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { hasOwnDevice } from '../../morvane-core/sound/audio-profiles';
 import { deviceOptions, deviceState } from '../audio/device-options';
 import type { AudioDevices } from '../audio/device-scan';
 import { audioProfileDisplayName, type Profile } from '../audio/profiles';
@@ -17,7 +18,7 @@ export function createCueDefaultsPage(
     const surroundings = { engine, profiles, found: devices.found };
     const stateOf = (profile: Profile) =>
       deviceState(deviceOptions('output', profile, surroundings), profile);
-    const offered = profiles.filter(hasOwnDevice);
+    const offered = profiles.filter((profile) => profile.id !== 'default' && hasOwnDevice(profile));
     const isScanning = offered.some((profile) => stateOf(profile) === 'Scanning');
     const { audioOutput } = copy.document.cueDefaults.routing;
     return choiceField({
@@ -61,10 +62,4 @@ export function createCueDefaultsPage(
       )}
     </div>`,
   };
-}
-
-/** The system's own choice is what a cue gets without a default. */
-function hasOwnDevice({ id, nativeDeviceId, systemDeviceId }: Profile): boolean {
-  const device = (nativeDeviceId || systemDeviceId).trim();
-  return id !== 'default' && device !== '' && device !== 'default';
 }

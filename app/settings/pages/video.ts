@@ -2,6 +2,7 @@ import { html } from 'lit-html';
 import type { TestPattern } from '../../bridge/requests/video';
 import type { Scope } from '../../morvane-core/scope';
 import { createNewId } from '../../morvane-core/video/copies';
+import { ROUTING_PREVIEW } from '../../morvane-core/video/routing-preview';
 import { videoLayoutPayloadForProfile } from '../../morvane-core/video/video-routes';
 import { isOverlayOpen } from '../../page/overlays';
 import { isTypingText } from '../../page/typing';
@@ -16,7 +17,6 @@ import { withMask } from '../video/mapping';
 import { createOutputTree } from '../video/output-tree';
 import { closeDrawing, isBeingDrawn } from '../video/pencil';
 import { createPreview } from '../video/preview';
-import { ROUTING_PREVIEW } from '../video/routing-preview';
 
 const PATTERNS = [
   ['Tavolen Grid', 'Tavolen Grid'],

@@ -1,7 +1,5 @@
 import { isRecord } from '../../morvane-core/settings/stored-values';
-
-/** Written by the workspace, which shows a Video cue there. */
-export const ROUTING_PREVIEW = 'morvane.activeVideoRoutingPreview';
+import { ROUTING_PREVIEW } from '../../morvane-core/video/routing-preview';
 
 const MODES = new Map([
   ['duplicate-zones', 'Duplicate to Zones'],

@@ -3,6 +3,7 @@ import type { AudioProfile, VideoOutputProfile } from '../../../../morvane-core/
 import {
   getAudioProfileLabel,
   getAudioRouteDeviceOptions,
+  hasOwnDevice,
   resolveSavedAudioProfileReference,
 } from '../../../../morvane-core/sound/audio-profiles';
 import type { Choice } from '../field';
@@ -66,9 +67,4 @@ export function buildAudioChannelOptions(count: number): Choice[] {
     })),
     ...channels.map((channel) => ({ value: `input-${channel}`, text: `Input ${channel}` })),
   ];
-}
-
-function hasOwnDevice({ nativeDeviceId, systemDeviceId }: Profile): boolean {
-  const endpoint = nativeDeviceId || systemDeviceId;
-  return endpoint !== '' && endpoint !== 'default';
 }

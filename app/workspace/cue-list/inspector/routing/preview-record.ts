@@ -1,3 +1,4 @@
+import { ROUTING_PREVIEW } from '../../../../morvane-core/video/routing-preview';
 import {
   ensureVideoSelectedZones,
   getVideoPlaybackMode,
@@ -5,8 +6,6 @@ import {
 } from '../../../../morvane-core/video/video-routes';
 import type { Needs } from '../../../services';
 import type { Cue } from '../../../show-model';
-
-const KEY = 'morvane.activeVideoRoutingPreview';
 
 /** Lets the settings window show how the selected Video cue stands on its output. */
 export function notifySettingsVideoPreview({ settings }: Needs<'settings'>, cue: Cue): void {
@@ -24,7 +23,8 @@ export function notifySettingsVideoPreview({ settings }: Needs<'settings'>, cue:
     selectedZoneIds: ensureVideoSelectedZones(cue),
   });
   try {
-    if (localStorage.getItem(KEY) !== record) localStorage.setItem(KEY, record);
+    if (localStorage.getItem(ROUTING_PREVIEW) !== record)
+      localStorage.setItem(ROUTING_PREVIEW, record);
   } catch {
     // When the record can't be written, the settings window shows the output without the cue.
   }
