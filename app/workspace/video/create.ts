@@ -189,10 +189,9 @@ export function createVideo(
       if (!picture || picture.fail(new Error(error)) || !picture.claimEnd()) return;
       const { active } = picture;
       const name = fileNameOf(active.cue.file ?? '');
-      services.playback.stopActiveCue(active, {
-        error: `Video output error: ${name}: ${errorText(error)}`,
-        reason: 'video-output-error',
-      });
+      const text = `Video output error: ${name}: ${errorText(error)}`;
+      services.log(text);
+      services.playback.stopActiveCue(active, { error: text, reason: 'video-output-error' });
     },
   };
 }

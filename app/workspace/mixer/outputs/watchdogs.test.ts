@@ -27,6 +27,7 @@ async function watch(
   const watchdogs = createWatchdogs(
     {
       clock,
+      log: () => {},
       watchdogLog: () => {},
       playback: {
         activeCues: () => (runs ? [active] : []),

@@ -20,7 +20,7 @@ const WAKE_MS = 1800;
 const STOP_MS = 4200;
 
 export function createWatchdogs(
-  services: Needs<'clock' | 'playback' | 'watchdogLog'>,
+  services: Needs<'clock' | 'playback' | 'log' | 'watchdogLog'>,
   graphs: PlayerGraphs,
 ): Watchdogs {
   const { clock } = services;
@@ -84,6 +84,7 @@ export function createWatchdogs(
     const error = watch.hasStarted
       ? 'Playback stalled - stopped safely'
       : 'Audio startup stalled at 00:00';
+    services.log(`${error}: cue ${active.cue.number} ${active.cue.name}`);
     services.playback.stopActiveCue(active, { error });
   }
 

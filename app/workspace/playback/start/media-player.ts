@@ -1,3 +1,4 @@
+import { fileNameOf } from '../../../morvane-core/file-address';
 import { getCueLoopRange } from '../../show-model';
 import { reportPlaybackStartupLatency } from '../../startup-latency';
 import type { Engine } from '../engine';
@@ -46,7 +47,9 @@ export function createMediaPlayer(engine: Engine): MediaPlayer {
     };
     const failed = () => {
       if (run.phase !== 'playing') return;
-      engine.stopActiveCue(run, { error: `Audio play error: ${player.error?.message}` });
+      const error = `Audio play error: ${fileNameOf(run.cue.file ?? '')}: ${player.error?.message}`;
+      services.log(error);
+      engine.stopActiveCue(run, { error, reason: 'player-failed' });
     };
     player.addEventListener('ended', ended, { signal });
     player.addEventListener('error', failed, { signal });
