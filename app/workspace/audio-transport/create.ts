@@ -52,7 +52,10 @@ export function createTransport(
   return {
     getCuePlaybackAuthority: createEngineChoice(services),
     ...createPlaybackAuthority(services, { stream, voices, requests, longAudio, cycle, dispatch }),
-    getVoice: (active) => voices.get(active),
+    getVoice(active) {
+      const voice = voices.get(active);
+      return voice?.loaded ? voice : null;
+    },
     openPageSound: (cue) => openPageSound(services, cue, preparations, decodeCache),
 
     followShow: window.followShow,

@@ -25,6 +25,7 @@ export function createStartVoice(
       voice.gone = requests.destroy(voice);
     });
     const isWhole = !isLong(wanted);
+    voice.loaded = true;
     // They are carried out in this order; GO needn't wait for each answer.
     await Promise.all([
       requests.load(voice, sound, isWhole ? 0 : toFrame(wanted.range.startSeconds)),

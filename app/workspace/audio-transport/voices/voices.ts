@@ -7,6 +7,8 @@ import { Holdings } from '../holdings';
 /** The sound of a running cue, from the first step of its start until it is finalised. */
 export class CueVoice implements Voice {
   readonly holdings = new Holdings();
+  /** The engine knows it, and takes levels for it. */
+  loaded = false;
   /** Playback has let it sound; a paused one waits for its resume all the same. */
   released = false;
   paused = false;
