@@ -33,7 +33,7 @@ test('the format of the selected output is read wherever its device tells it', (
     [{ formatType: '', formatTag: 0, raw: { formatName: 'DSD' } }, { formatTag: 'dsd' }],
   ];
   for (const [selectedDevice, expected] of cases) {
-    const profile = createPlaybackFormatProfile({ selectedDevice });
+    const profile = createPlaybackFormatProfile(selectedDevice);
     assert.deepEqual({ ...profile, ...expected }, { ...expected, ...profile }, profile.message);
   }
 });

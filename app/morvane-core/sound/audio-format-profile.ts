@@ -23,19 +23,6 @@ const DEFAULT_PLAYBACK_FORMAT_PROFILE: Readonly<PlaybackFormatProfile> = Object.
   message: 'The safe fallback profile of the standard engine is in use.',
 });
 
-interface ProfileOptions {
-  /** The endpoint that the profile is for. */
-  selectedDevice?: object | null;
-  device?: object | null;
-  /** What the format is read from; else the endpoint itself. */
-  inspector?: object | null;
-  capability?: object | null;
-  nativeCapability?: object | null;
-  backendRecommendation?: string;
-  /** For an endpoint without an id. */
-  deviceId?: string;
-}
-
 export function createFallbackPlaybackFormatProfile(reason: string): PlaybackFormatProfile {
   return {
     ...DEFAULT_PLAYBACK_FORMAT_PROFILE,
@@ -44,23 +31,17 @@ export function createFallbackPlaybackFormatProfile(reason: string): PlaybackFor
 }
 
 /** At which format the selected output plays, as far as the device tells. */
-export function createPlaybackFormatProfile(options: ProfileOptions = {}): PlaybackFormatProfile {
-  const selected = options.selectedDevice ?? options.device;
-  const inspected = options.inspector ?? options.capability ?? options.nativeCapability ?? selected;
-  if (!inspected) return { ...DEFAULT_PLAYBACK_FORMAT_PROFILE };
-
-  const inspector = recordOf(inspected);
+export function createPlaybackFormatProfile(
+  selected: object | null | undefined,
+): PlaybackFormatProfile {
+  if (!selected) return { ...DEFAULT_PLAYBACK_FORMAT_PROFILE };
   const device = recordOf(selected);
-  const format = readFormat(inspector);
-  const sampleRate = format.sampleRate || positive(device.sampleRate) || 48000;
-  const bitDepth = format.bitDepth || positive(device.bitDepth || device.bitsPerSample) || 16;
-  const nativeChannelCount = format.channelCount || positive(device.channelCount) || 2;
+  const format = readFormat(device);
+  const sampleRate = format.sampleRate || 48000;
+  const bitDepth = format.bitDepth || 16;
+  const nativeChannelCount = format.channelCount || 2;
   const recommendation =
-    options.backendRecommendation ||
-    inspector.backendRecommendation ||
-    inspector.recommendedBackend ||
-    device.recommendedBackend ||
-    'wasapi-shared';
+    device.backendRecommendation || device.recommendedBackend || 'wasapi-shared';
   return {
     ...DEFAULT_PLAYBACK_FORMAT_PROFILE,
     source: 'native-inspector',
@@ -69,7 +50,7 @@ export function createPlaybackFormatProfile(options: ProfileOptions = {}): Playb
     nativeChannelCount,
     formatTag: format.tag,
     recommendation: String(recommendation).toLowerCase(),
-    deviceId: String(device.id || device.deviceId || options.deviceId || 'default'),
+    deviceId: String(device.id || device.deviceId || 'default'),
     deviceName: String(device.name || device.label || 'Default Audio Output'),
     message: `Playback profile matched to native format: ${sampleRate} Hz / ${bitDepth}-bit / native ${nativeChannelCount} ch. The standard engine stays stereo-safe.`,
   };

@@ -109,10 +109,7 @@ export class WasapiDeviceManager {
     const endpoint =
       given ?? this.#lastNativeInspectorSnapshot ?? this.#lastSnapshot?.defaultPlayback;
     try {
-      this.#playbackFormatProfile = createPlaybackFormatProfile({
-        selectedDevice: endpoint,
-        inspector: endpoint,
-      });
+      this.#playbackFormatProfile = createPlaybackFormatProfile(endpoint);
     } catch (error) {
       this.#playbackFormatProfile = createFallbackPlaybackFormatProfile(errorText(error));
     }
