@@ -56,8 +56,11 @@ export function createStream({ ask, send, onTaken }: StreamNeeds): Stream {
       view = { state, endpoint: outcome.endpoint };
       return null;
     }
-    if (!outcome.endpoint || !('endpoint' in view)) view = { state: 'lost', error: outcome.error };
-    return outcome.error;
+    const { error } = outcome;
+    if (!outcome.endpoint || view.state === 'closed') view = { state: 'lost', error };
+    // A device that has gone is still awaited, so what the stream was `before` stays known.
+    else if (view.state === 'lost') view = { ...view, error };
+    return error;
   }
 
   return {
