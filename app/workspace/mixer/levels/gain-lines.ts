@@ -3,7 +3,7 @@ export interface GainLine {
   gainIn(ms: number): number;
   /** Its whole length: a slow one can be asked for further ahead. */
   ms: number;
-  /** Until it goes on differently. */
+  /** Until its end, or the next point at which it bends. */
   leftMs: number;
 }
 

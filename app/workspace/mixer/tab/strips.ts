@@ -90,7 +90,7 @@ function createStrip(
   bindFader(services, fader, (gainDb, cue) => change(cue, { gainDb }));
   const db = bindTextEntry(services, find('output-db'), (text, cue) => {
     const gainDb = normalizeDbValue(text, Number.NaN);
-    // As the strip shows it.
+    // The strip shows one decimal, and what is shown is stored.
     if (!Number.isNaN(gainDb)) change(cue, { gainDb: Number(gainDb.toFixed(1)) });
   });
   const sources = (['left', 'right'] as const).map((side) =>
