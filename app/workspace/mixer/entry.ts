@@ -4,7 +4,7 @@ import type { Cue } from '../show-model';
 /** How the fields and faders of the Mixer and Processing tabs write into the shown cue. */
 
 export interface Editing extends Needs<'editInProgress'> {
-  /** Draws the tab at once, so that what can't be read gives way to what holds. */
+  /** Draws the tab at once: what was typed but can't be read gives way to the value that holds. */
   redraw(): void;
 }
 
@@ -58,7 +58,7 @@ export function bindTextEntry(
     if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
     event.preventDefault();
     if (event.key === 'Escape') field.value = shown;
-    // The next key is a shortcut again.
+    // Out of the field, the next key is a shortcut again.
     field.blur();
   });
   field.addEventListener('focusout', finish);
@@ -78,7 +78,7 @@ function keepCueWhileDragging(
 ): void {
   element.addEventListener('pointerdown', (event) => {
     if (event.button !== 0) return;
-    // What a drag has changed is stored already.
+    // Each step of a drag is stored at once, so there is nothing left to store.
     const end = editInProgress.begin(() => {});
     const letGo = new AbortController();
     const finish = () => {

@@ -15,10 +15,10 @@ export interface Duck {
 const USUAL_SECONDS = 3;
 
 export function createDucking(services: Needs<'playback'>, gains: OtherGains): Ducking {
-  /** Of the cues that run and lower others. */
+  /** What each running cue lowers the others to. */
   const ducks = new Map<ActiveCue, Duck>();
 
-  /** The deepest of the others wins. */
+  /** The level to which the other cues lower this one. The deepest of them counts. */
   function targetOf(active: ActiveCue): number {
     const levels = [...ducks].map(([owner, { levelDb }]) => (owner === active ? 0 : levelDb));
     return dbToLinear(Math.min(0, ...levels));

@@ -6,7 +6,7 @@ import { hasEnvelope, prepareEnvelope } from './envelope';
 import { rampLine } from './gain-lines';
 import { createGainSteps } from './gain-steps';
 
-/** What else moves the gains of running cues. */
+/** What moves the gains of running cues beside their own fades. */
 export interface OtherGains {
   /** Lowers the cue below others, or lets it come back; also while it is paused. */
   rampDuck(active: ActiveCue, gain: number, seconds: number): void;

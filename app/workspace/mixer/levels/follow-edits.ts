@@ -1,7 +1,7 @@
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
 
-/** What of a cue is heard at once when it changes. */
+/** The fields of a cue whose change is heard at once. */
 const HEARD = [
   'cueEditorGainEnvelope',
   'processorEffects',

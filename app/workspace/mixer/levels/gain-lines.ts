@@ -29,7 +29,7 @@ export function fadeOutLine(ms: number, leftMs: number): GainLine {
   return { ms, leftMs, gainIn: (ahead) => Math.min(1, Math.max(0, (leftMs - ahead) / ms)) };
 }
 
-/** Where nothing moves, one may look as far ahead as one likes. */
+/** A gain that stays as it is, however far ahead somebody looks. */
 export function flatLine(gain: number): GainLine {
   return { ms: Number.MAX_VALUE, leftMs: Number.POSITIVE_INFINITY, gainIn: () => gain };
 }

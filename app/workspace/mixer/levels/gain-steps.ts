@@ -14,7 +14,7 @@ import { fadeOutLine, flatLine, type GainLine, type Ramp, rampLine } from './gai
 
 /** A cue has one level, so all that moves it goes into each request. */
 export interface MovingCue {
-  /** What ramps have made of the cue, apart from its fade-out. */
+  /** The gain to which ramps have brought the cue, apart from its fade-out. */
   gain: number;
   ramp: FadeRamp | null;
   fadeOut: { startSeconds: number } | null;
@@ -31,7 +31,10 @@ interface FadeRamp extends Ramp {
 export interface GainSteps {
   /** What moves the cue now. */
   get(active: ActiveCue): MovingCue | undefined;
-  /** The same, to add something that moves it from the next step on. */
+  /**
+   * The same record, made when nothing moves the cue yet. What is added to it moves the cue from
+   * the next step on.
+   */
   movingOf(active: ActiveCue): MovingCue;
   /** The cue with everything that moves it brought to this moment, for a change that is heard at once. */
   movingNow(active: ActiveCue): MovingCue;
@@ -152,13 +155,16 @@ export function createGainSteps(services: Needs<'clock' | 'playback' | 'mixer'>)
     return envelopeLine(cue, services.playback.getMediaSeconds(active));
   }
 
-  /** It goes by the place in the media alone, so it is right after any seek and change of the cue. */
+  /**
+   * The cue's fade-out towards the end of its media. It goes by the place in the media alone, so it
+   * is right after any seek and change of the cue.
+   */
   function naturalFadeOut(
     active: ActiveCue,
     { startSeconds }: { startSeconds: number },
   ): GainLine | null {
     const { cue } = active;
-    // Markers and Out are none of the page's own player.
+    // The page's own player passes by the Out point and the markers, and ends with the file.
     const end = active.player ? getDurationSeconds(cue) : getSoundEndSeconds(cue);
     const seconds = Math.min(getCueFadeSettings(cue, 0).fadeOut, end - startSeconds);
     if (seconds <= 0 || getCueLoopRange(cue, active)) return null;

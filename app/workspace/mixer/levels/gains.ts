@@ -11,9 +11,9 @@ import {
 /** What a cue's sound is multiplied by, from its source to the outputs. */
 
 export interface Levels {
-  /** The cue's own, in dB. */
+  /** The cue's own level, in dB. */
   sourceDb: number;
-  /** Linear. */
+  /** The master level, as a linear gain. */
   master: number;
 }
 

@@ -15,7 +15,7 @@ export interface MixerAuthority {
 }
 
 interface Channel {
-  /** What the voice has, as a text; empty when nobody knows. */
+  /** The levels that the voice has, as a text; empty when nobody knows them. */
   applied: string;
   rampMs?: number;
   isStale: boolean;

@@ -42,7 +42,7 @@ export function normalizeCueMixerOutputRouting(
   });
 }
 
-/** What a cue's table does to sound at full level. */
+/** What a cue's output table does to sound at full level. */
 interface OutputTable {
   gains: OutputGains;
   /** Of each output, as `getRouteTrim` has it. */
@@ -52,7 +52,7 @@ interface OutputTable {
 /** Inner records of cues are replaced and never written into, so a table stays what it was. */
 const tables = new WeakMap<readonly unknown[], OutputTable>();
 
-/** Fades and faders ask for it all the time. */
+/** Reads a cue's table once, since fades and faders ask for it all the time. */
 function tableOf(cue: Cue): OutputTable {
   const stored = getStoredRows(cue);
   let table = tables.get(stored);
@@ -96,7 +96,7 @@ export function getLastOutput(cue: Cue): number {
 export const getOutputTrim = (cue: Cue, output: number): number =>
   tableOf(cue).trims[output - 1] ?? 0;
 
-/** The same at this level. */
+/** The gains of a table, at another level of the cue. */
 export function atLevel({ left, right }: OutputGains, level: number): OutputGains {
   const scale = (gain: number) => Math.min(MAX_LINEAR_GAIN, gain * level);
   return { left: left.map(scale), right: right.map(scale) };
@@ -121,7 +121,7 @@ export function isMonoSource({ sourceChannelMode, sourceChannelCount, routing }:
   );
 }
 
-/** As the operator has written it, or as a list that names one output or none. */
+/** Reads an assignment: a text of the operator, or a list that names one output or none. */
 function outputOf(assigned: unknown, usual: number): number {
   if (assigned === undefined) return usual;
   if (Array.isArray(assigned))

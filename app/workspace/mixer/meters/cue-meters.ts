@@ -17,8 +17,8 @@ export type MixLevels = readonly number[];
 export const SILENCE: CueLevels = { source: 0, outputs: [] };
 
 /**
- * Native engines know the level of their mix alone. So it stands for a cue that runs by itself, or
- * that plays together with its group.
+ * Native engines only know the level of their whole mix. So the mix stands for a cue that runs by
+ * itself, or that plays together with its group.
  */
 export function levelsOfCue(
   cue: Cue,

@@ -6,7 +6,7 @@ import type { PlayerGraphs, StereoGains } from '../outputs/player-graphs';
 import type { MixerTab } from '../tab/mixer-tab';
 import { levelsOfCue, type MixLevels, SILENCE } from './cue-meters';
 
-/** What an engine said longer ago is no longer so. */
+/** A level that an engine told longer ago doesn't count any more. */
 const STALE_MS = 350;
 /** The bars never fall faster than this from one drawing to the next. */
 const FALL = 0.55;
@@ -27,7 +27,7 @@ export function createMeters(
   let shownLevels = SILENCE;
   let isAsking = false;
 
-  /** The mix of a native engine; single voices have no level of their own. */
+  /** Asks a native engine for the level of its mix. It tells none of single voices. */
   async function ask(engine: 'wasapi' | 'asio'): Promise<void> {
     if (isAsking) return;
     isAsking = true;
@@ -70,7 +70,7 @@ export function createMeters(
     panel.showLevels(shown);
   }
 
-  /** Those of another cue begin at rest. */
+  /** Shows the levels of the cue in the tab. When that is another cue, the meters begin at rest. */
   function showShownCue(): void {
     const tab = getTab();
     const cue = tab?.shownCue() ?? null;

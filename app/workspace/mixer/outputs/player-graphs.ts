@@ -22,7 +22,7 @@ export interface PlayerGraphs {
   getContextState(active: ActiveCue): AudioContextState | null;
   /** How loud the cue is now, linear. */
   getLevel(active: ActiveCue): StereoGains;
-  /** The same before any of its gains. */
+  /** How loud the cue's file is, before any gain of the cue. */
   getSourceLevel(active: ActiveCue): StereoGains;
   /** Hears the cue behind its EQ; null for one that something else plays. */
   getSpectrum(active: ActiveCue): AnalyserNode | null;

@@ -74,7 +74,9 @@ function isFallback({ routing }: Cue, profileId: string): boolean {
   );
 }
 
-/** Whether an input can be heard; so it is supposed until the machine's devices were read. */
+/**
+ * Whether an input can be heard. Until the machine's devices were read, it counts as one that can.
+ */
 export function isInputLive(profile: Profile, live: NativeAudioCatalog | null): boolean {
   return !live || isLive(profile, live.wasapi.recordingDevices);
 }

@@ -2,7 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { openOverlay } from '../../../page/overlays';
 import { type Cue, getCueTypeName } from '../../show-model';
 
-/** What an effect can do something to. */
+/** The effects that the box offers, by what they change. */
 interface Category {
   name: string;
   effects: readonly string[];

@@ -213,7 +213,7 @@ export function createEqEditor(services: EqNeeds, graphs: PlayerGraphs): EqEdito
       q: band.q.toFixed(1),
     };
     for (const name of ['frequency', 'gainDb', 'q'] as const) {
-      // What is being typed stays.
+      // A field in which somebody is typing keeps its text.
       const isTyped = gesture !== null && document.activeElement === fields[name];
       if (!isTyped) fields[name].value = texts[name];
     }

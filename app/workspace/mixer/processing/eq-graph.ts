@@ -19,7 +19,7 @@ const LOWEST = 20;
 /** 20 Hz to 20 kHz. */
 const RANGE = 1000;
 const MOST_DB = 18;
-/** Of the height, so that nodes at the ends can be seen. */
+/** A share of the height, so that nodes at the highest and lowest gain can be seen. */
 const DB_SHARE = 0.42;
 
 export function frequencyToX(frequency: number, { width }: Size): number {

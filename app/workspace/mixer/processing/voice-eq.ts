@@ -20,7 +20,7 @@ export function createVoiceEqs(services: Needs<'bridge' | 'transport' | 'watchdo
   /** What each voice was given last, as a text; empty when that has failed. */
   const given = new WeakMap<Voice, string>();
 
-  /** Any sign of a failure is one. */
+  /** Sends an EQ to a voice. Answers what went wrong; null when nothing did. */
   async function send({ engine, id }: Voice, eq: VoiceEq): Promise<string | null> {
     const { bridge } = services;
     const { ok, lastError, status } = await (engine === 'asio'

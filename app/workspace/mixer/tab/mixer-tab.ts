@@ -56,7 +56,7 @@ export function createMixerTab(services: TabNeeds): MixerTab {
     }
     if (changes.some((change) => change.what === 'cue' && change.cue === shownCue())) drawSoon();
   });
-  // With the end of a cue goes what Fade cues have made of its level.
+  // When a cue ends, its level is its own again, and no longer what Fade cues have made of it.
   services.playback.onChange(drawSoon);
   editInProgress.onChange(drawSoon);
   cueList.onTabShown(drawSoon);

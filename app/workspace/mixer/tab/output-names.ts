@@ -65,7 +65,7 @@ export function readOutputNames(lists: readonly Pick<CueList, 'cues'>[]): Map<nu
   return names;
 }
 
-/** Also of a text that was pasted. */
+/** A name on one line, also when several were pasted. */
 function toOneLine(text: string): string {
   return text.replace(/\s+/g, ' ').trim();
 }
