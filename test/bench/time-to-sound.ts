@@ -1,6 +1,8 @@
 import type { Recording } from '../support/sound-device';
 
 const RATE = 48_000;
+/** Some two seconds of the recording. */
+const PIECES = 500;
 
 export const isSound = (sample: number) => sample !== 0;
 export const isSilence = (sample: number) => sample === 0;
@@ -10,6 +12,14 @@ type Listener = (sample: number, place: number) => boolean;
 
 /** Returns what tells the milliseconds from an act until the device plays something like this. */
 export function createStopwatch(recording: Recording) {
+  let recorded = 0;
+  /** For the latest pieces: how much later they came than their place in the recording says. */
+  let delays: number[] = [];
+  recording.onSamples((samples) => {
+    recorded += samples.length;
+    delays = [...delays, performance.now() - millisecondsOf(recorded)].slice(-PIECES);
+  });
+
   /** By `performance.now()`. */
   function heard(isIt: Listener): Promise<number> {
     return new Promise((resolve) => {
@@ -17,7 +27,8 @@ export function createStopwatch(recording: Recording) {
         const first = samples.findIndex(isIt);
         if (first < 0) return;
         stopListening();
-        resolve(performance.now() - ((samples.length - first) / 2 / RATE) * 1000);
+        // This process may be busy and notice the sound late, but not every piece comes late.
+        resolve(millisecondsOf(recorded - samples.length + first) + Math.min(...delays));
       });
     });
   }
@@ -28,4 +39,8 @@ export function createStopwatch(recording: Recording) {
     await act();
     return (await then) - begin;
   };
+}
+
+function millisecondsOf(samples: number): number {
+  return (samples / 2 / RATE) * 1000;
 }
