@@ -234,6 +234,20 @@ for (const [name, cueName, prepare] of [
       }
     },
   ],
+  [
+    'after 10 seeks',
+    'Flashes',
+    async () => {
+      const track = page.locator('.running-cue-track');
+      const { x = 0, width = 0 } = (await track.boundingBox()) ?? {};
+      for (let seek = 0; seek < 10; seek += 1) {
+        // The film covers the card.
+        const clientX = x + width * (0.05 + 0.03 * seek);
+        await track.dispatchEvent('pointerdown', { clientX, button: 0 });
+        await wait(300);
+      }
+    },
+  ],
   ['after 10 loop turns', 'Loop', () => wait(22_000)],
 ] as const) {
   await showFigure({
