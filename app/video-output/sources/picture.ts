@@ -34,6 +34,8 @@ export function createPicture(
   const video = document.createElement('video');
   const events = new AbortController();
   let wanted: 'wait' | 'play' | 'pause' = 'wait';
+  let hasLoaded = false;
+  /** Its first frame is there, and its sound leads to its device: before, it would be heard on another. */
   let isReady = false;
 
   function tell(detail: Detail): void {
@@ -81,14 +83,15 @@ export function createPicture(
   }
 
   async function readyWhenLoaded(): Promise<void> {
-    if (isReady || video.seeking || video.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) return;
-    isReady = true;
+    if (hasLoaded || video.seeking || video.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) return;
+    hasLoaded = true;
     try {
       await sound.connected;
     } catch (error) {
       fail(error);
       return;
     }
+    isReady = true;
     stage.draw();
     tell({ type: 'ready' });
     if (wanted === 'play') begin();
