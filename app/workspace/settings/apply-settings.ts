@@ -45,6 +45,10 @@ export function createApplySettings(services: ApplyNeeds, applied: AppliedSettin
         transport.invalidateAudioRuntimeReady(`runtime-settings:${source}`),
       );
     }
+    // Another engine or device is opened before GO needs it.
+    bringTo('the sound that comes next', () =>
+      transport.scheduleNativeAudioPreparationCandidates('settings-applied'),
+    );
     bringTo('the master meter', () => mixer.updateMasterFaderVisibility());
     bringTo('the timecode clock', () => control.configureControlTimecodeRuntime());
     bringTo('the MIDI inputs', () => control.setupShortcutMidiRuntime());
