@@ -30,7 +30,7 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
   const browser = await startAnyBrowser({ ...options, displays });
   const { pipe } = browser;
   const openEmptyWindow = await openEmptyWindows(pipe);
-  const lastUsed: LastUsed = {};
+  const lastUsed: LastUsed = { filled: new Set() };
   let windowShown = () => {};
   const firstWindow = new Promise<void>((resolve) => {
     windowShown = resolve;

@@ -1,4 +1,4 @@
-import type { OutputWindowOptions } from '../platform';
+import type { OutputWindowOptions, Rect } from '../platform';
 import { type DebuggingPipe, unlessGone } from './debugging-pipe';
 import type { PassedKey } from './output-page';
 import type { LastUsed } from './window';
@@ -7,7 +7,7 @@ import type { LastUsed } from './window';
 export interface OperatorFocus {
   /** To be called before an output is seen: the operator's page never notices that it takes the focus. */
   keepKeys(): Promise<void>;
-  /** Gives the focus back, unless that would cover the output. Then its keys have to be passed. */
+  /** Gives the focus back, unless that would cover a film. Then the output's keys have to be passed. */
   giveBack(): Promise<void>;
   /** Brings an output in front of the operator's window again, where both share a display. */
   goBehind(output: string): Promise<void>;
@@ -22,16 +22,18 @@ export function createOperatorFocus(
   lastUsed: LastUsed,
   { display: { bounds }, staysBehind }: OutputWindowOptions,
 ): OperatorFocus {
-  /** Whether the operator's window has the middle of its bounds on the output's display. */
-  async function wouldCover(targetId: string): Promise<boolean> {
+  /** Whether the operator's window has the middle of its bounds on one of these displays. */
+  async function wouldCover(targetId: string, displays: Iterable<Rect> = [bounds]) {
     const {
       left = 0,
       top = 0,
       width = 0,
       height = 0,
     } = (await browser.send('Browser.getWindowForTarget', { targetId })).bounds;
-    const [x, y] = [left + width / 2 - bounds.x, top + height / 2 - bounds.y];
-    return x >= 0 && y >= 0 && x < bounds.width && y < bounds.height;
+    return [...displays].some((display) => {
+      const [x, y] = [left + width / 2 - display.x, top + height / 2 - display.y];
+      return x >= 0 && y >= 0 && x < display.width && y < display.height;
+    });
   }
 
   async function emulate(enabled: boolean): Promise<void> {
@@ -41,13 +43,16 @@ export function createOperatorFocus(
   }
 
   return {
-    keepKeys: () => emulate(true),
+    async keepKeys() {
+      if (!staysBehind) lastUsed.filled.add(bounds);
+      await emulate(true);
+    },
 
     async giveBack() {
       const { window } = lastUsed;
       if (!window) return;
       const { targetId } = window;
-      if (!staysBehind && (await wouldCover(targetId))) return;
+      if (!staysBehind && (await wouldCover(targetId, lastUsed.filled))) return;
       await browser.send('Target.activateTarget', { targetId });
     },
 

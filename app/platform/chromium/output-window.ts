@@ -92,7 +92,10 @@ export async function openOutputWindow(
     await operator.giveBack();
   }
 
-  page.ended.then(() => pageGone.emit('closed'));
+  page.ended.then(() => {
+    lastUsed.filled.delete(bounds);
+    pageGone.emit('closed');
+  });
   page.on('Inspector.targetCrashed', () => pageGone.emit('crashed'));
   page.on('Runtime.bindingCalled', ({ payload }) => {
     const message = readPageMessage(payload);
