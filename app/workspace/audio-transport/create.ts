@@ -46,7 +46,7 @@ export function createTransport(
     preparations,
     decodeCache,
     startVoice: createStartVoice(services, requests, longAudio),
-    window,
+    isForcedBounded: window.isForcedBounded,
   });
 
   return {

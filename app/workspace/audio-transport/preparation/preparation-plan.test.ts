@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { cuesOf } from '../../../../test/support/cue-outline';
 import type { Cue } from '../../show-model';
-import { getNativeAudioHybridPreparationPlan, getPlanForNow } from './preparation-plan';
+import { getNativeAudioHybridPreparationPlan } from './preparation-plan';
 
 test('what is long, or too much together with others, is played piece by piece', () => {
   const cases: [
@@ -22,20 +22,6 @@ test('what is long, or too much together with others, is played piece by piece',
   for (const [durationSeconds, rate, isForced, mode, startupSeconds] of cases) {
     const cue = { ...cuesOf('a')[0], type: 'Audio', durationSeconds } as Cue;
     const plan = getNativeAudioHybridPreparationPlan(cue, rate, isForced);
-    assert.deepEqual([plan.plannedMode, plan.startupWindowSeconds], [mode, startupSeconds]);
-  }
-});
-
-test('a cue that nobody has prepared waits for its first seconds alone, unless it is short', () => {
-  const cases: [seconds: number, mode: string, startupSeconds: number][] = [
-    [20, 'full-file', 30],
-    [20.1, 'chunked', 10],
-    [120, 'chunked', 10],
-    [0, 'pending-duration', 30],
-  ];
-  for (const [durationSeconds, mode, startupSeconds] of cases) {
-    const cue = { ...cuesOf('a')[0], type: 'Audio', durationSeconds } as Cue;
-    const plan = getPlanForNow(getNativeAudioHybridPreparationPlan(cue));
     assert.deepEqual([plan.plannedMode, plan.startupWindowSeconds], [mode, startupSeconds]);
   }
 });

@@ -76,22 +76,13 @@ export function getNativeAudioHybridPreparationPlan(
   };
 }
 
-/**
- * The same for a cue that is to sound now though nobody has prepared it: it begins when its first
- * seconds are decoded, not its whole file.
- */
-export function getPlanForNow(plan: HybridPlan): HybridPlan {
-  if (plan.plannedMode !== 'full-file' || plan.durationSeconds <= 2 * STARTUP_SECONDS) return plan;
-  return { ...plan, plannedMode: 'chunked', startupWindowSeconds: STARTUP_SECONDS };
-}
-
 export function estimateDecodedBytes(seconds: number, sampleRate: number): number {
   return Math.ceil(seconds * sampleRate * CHANNELS * BYTES_PER_SAMPLE);
 }
 
 /**
  * What is to be decoded so that the cue can sound from this second of its media on. Throws when it
- * can't. `stream` names the decoder that then goes on through a long file.
+ * can't.
  */
 export function getWantedSound(
   cue: Cue,
@@ -109,12 +100,17 @@ export function getWantedSound(
     startSeconds: toWholeFrames(atSeconds, sampleRate),
     seconds: startupWindowSeconds,
   };
-  return { path, sampleRate, range, stream };
+  return { path, sampleRate, range, ...(isSequentialMp3(path) && { stream }) };
 }
 
 /** Pieces begin on a frame, so that the next one joins. */
 function toWholeFrames(seconds: number, sampleRate: number): number {
   return Math.round(seconds * sampleRate) / sampleRate;
+}
+
+/** An MP3 is decoded in one go, since a decoder that begins in the middle lacks what came before. */
+function isSequentialMp3(path: string): boolean {
+  return /\.mp3$/i.test(path);
 }
 
 /** Whether a native engine could play the cue's sound. */

@@ -35,8 +35,6 @@ export interface PreparationWindow
   readonly prepared: readonly PreparedCue[];
   /** The cue starts with more than fits into memory, so that none of them is held whole. */
   isForcedBounded(cue: Cue): boolean;
-  /** All of the cue's file is ready, so that GO needn't wait for it. */
-  isHeldWhole(cue: Cue): boolean;
 }
 
 const MORVANE_NATIVE_PREPARATION_DEBOUNCE_MS = 250;
@@ -161,12 +159,6 @@ export function createPreparationWindow(
       return prepared.all;
     },
     isForcedBounded,
-    isHeldWhole(cue) {
-      const path = getNativePreparationLocalPath(cue);
-      return prepared.all.some(
-        ({ state, sound }) => state === 'ready' && !sound.range && sound.path === path,
-      );
-    },
 
     followShow() {
       let before = '';

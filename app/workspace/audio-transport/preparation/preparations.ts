@@ -43,8 +43,7 @@ export interface Preparations {
   take(wanted: WantedSound, holdings: Holdings, patience?: Patience): Promise<PreparedSound>;
 }
 
-/** Whoever waits for a sound hears by then that it doesn't come. */
-const LONGEST_WAIT_MS = 12_000;
+const RANGE_TIMEOUT_MS = 12_000;
 const CHANNELS = 2;
 const LONGEST_POLL_MS = 25;
 /** For sound that nobody waits to hear. Until it is fetched, it takes up memory. */
@@ -68,7 +67,7 @@ export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>)
 
   /** Has the sound decoded, and holds it from then on. */
   async function hold(wanted: WantedSound, holdings: Holdings, patience: Patience = {}) {
-    const { timeoutMs = LONGEST_WAIT_MS, isForLater } = patience;
+    const { timeoutMs = RANGE_TIMEOUT_MS, isForLater } = patience;
     holdings.check();
     const { preparationHandle: handle } = unwrapNativePreparationResult(await ask(wanted));
     const release = holdings.own(() => void bridge.releaseNativePreparedAudio(handle));

@@ -1,25 +1,28 @@
 import type { Needs } from '../../services';
+import type { Cue } from '../../show-model';
 import type { OutputStream } from '../engines/stream';
 import type { DecodeCache } from '../preparation/decode-cache';
 import { ensureNativeHybridDurationForPreparation } from '../preparation/media-length';
 import {
   getNativeAudioHybridPreparationPlan,
   getNativePreparationLocalPath,
-  getPlanForNow,
   getWantedSound,
 } from '../preparation/preparation-plan';
-import type { PreparationWindow } from '../preparation/preparation-window';
 import type { Preparations, PreparedSound, WantedSound } from '../preparation/preparations';
 import { tellMissingOutputs } from '../unheard';
 import type { StartVoice } from './start-voice';
 import type { CueVoice } from './voices';
+
+/** How long the operator waits for a whole file that nobody has prepared. */
+const WHOLE_FILE_TIMEOUT_MS = 12_000;
 
 interface Parts {
   stream: OutputStream;
   preparations: Preparations;
   decodeCache: DecodeCache;
   startVoice: StartVoice;
-  window: Pick<PreparationWindow, 'isForcedBounded' | 'isHeldWhole'>;
+  /** The cue starts with too many others to be held whole. */
+  isForcedBounded(cue: Cue): boolean;
 }
 
 interface Decoded {
@@ -30,7 +33,7 @@ interface Decoded {
 /** Has the cue's sound decoded as it is now, and brings it into the voice. */
 export function createDispatch(services: Needs<'bridge' | 'show' | 'log' | 'mixer'>, parts: Parts) {
   const { bridge } = services;
-  const { stream, preparations, decodeCache, startVoice, window } = parts;
+  const { stream, preparations, decodeCache, startVoice, isForcedBounded } = parts;
 
   async function decode(voice: CueVoice, atSeconds: number): Promise<Decoded> {
     const { cue } = voice.active;
@@ -47,13 +50,11 @@ export function createDispatch(services: Needs<'bridge' | 'show' | 'log' | 'mixe
     // In and Out are shares of the file's length, which is known by now.
     voice.enter(atSeconds);
     const { sampleRate } = stream;
-    const isBounded = window.isForcedBounded(cue);
-    const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, isBounded);
-    const planNow = window.isHeldWhole(cue) ? plan : getPlanForNow(plan);
-    const wanted = getWantedSound(cue, planNow, voice.startSeconds, voice.stream);
+    const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, isForcedBounded(cue));
+    const wanted = getWantedSound(cue, plan, voice.startSeconds, voice.stream);
     if (wanted.range)
       holdings.own(() => void bridge.resetNativeAudioSequentialStream(voice.stream));
-    const sound = await preparations.take(wanted, holdings);
+    const sound = await preparations.take(wanted, holdings, { timeoutMs: WHOLE_FILE_TIMEOUT_MS });
     return { wanted, sound };
   }
 
