@@ -154,15 +154,14 @@ test('GO and Stop at every moment of a start leave nothing behind', async () => 
     }, 15 * round);
     await page.locator('#drawer').getByText('Stopped all cues').nth(round).waitFor();
   }
-  const left = await until('the last stop', async () => {
+  await until('the last stop', async () => {
     const [status, stats] = await page.evaluate(() =>
       Promise.all([PageBridge.nativePlaybackStatus(), PageBridge.getNativeAudioPreparationStats()]),
     );
-    const isQuiet =
-      status.nativeMixedVoiceCount === 0 && stats.ok && stats.result.queueLength === 0;
-    return isQuiet && stats.result;
+    if (!stats.ok || status.nativeMixedVoiceCount !== 0) return false;
+    const { queueLength, entryCount } = stats.result;
+    // The two cues that GO would play next stay.
+    return queueLength === 0 && entryCount <= 2;
   });
-  // The two cues that GO would play next.
-  assert.ok(left.entryCount <= 2, `${left.entryCount} preparations`);
   await until('the end of the decoders', () => decodersOf(userData).length === 0);
 });

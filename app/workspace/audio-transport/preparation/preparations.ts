@@ -44,6 +44,8 @@ export interface Preparations {
 }
 
 const RANGE_TIMEOUT_MS = 12_000;
+/** For as long it may wait until others are decoded; only then its own time begins. */
+const LONGEST_QUEUE_MS = 60_000;
 const CHANNELS = 2;
 const LONGEST_POLL_MS = 25;
 /** For sound that nobody waits to hear. Until it is fetched, it takes up memory. */
@@ -71,7 +73,8 @@ export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>)
     holdings.check();
     const { preparationHandle: handle } = unwrapNativePreparationResult(await ask(wanted));
     const release = holdings.own(() => void bridge.releaseNativePreparedAudio(handle));
-    const latest = clock.now() + timeoutMs;
+    const beganAt = clock.now();
+    let latest = beganAt + timeoutMs;
 
     async function untilReady(): Promise<void> {
       for (let pause = 1; ; pause = Math.min(LONGEST_POLL_MS, pause * 2)) {
@@ -81,7 +84,9 @@ export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>)
         if (state === 'failed' || state === 'cancelled') {
           throw new Error(error || `${wanted.path} could not be prepared.`);
         }
-        if (clock.now() > latest) {
+        const now = clock.now();
+        if (state === 'queued' && now < beganAt + LONGEST_QUEUE_MS) latest = now + timeoutMs;
+        if (now > latest) {
           throw new Error(`PREPARED_AUDIO_NOT_READY: ${wanted.path} could not be decoded in time.`);
         }
         await new Promise<void>((resolve) =>

@@ -15,7 +15,10 @@ export function launchAudio(engine: Engine, group: Run, started: readonly Run[])
   );
   if (members.length < 2 || settings.document.audio.engine === 'standard') return;
 
-  const { over, release } = createGathering(members, group, LONGEST_WAIT_MS);
+  const { over, release } = createGathering(members, group, {
+    longestWaitMs: LONGEST_WAIT_MS,
+    since: 'last ready',
+  });
   const createdAt = clock.now();
   const ready: ReadyMedia[] = [];
   const begun = begin();

@@ -8,24 +8,31 @@ export interface Gathering {
   readonly over: Promise<'complete' | 'late'>;
 }
 
+interface Patience {
+  longestWaitMs: number;
+  /** Since when: a busy machine needs long for many sounds, but not for each next one. */
+  since: 'start' | 'last ready';
+}
+
 /** Whoever ends leaves by itself. */
 export function createGathering(
   members: readonly Run[],
   group: Run,
-  longestWaitMs: number,
+  { longestWaitMs, since }: Patience,
 ): Gathering {
   const awaited = new Set(members);
   let settle: (how: 'complete' | 'late') => void = () => {};
   const over = new Promise<'complete' | 'late'>((resolve) => {
     settle = resolve;
   });
-  const stopWaiting = group.timers.after(longestWaitMs, () => settle('late'));
+  const wait = () => group.timers.after(longestWaitMs, () => settle('late'));
+  let stopWaiting = wait();
 
   function release(run: Run): void {
-    awaited.delete(run);
-    if (awaited.size > 0) return;
+    if (!awaited.delete(run) || (awaited.size > 0 && since === 'start')) return;
     stopWaiting();
-    settle('complete');
+    if (awaited.size > 0) stopWaiting = wait();
+    else settle('complete');
   }
 
   for (const run of members) run.decks.push({ stop: () => release(run) });

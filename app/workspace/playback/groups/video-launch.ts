@@ -15,7 +15,10 @@ export function launchVideo({ services }: Engine, group: Run, started: readonly 
   });
   if (members.length < 2) return;
 
-  const { over, release } = createGathering(members, group, LONGEST_WAIT_MS);
+  const { over, release } = createGathering(members, group, {
+    longestWaitMs: LONGEST_WAIT_MS,
+    since: 'start',
+  });
   let ready: ReadyMedia[] | null = [];
   const begun = begin();
   const launch: Launch = {
