@@ -40,9 +40,16 @@ export function browserSwitches(options: BrowserOptions, asRoot: boolean): strin
     // With a buffer of half the size, the sound server runs dry whenever the browser has to wait
     // for a core.
     '--audio-buffer-size=512',
-    // A key for the next or the last song, pressed by mistake, must not stop a cue. And what GO
-    // has asked of the main process must not wait for the picture that follows the key.
-    '--disable-features=HardwareMediaKeyHandling,DeferRendererTasksAfterInput',
+    `--disable-features=${[
+      // A key for the next or the last song, pressed by mistake, must not stop a cue.
+      'HardwareMediaKeyHandling',
+      // What GO has asked of the main process must not wait for the picture that follows the key.
+      'DeferRendererTasksAfterInput',
+      // Pages that list suggestions below an address bar, which no window shows. Each takes seconds.
+      'WebUIOmniboxPopup',
+      'WebUIOmniboxAimPopup',
+      'WebUIOmniboxFullPopup',
+    ]}`,
     // The name by which a Linux desktop groups the windows.
     '--class=Tavolen',
   ];
