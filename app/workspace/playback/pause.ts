@@ -17,11 +17,11 @@ export function createPause(engine: Engine): Pause {
   const { services } = engine;
 
   async function setActiveCuePaused(run: Run, paused: boolean): Promise<void> {
-    if (run.phase === 'ended' || run.phase === 'stopping' || isPaused(run) === paused) return;
+    if (isEnding(run) || isPaused(run) === paused) return;
     try {
       await change(run, paused);
     } catch (error) {
-      if (!engine.isActiveCueStillRunning(run) || isPaused(run) !== paused) return;
+      if (isEnding(run) || isPaused(run) !== paused) return;
       const what = paused ? 'paused' : 'resumed';
       services.log(`Cue ${run.cue.number} could not be ${what}: ${errorText(error)}`);
       // What has followed goes back. Where that fails as well, trying on would never end.
@@ -78,6 +78,11 @@ export function createPause(engine: Engine): Pause {
       for (const run of getActiveBranch(root, engine.activeCues())) setActiveCuePaused(run, true);
     },
   };
+}
+
+/** It fades out or is over. Paused now, its fade would never end. */
+function isEnding({ phase }: Run): boolean {
+  return phase === 'ended' || phase === 'stopping';
 }
 
 function isPaused({ pausedAt }: Run): boolean {

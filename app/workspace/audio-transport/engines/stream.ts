@@ -81,7 +81,11 @@ export function createOutputStream(
   /** The engine asks for a device that has gone until it is back. */
   async function devicesChanged(): Promise<void> {
     forgetDevices();
-    if (holders.size === 0) return keepReady(nextOutput);
+    if (holders.size === 0) {
+      // The next cue is told of anew.
+      if (opened) opened.isSilent = false;
+      return keepReady(nextOutput);
+    }
     const now = opened;
     if (!now) return;
     const { lastError } = await engines[now.engine].status();
