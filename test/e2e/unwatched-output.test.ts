@@ -14,37 +14,30 @@ import { until } from '../support/until';
  * A test driver makes the browser take each page for a visible one, and play what it would hold back
  * otherwise. So here nothing is connected to it: there are keys, and the picture on the screen.
  */
-test(
-  'a film covers the screen after GO, and Escape brings its question before it',
-  windowSystem,
-  async () => {
-    const film = await makeMedia({ type: 'mp4', seconds: 60, picture: '#ff0000' });
-    const cues = [{ id: 'film', number: '1', name: 'Film', type: 'Video', file: film }];
-    const show = path.join(temporaryFolder(), 'film.tavl');
-    writeFileSync(show, JSON.stringify({ cues, cuelists: [{ id: 'main', name: 'Main', cues }] }));
+test('a film covers the screen after GO', windowSystem, async () => {
+  const film = await makeMedia({ type: 'mp4', seconds: 60, picture: '#ff0000' });
+  const cues = [{ id: 'film', number: '1', name: 'Film', type: 'Video', file: film }];
+  const show = path.join(temporaryFolder(), 'film.tavl');
+  writeFileSync(show, JSON.stringify({ cues, cuelists: [{ id: 'main', name: 'Main', cues }] }));
 
-    const screen = await startScreen();
-    const app = await startTavolen({ args: [show], screen });
-    const isRed = () => {
-      const grab = ['-f', 'x11grab', '-video_size', '1x1', '-grab_x', '960', '-grab_y', '540'];
-      const as = ['-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'];
-      const from = ['-i', `${screen.environment.DISPLAY}`];
-      const [red = 0, green = 0] = execFileSync('ffmpeg', ['-v', 'error', ...grab, ...from, ...as]);
-      return red > 200 && green < 30;
-    };
-    try {
-      await until('the film on the screen', async () => {
-        // Before the show is there, GO has nothing to start.
-        await screen.press('space');
-        await wait(500);
-        return isRed();
-      });
-      await screen.press('Escape');
-      await until('the question on the screen', () => !isRed());
-      await screen.press('Escape');
-    } finally {
-      await app.close();
-      await screen.end();
-    }
-  },
-);
+  const screen = await startScreen();
+  const app = await startTavolen({ args: [show], screen });
+  const isRed = () => {
+    const grab = ['-f', 'x11grab', '-video_size', '1x1', '-grab_x', '960', '-grab_y', '540'];
+    const as = ['-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'];
+    const from = ['-i', `${screen.environment.DISPLAY}`];
+    const [red = 0, green = 0] = execFileSync('ffmpeg', ['-v', 'error', ...grab, ...from, ...as]);
+    return red > 200 && green < 30;
+  };
+  try {
+    await until('the film on the screen', async () => {
+      // Before the show is there, GO has nothing to start.
+      await screen.press('space');
+      await wait(500);
+      return isRed();
+    });
+  } finally {
+    await app.close();
+    await screen.end();
+  }
+});

@@ -62,12 +62,19 @@ export function lookAtFile(path: string): Promise<FileLook> {
   questions += 1;
   const number = questions;
   return new Promise((resolve) => {
-    const limit = setTimeout(giveUp, LONGEST_LOOK_MS);
+    const limit = setTimeout(() => {
+      // The others may still get their answers; the next look asks another process.
+      if (looker?.child === child) looker = null;
+      waiting.get(number)?.(NO_ANSWER);
+    }, LONGEST_LOOK_MS);
     waiting.set(number, (look) => {
       clearTimeout(limit);
       waiting.delete(number);
       // A process that waits for questions must not keep this one from ending.
-      if (waiting.size === 0) child.channel?.unref();
+      if (waiting.size === 0) {
+        if (looker?.child === child) child.channel?.unref();
+        else child.kill('SIGKILL');
+      }
       resolve(look);
     });
     child.channel?.ref();

@@ -1,5 +1,6 @@
 import type { OutputWindowOptions, Rect } from '../platform';
 import { type DebuggingPipe, unlessGone } from './debugging-pipe';
+import type { EmptyWindow } from './empty-window';
 import type { PassedKey } from './output-page';
 import type { LastUsed } from './window';
 
@@ -16,6 +17,8 @@ export interface OperatorFocus {
   /** The output has gone. */
   end(): Promise<void>;
 }
+
+const IS_ASKING = `document.querySelector(':modal') !== null`;
 
 export function createOperatorFocus(
   browser: DebuggingPipe,
@@ -36,6 +39,11 @@ export function createOperatorFocus(
     });
   }
 
+  async function isAsking({ page }: EmptyWindow): Promise<boolean> {
+    const { result } = await page.send('Runtime.evaluate', { expression: IS_ASKING });
+    return result.value === true;
+  }
+
   async function emulate(enabled: boolean): Promise<void> {
     const { window } = lastUsed;
     if (!window) return;
@@ -52,13 +60,16 @@ export function createOperatorFocus(
       const { window } = lastUsed;
       if (!window) return;
       const { targetId } = window;
-      if (!staysBehind && (await wouldCover(targetId, lastUsed.filled))) return;
+      const isCovered = !staysBehind && (await wouldCover(targetId, lastUsed.filled));
+      // A question that came while the film appeared has to be seen.
+      if (isCovered && !(await isAsking(window))) return;
       await browser.send('Target.activateTarget', { targetId });
     },
 
     async goBehind(output) {
       const { window } = lastUsed;
       if (!window || staysBehind || !(await wouldCover(window.targetId))) return;
+      if (await isAsking(window)) return;
       await browser.send('Target.activateTarget', { targetId: output });
     },
 
@@ -73,12 +84,10 @@ export function createOperatorFocus(
     async pass(key) {
       const { window } = lastUsed;
       if (!window) return;
+      const { page, targetId } = window;
       await emulate(true);
-      await window.page.send('Input.dispatchKeyEvent', key);
-      const expression = `document.querySelector(':modal') !== null`;
-      const { result } = await window.page.send('Runtime.evaluate', { expression });
-      const { targetId } = window;
-      if (result.value) await browser.send('Target.activateTarget', { targetId });
+      await page.send('Input.dispatchKeyEvent', key);
+      if (await isAsking(window)) await browser.send('Target.activateTarget', { targetId });
     },
   };
 }

@@ -46,8 +46,10 @@ export async function openOutputWindow(
 
   /** One change after the other, or the window manager mixes them up. */
   function inTurn(change: () => Promise<void>): Promise<void> {
-    last = last.then(() => unlessGone(change()));
-    return last;
+    const done = last.then(() => unlessGone(change()));
+    // What the browser refuses once mustn't keep the output from all that follows.
+    last = done.catch(() => {});
+    return done;
   }
 
   async function setState(state: Protocol.Browser.WindowState, place?: Rect): Promise<void> {

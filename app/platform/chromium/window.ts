@@ -40,7 +40,11 @@ export async function furnishWindow(
   const loadPage = () =>
     load(pathToFileURL(options.page).href, pageScript(title, zoom.scale(), options.beforePage()));
 
-  page.ended.then(() => pageGone.emit('closed'));
+  const before = lastUsed.window;
+  page.ended.then(() => {
+    if (lastUsed.window === window) lastUsed.window = before;
+    pageGone.emit('closed');
+  });
   page.on('Inspector.targetCrashed', () => {
     pageGone.emit('crashed');
     unlessGone(load(crashPage({ ...options, title })));

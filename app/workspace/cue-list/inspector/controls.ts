@@ -42,8 +42,9 @@ export function writeControl(control: HTMLElement, value: Entry | null): void {
     control.checked = value === true;
     control.indeterminate = value === null;
   } else if (control instanceof HTMLInputElement && control.type === 'color') {
-    // It always shows some colour; the mark says that there are others.
-    if (typeof value === 'string' && value !== '') control.value = value;
+    // It always shows some colour. Where cues differ it is one that nobody would choose, since to
+    // choose the colour that is shown counts as no entry.
+    if (value !== '') control.value = String(value ?? '#010101');
   } else if (control instanceof HTMLSelectElement) {
     markMixed(control, value === null);
     control.value = value === null ? BULK_MIXED_VALUE : String(value);

@@ -56,10 +56,12 @@ export function createStream({ ask, send, onTaken }: StreamNeeds): Stream {
       view = { state, endpoint: outcome.endpoint };
       return null;
     }
-    const { error } = outcome;
-    if (!outcome.endpoint || view.state === 'closed') view = { state: 'lost', error };
-    // A device that has gone is still awaited, so what the stream was `before` stays known.
-    else if (view.state === 'lost') view = { ...view, error };
+    const { error, endpoint } = outcome;
+    if (!endpoint || view.state === 'closed') view = { state: 'lost', error };
+    // A device that has gone is still awaited, maybe another one than before.
+    else if (view.state === 'lost') {
+      view = { ...view, error, before: view.before && { ...view.before, endpoint } };
+    }
     return error;
   }
 
