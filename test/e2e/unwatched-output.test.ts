@@ -14,7 +14,7 @@ import { until } from '../support/until';
  * A test driver makes the browser take each page for a visible one, and play what it would hold back
  * otherwise. So here nothing is connected to it: there are keys, and the picture on the screen.
  */
-test('a film covers the screen after GO', windowSystem, async () => {
+test('a film covers the screen after GO, but no question', windowSystem, async () => {
   const film = await makeMedia({ type: 'mp4', seconds: 60, picture: '#ff0000' });
   const cues = [{ id: 'film', number: '1', name: 'Film', type: 'Video', file: film }];
   const show = path.join(temporaryFolder(), 'film.tavl');
@@ -36,6 +36,10 @@ test('a film covers the screen after GO', windowSystem, async () => {
       await wait(500);
       return isRed();
     });
+    await screen.press('Escape');
+    await until('the question in front of the film', () => !isRed());
+    await screen.press('Escape');
+    await until('the film in front again', isRed);
   } finally {
     await app.close();
     await screen.end();

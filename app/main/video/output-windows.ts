@@ -22,7 +22,7 @@ export interface Output {
   shows(page: PageLoad): boolean;
   /** Messages arrive in order, also those that are sent before the page has loaded. */
   send<E extends keyof VideoOutputEvents>(event: E, payload: Events[E]): void;
-  /** Lets the audience see the output, once its page has loaded. */
+  /** Lets the audience see the output, once its page has loaded. Resolves when it has been seen once. */
   show(): Promise<void>;
 }
 
@@ -68,6 +68,7 @@ export function createOutputWindows(
 
     open(name, display) {
       let page: PageWindow<OutputWindow> | undefined;
+      let seen: Promise<void> | undefined;
       const output: Output = {
         name,
         pictures: new Set(),
@@ -81,9 +82,12 @@ export function createOutputWindows(
             () => {},
           );
         },
-        async show() {
-          const { window } = await loaded;
-          if (opened.has(output)) await window.show();
+        show() {
+          const shown = loaded.then(({ window }) =>
+            opened.has(output) ? window.show() : undefined,
+          );
+          seen ??= shown;
+          return seen;
         },
       };
       const opening = display.then((found) => open(output, found));

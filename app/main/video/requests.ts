@@ -58,9 +58,11 @@ export function createVideo(needs: VideoNeeds): Video {
 
   /** Hands an output's report to the workspace, unless its picture was stopped meanwhile. */
   function relay<R extends keyof VideoReports>(from: PageLoad, channel: R, report: Events[R]) {
-    const output = cueOutputs.all().find((one) => one.shows(from) && one.pictures.has(report.id));
-    if (output) tellWorkspace(channel, report);
-    return output;
+    if (findOutput(from, report)) tellWorkspace(channel, report);
+  }
+
+  function findOutput(from: PageLoad, { id }: Events[keyof VideoReports]): Output | undefined {
+    return cueOutputs.all().find((output) => output.shows(from) && output.pictures.has(id));
   }
 
   async function showPattern(pattern: TestPattern) {
@@ -132,12 +134,13 @@ export function createVideo(needs: VideoNeeds): Video {
         return { ok: true };
       },
 
-      'video-output-status'(from, report) {
-        const output = relay(from, 'video-output-status', report);
-        if (report.type === 'ready') output?.show();
+      async 'video-output-status'(from, report) {
+        // The workspace lets pictures begin together, so by then their windows have to be there.
+        if (report.type === 'ready') await findOutput(from, report)?.show();
+        relay(from, 'video-output-status', report);
       },
-      'video-output-error': (from, report) => void relay(from, 'video-output-error', report),
-      'video-output-ended': (from, report) => void relay(from, 'video-output-ended', report),
+      'video-output-error': (from, report) => relay(from, 'video-output-error', report),
+      'video-output-ended': (from, report) => relay(from, 'video-output-ended', report),
     },
 
     pageGone({ kind }) {

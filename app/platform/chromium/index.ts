@@ -7,9 +7,10 @@ import { hasScreen, listDisplays } from './displays';
 import { openEmptyWindows } from './empty-window';
 import { findBrowsers } from './find-browser';
 import { openHiddenPage } from './hidden-page';
+import { createLastUsed } from './last-used';
 import { openOutputWindow } from './output-window';
 import { type PagePermission, toBrowserPermissions } from './page-permissions';
-import { furnishWindow, type LastUsed } from './window';
+import { furnishWindow } from './window';
 
 export type { PagePermission, VirtualDisplay };
 export { findBrowsers };
@@ -30,7 +31,7 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
   const browser = await startAnyBrowser({ ...options, displays });
   const { pipe } = browser;
   const openEmptyWindow = await openEmptyWindows(pipe);
-  const lastUsed: LastUsed = { filled: new Set() };
+  const lastUsed = createLastUsed();
   let windowShown = () => {};
   const firstWindow = new Promise<void>((resolve) => {
     windowShown = resolve;

@@ -1,48 +1,30 @@
-import type { OutputWindowOptions, Rect } from '../platform';
+import type { OutputWindowOptions } from '../platform';
 import { type DebuggingPipe, unlessGone } from './debugging-pipe';
-import type { EmptyWindow } from './empty-window';
+import { findFilmsOn, type LastUsed, locate } from './last-used';
 import type { PassedKey } from './output-page';
-import type { LastUsed } from './window';
 
 /** The keyboard, which stays with the window that the operator used last. */
 export interface OperatorFocus {
-  /** To be called before an output is seen: the operator's page never notices that it takes the focus. */
+  /** To be called before the output is seen: the operator's page never notices that it takes the focus. */
   keepKeys(): Promise<void>;
   /** Gives the focus back, unless that would cover a film. Then the output's keys have to be passed. */
   giveBack(): Promise<void>;
-  /** Brings an output in front of the operator's window again, where both share a display. */
-  goBehind(output: string): Promise<void>;
-  /** The operator's page takes the key, and is seen again when it answers with a question. */
+  /** Brings the output in front of the operator's window again, where both share a display. */
+  goBehind(): Promise<void>;
+  /** The operator's page takes the key. */
   pass(key: PassedKey): Promise<void>;
   /** The output has gone. */
   end(): Promise<void>;
 }
 
-const IS_ASKING = `document.querySelector(':modal') !== null`;
-
+/** For one output, by its target id. */
 export function createOperatorFocus(
   browser: DebuggingPipe,
   lastUsed: LastUsed,
+  output: string,
   { display: { bounds }, staysBehind }: OutputWindowOptions,
 ): OperatorFocus {
-  /** Whether the operator's window has the middle of its bounds on one of these displays. */
-  async function wouldCover(targetId: string, displays: Iterable<Rect> = [bounds]) {
-    const {
-      left = 0,
-      top = 0,
-      width = 0,
-      height = 0,
-    } = (await browser.send('Browser.getWindowForTarget', { targetId })).bounds;
-    return [...displays].some((display) => {
-      const [x, y] = [left + width / 2 - display.x, top + height / 2 - display.y];
-      return x >= 0 && y >= 0 && x < display.width && y < display.height;
-    });
-  }
-
-  async function isAsking({ page }: EmptyWindow): Promise<boolean> {
-    const { result } = await page.send('Runtime.evaluate', { expression: IS_ASKING });
-    return result.value === true;
-  }
+  const activate = (targetId: string) => browser.send('Target.activateTarget', { targetId });
 
   async function emulate(enabled: boolean): Promise<void> {
     const { window } = lastUsed;
@@ -52,42 +34,41 @@ export function createOperatorFocus(
 
   return {
     async keepKeys() {
-      if (!staysBehind) lastUsed.filled.add(bounds);
+      if (!staysBehind) {
+        lastUsed.films.set(output, bounds);
+        lastUsed.filmsAreInFront = true;
+      }
       await emulate(true);
     },
 
     async giveBack() {
-      const { window } = lastUsed;
+      const { window, asking } = lastUsed;
       if (!window) return;
-      const { targetId } = window;
-      const isCovered = !staysBehind && (await wouldCover(targetId, lastUsed.filled));
-      // A question that came while the film appeared has to be seen.
-      if (isCovered && !(await isAsking(window))) return;
-      await browser.send('Target.activateTarget', { targetId });
+      const isCovered = !staysBehind && (await findFilmsOn(browser, lastUsed, window)).length > 0;
+      if (!isCovered || asking.has(window)) await activate(window.targetId);
     },
 
-    async goBehind(output) {
-      const { window } = lastUsed;
-      if (!window || staysBehind || !(await wouldCover(window.targetId))) return;
-      if (await isAsking(window)) return;
-      await browser.send('Target.activateTarget', { targetId: output });
+    async goBehind() {
+      const { window, asking } = lastUsed;
+      if (!window || staysBehind) return;
+      lastUsed.filmsAreInFront = true;
+      const isOn = await locate(browser, window);
+      if (isOn(bounds) && !asking.has(window)) await activate(output);
     },
 
     async end() {
       const { window } = lastUsed;
       if (!window) return;
-      const { targetId } = window;
-      if (await wouldCover(targetId)) await browser.send('Target.activateTarget', { targetId });
+      const isOn = await locate(browser, window);
+      if (isOn(bounds)) await activate(window.targetId);
       await emulate(false);
     },
 
     async pass(key) {
       const { window } = lastUsed;
       if (!window) return;
-      const { page, targetId } = window;
       await emulate(true);
-      await page.send('Input.dispatchKeyEvent', key);
-      if (await isAsking(window)) await browser.send('Target.activateTarget', { targetId });
+      await window.page.send('Input.dispatchKeyEvent', key);
     },
   };
 }

@@ -6,12 +6,13 @@ import type { OutputWindow, OutputWindowOptions, Rect } from '../platform';
 import { type DebuggingPipe, unlessGone } from './debugging-pipe';
 import { listDisplays } from './displays';
 import type { OpenEmptyWindow } from './empty-window';
+import type { LastUsed } from './last-used';
 import { createOperatorFocus } from './operator-focus';
 import { reportFromOutput } from './output-page';
 import { guardLoads } from './page-load';
 import { pageScript, readPageMessage } from './page-script';
 import { handText } from './page-texts';
-import { beginConversation, type LastUsed } from './window';
+import { beginConversation } from './window';
 
 /** The window manager carries out a change of state when it likes. */
 const LONGEST_CHANGE_MS = 1000;
@@ -39,7 +40,7 @@ export async function openOutputWindow(
     }),
   );
   const pageGone = createSignal<['closed' | 'crashed']>();
-  const operator = createOperatorFocus(browser, lastUsed, options);
+  const operator = createOperatorFocus(browser, lastUsed, targetId, options);
   const { load, loaded } = guardLoads(page);
   let wanted = false;
   let last = Promise.resolve();
@@ -77,7 +78,7 @@ export async function openOutputWindow(
 
   async function fillDisplay(): Promise<void> {
     if (!wanted) return;
-    if ((await getState()) === 'fullscreen') return operator.goBehind(targetId);
+    if ((await getState()) === 'fullscreen') return operator.goBehind();
     await operator.keepKeys();
     await setState('normal', bounds);
     await setState('fullscreen');
@@ -95,7 +96,7 @@ export async function openOutputWindow(
   }
 
   page.ended.then(() => {
-    lastUsed.filled.delete(bounds);
+    lastUsed.films.delete(targetId);
     pageGone.emit('closed');
   });
   page.on('Inspector.targetCrashed', () => pageGone.emit('crashed'));

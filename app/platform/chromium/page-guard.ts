@@ -4,7 +4,8 @@ import type { judgeKey } from './page-keys';
 
 /** What a page tells the desktop. */
 export type PageMessage =
-  | { what: 'used' }
+  | { what: 'used'; isSeen: boolean }
+  | { what: 'question'; isOpen: boolean }
   | { what: 'resized' }
   | { what: 'files' }
   | { what: 'reload' }
@@ -69,8 +70,21 @@ export function guardPage(
 
   window.addEventListener('resize', () => tell({ what: 'resized' }));
   for (const type of ['focus', 'pointerdown'] as const) {
-    window.addEventListener(type, () => tell({ what: 'used' }), true);
+    window.addEventListener(
+      type,
+      () => tell({ what: 'used', isSeen: type === 'pointerdown' }),
+      true,
+    );
   }
+
+  let isAsking = false;
+  const lookForQuestion = () => {
+    const isOpen = document.querySelector(':modal') !== null;
+    if (isOpen !== isAsking) tell({ what: 'question', isOpen });
+    isAsking = isOpen;
+  };
+  // The event comes before a box opens or closes. One that follows another is the same question.
+  window.addEventListener('beforetoggle', () => setTimeout(lookForQuestion), true);
 
   // The first title of a document counts. This one comes before the page's own, and the page's
   // script changes it.

@@ -72,7 +72,7 @@ export function createPicture(
   });
 
   async function begin(): Promise<void> {
-    root.hidden = false;
+    root.classList.remove('waits');
     inStep.starts();
     try {
       await video.play();
@@ -120,7 +120,7 @@ export function createPicture(
   });
   const endMeter = clock.every(VU_MS, () => tell({ type: 'vu', ...sound.getLevel() }));
 
-  root.hidden = true;
+  root.classList.add('waits');
   video.preload = 'auto';
   video.src = play.src;
   video.currentTime = play.startAtSeconds;
