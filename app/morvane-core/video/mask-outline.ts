@@ -1,11 +1,5 @@
 import type { Point, VideoMask } from '../../bridge/requests/video';
-
-export interface Box {
-  readonly x: number;
-  readonly y: number;
-  readonly width: number;
-  readonly height: number;
-}
+import type { Box } from './box';
 
 /** An ellipse that fills the box, or a closed line through the points. */
 export type MaskOutline =

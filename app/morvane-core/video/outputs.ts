@@ -2,11 +2,12 @@ import type { VideoMask, VideoZone } from '../../bridge/requests/video';
 import { defaultVideoZone } from '../settings/defaults';
 import { takeId } from '../settings/profile-list';
 import type { VideoOutputProfile } from '../settings/profiles';
+import type { Box, Size } from './box';
 import { normalizeVideoLayerStack } from './layer-stack';
 import { VIDEO_LIMITS } from './limits';
 import { parseVideoProfileResolution } from './video-routes';
 import { gridSize } from './warp';
-import { makeZoneMeshPointsInBounds, type Size, zoneBoundsFromPoints } from './zone-geometry';
+import { makeZoneMeshPointsInBounds, zoneBoundsFromPoints } from './zone-geometry';
 
 /**
  * The outputs as the mapping editor needs them: each with a zone, every item with an id of its own
@@ -30,11 +31,7 @@ export function keepZoneInside<Zone extends VideoZone>(zone: Zone, output: Size)
   return { ...zone, ...keepInside(zone, output, VIDEO_LIMITS.zonePixels) };
 }
 
-export function keepInside(
-  box: Pick<VideoMask, 'x' | 'y' | 'width' | 'height'>,
-  output: Size,
-  smallest: number,
-): typeof box {
+export function keepInside(box: Box, output: Size, smallest: number): Box {
   const side = (length: number, whole: number) => Math.min(whole, Math.max(smallest, length));
   const width = side(box.width, output.width);
   const height = side(box.height, output.height);

@@ -1,4 +1,5 @@
 import type { VideoLayout, VideoPlay, VideoZone } from '../../bridge/requests/video';
+import type { Size } from './box';
 
 /** Which part of the video a zone shows, and where in the zone's picture that lies. */
 export interface PicturePart {
@@ -12,11 +13,6 @@ export interface PicturePart {
   dy: number;
   dw: number;
   dh: number;
-}
-
-interface Size {
-  readonly width: number;
-  readonly height: number;
 }
 
 /** Fits a video into a box. */

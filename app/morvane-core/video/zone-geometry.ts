@@ -1,13 +1,8 @@
 import type { Point, VideoZone } from '../../bridge/requests/video';
-import type { Box } from './mask-outline';
+import type { Box, Size } from './box';
 import { gridSize } from './warp';
 
 /** How zones lie on their output, as rectangles or bent by the points of a mesh. */
-
-export interface Size {
-  readonly width: number;
-  readonly height: number;
-}
 
 type Mode = VideoZone['geometryMode'];
 

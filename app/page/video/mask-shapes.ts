@@ -1,12 +1,8 @@
-import type { VideoLayout, VideoMask } from '../../bridge/requests/video';
-import { type Box, maskOutline } from '../../morvane-core/video/mask-outline';
+import type { VideoMask } from '../../bridge/requests/video';
+import { type Box, type Size, scaleBox } from '../../morvane-core/video/box';
+import { maskOutline } from '../../morvane-core/video/mask-outline';
 
 export type Context2D = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
-
-export interface Size {
-  readonly width: number;
-  readonly height: number;
-}
 
 /** Begins a path and adds the mask's shape in this box. False when there is nothing to fill. */
 function canvasMaskPath(context: Context2D, mask: VideoMask, box: Box): boolean {
@@ -30,12 +26,11 @@ function canvasMaskPath(context: Context2D, mask: VideoMask, box: Box): boolean 
 export function cutMasks(
   context: Context2D,
   masks: readonly VideoMask[],
-  output: Pick<VideoLayout, 'width' | 'height'>,
+  output: Size,
   size: Size,
   within?: Box,
 ): void {
   if (masks.length === 0) return;
-  const [across, down] = [size.width / output.width, size.height / output.height];
   context.save();
   if (within) {
     context.beginPath();
@@ -45,14 +40,8 @@ export function cutMasks(
   context.globalCompositeOperation = 'destination-out';
   context.fillStyle = '#000';
   for (const mask of masks) {
-    const box = {
-      x: mask.x * across,
-      y: mask.y * down,
-      width: mask.width * across,
-      height: mask.height * down,
-    };
     context.globalAlpha = mask.opacity / 100;
-    if (canvasMaskPath(context, mask, box)) context.fill();
+    if (canvasMaskPath(context, mask, scaleBox(mask, output, size))) context.fill();
   }
   context.restore();
 }

@@ -1,4 +1,5 @@
-import type { Context2D, Size } from './mask-shapes';
+import type { Size } from '../../morvane-core/video/box';
+import type { Context2D } from './mask-shapes';
 
 /** The picture by which a projector is set straight, focused and levelled. */
 

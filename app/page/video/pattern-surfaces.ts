@@ -1,11 +1,12 @@
 import type { VideoLayout, VideoMask, VideoZone } from '../../bridge/requests/video';
+import { type Size, scaleBox } from '../../morvane-core/video/box';
 import {
   activeMasksForZone,
   orderedVisibleZones,
   zoneRuns,
 } from '../../morvane-core/video/layer-order';
 import { precomputeWarpTriangles } from '../../morvane-core/video/warp';
-import { type Context2D, cutMasks, type Size } from './mask-shapes';
+import { type Context2D, cutMasks } from './mask-shapes';
 import { drawTavolenPattern } from './pattern-picture';
 import { warpTriangle } from './warp-triangle';
 
@@ -123,13 +124,7 @@ function drawRectangle(
   layout: VideoLayout,
   size: Size,
 ): void {
-  const [across, down] = [size.width / layout.width, size.height / layout.height];
-  const box = {
-    x: zone.x * across,
-    y: zone.y * down,
-    width: zone.width * across,
-    height: zone.height * down,
-  };
+  const box = scaleBox(zone, layout, size);
   context.save();
   context.translate(box.x, box.y);
   context.beginPath();

@@ -1,5 +1,4 @@
-import type { Box } from '../../morvane-core/video/mask-outline';
-import type { Size } from '../../morvane-core/video/zone-geometry';
+import type { Box, Size } from '../../morvane-core/video/box';
 
 /** Moving and resizing what has a rectangle on the output, in output pixels. */
 

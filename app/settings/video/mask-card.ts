@@ -1,8 +1,8 @@
 import { html } from 'lit-html';
 import type { VideoMask } from '../../bridge/requests/video';
+import type { Size } from '../../morvane-core/video/box';
 import { VIDEO_LIMITS } from '../../morvane-core/video/limits';
 import { keepInside } from '../../morvane-core/video/outputs';
-import type { Size } from '../../morvane-core/video/zone-geometry';
 import type { MappingEditor } from './editor';
 import { fieldsOf, toolButton } from './item-fields';
 import { selectedOf, withMask } from './mapping';

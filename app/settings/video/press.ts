@@ -1,5 +1,5 @@
 import type { Point } from '../../bridge/requests/video';
-import type { Size } from '../../morvane-core/video/zone-geometry';
+import type { Size } from '../../morvane-core/video/box';
 import { boxOf, HANDLES, type Handle, moveBox, resizeBox } from './box';
 import type { MappingEditor } from './editor';
 import { type Selected, withMask, withZone } from './mapping';

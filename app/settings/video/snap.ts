@@ -1,6 +1,5 @@
 import type { Point, VideoZone } from '../../bridge/requests/video';
-import type { Box } from '../../morvane-core/video/mask-outline';
-import type { Size } from '../../morvane-core/video/zone-geometry';
+import type { Box, Size } from '../../morvane-core/video/box';
 import { type Edges, type Handle, smallestOn, within } from './box';
 
 /** Zones are drawn to the edges and the middles of their output and of each other. */

@@ -1,7 +1,8 @@
 import { html, svg } from 'lit-html';
 import type { Point, VideoMask, VideoZone } from '../../bridge/requests/video';
-import { type Box, maskOutline } from '../../morvane-core/video/mask-outline';
-import { type Size, zoneBoundsFromPoints } from '../../morvane-core/video/zone-geometry';
+import { type Box, type Size, scaleBox } from '../../morvane-core/video/box';
+import { maskOutline } from '../../morvane-core/video/mask-outline';
+import { zoneBoundsFromPoints } from '../../morvane-core/video/zone-geometry';
 import { HANDLE_REACH, HANDLES, type Handle } from './box';
 import type { Selected } from './mapping';
 import { linesOf, perimeterOf } from './mesh';
@@ -33,11 +34,7 @@ export function drawTools({ selected, output, surface, guides }: Shown) {
   const fromFraction: ToScreen = ({ x, y }) => ({ x: x * surface.width, y: y * surface.height });
   const isActive = ({ id }: { id: string }) =>
     selected.type !== 'output' && selected.item.id === id;
-  const toBox = (item: Box): Box => ({
-    ...toScreen(item),
-    width: item.width * across,
-    height: item.height * down,
-  });
+  const toBox = (item: Box) => scaleBox(item, output, surface);
 
   const layers = [
     ...zones.map((zone) => ({

@@ -1,12 +1,9 @@
 import { html } from 'lit-html';
 import type { VideoZone } from '../../bridge/requests/video';
+import type { Size } from '../../morvane-core/video/box';
 import { VIDEO_LIMITS } from '../../morvane-core/video/limits';
 import { keepZoneInside } from '../../morvane-core/video/outputs';
-import {
-  resetZoneToFullOutput,
-  type Size,
-  setZoneGeometryMode,
-} from '../../morvane-core/video/zone-geometry';
+import { resetZoneToFullOutput, setZoneGeometryMode } from '../../morvane-core/video/zone-geometry';
 import type { MappingEditor } from './editor';
 import { fieldsOf, toolButton } from './item-fields';
 import { withZone } from './mapping';

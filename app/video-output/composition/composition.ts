@@ -1,10 +1,10 @@
 import type { VideoPlay, VideoZone } from '../../bridge/requests/video';
+import type { Size } from '../../morvane-core/video/box';
 import {
   activeMasksForZone,
   orderedVisibleZones,
   zoneRuns,
 } from '../../morvane-core/video/layer-order';
-import type { Size } from '../../page/video/mask-shapes';
 import { createRectangles } from './rectangles';
 import { createCanvas, type Frame, type Scene, type Surface } from './surface';
 import { createWarpedRun } from './warped-run';

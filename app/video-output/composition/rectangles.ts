@@ -1,35 +1,26 @@
+import { scaleBox } from '../../morvane-core/video/box';
 import { picturePart } from '../../morvane-core/video/picture-part';
 import { cutMasks } from '../../page/video/mask-shapes';
-import { contextOf, createCanvas, type Scene, type Surface } from './surface';
+import { contextOf, createCanvas, drawPart, type Scene, type Surface } from './surface';
 
 /** Rectangular zones that follow each other, each drawn over those before it. */
 export function createRectangles(scene: Scene): Surface {
   const { layout, window, video } = scene;
   const canvas = createCanvas(window);
   const context = contextOf(canvas);
-  const [across, down] = [window.width / layout.width, window.height / layout.height];
   const items = scene.zones.map((zone) => {
-    const box = {
-      x: zone.x * across,
-      y: zone.y * down,
-      width: Math.max(1, zone.width * across),
-      height: Math.max(1, zone.height * down),
-    };
+    const { x, y, width, height } = scaleBox(zone, layout, window);
+    const box = { x, y, width: Math.max(1, width), height: Math.max(1, height) };
     return { box, part: picturePart(video, scene, zone, box), masks: scene.masksOf(zone) };
   });
 
   return {
     canvas,
-    draw({ picture, size }) {
-      const scale = size.width / video.width;
+    draw(frame) {
       context.clearRect(0, 0, window.width, window.height);
       for (const { box, part, masks } of items) {
         context.fillRect(box.x, box.y, box.width, box.height);
-        if (part) {
-          const { sx, sy, sw, sh, dx, dy, dw, dh } = part;
-          const source = [sx * scale, sy * scale, sw * scale, sh * scale] as const;
-          context.drawImage(picture, ...source, box.x + dx, box.y + dy, dw, dh);
-        }
+        if (part) drawPart(context, frame, video, part, box);
         cutMasks(context, masks, layout, window, box);
       }
     },

@@ -2,7 +2,7 @@ import { picturePart } from '../../morvane-core/video/picture-part';
 import { precomputeWarpTriangles } from '../../morvane-core/video/warp';
 import { cutMasks } from '../../page/video/mask-shapes';
 import { warpTriangle } from '../../page/video/warp-triangle';
-import { contextOf, createCanvas, type Scene, type Surface } from './surface';
+import { contextOf, createCanvas, drawPart, type Scene, type Surface } from './surface';
 
 /**
  * A warped zone, drawn triangle by triangle, for machines that can't do it on a graphics device.
@@ -19,14 +19,9 @@ export function createWarpedZone(scene: Scene, zone: Scene['zones'][number]): Su
 
   return {
     canvas,
-    draw({ picture, size }) {
-      const scale = size.width / video.width;
+    draw(frame) {
       unbentContext.fillRect(0, 0, window.width, window.height);
-      if (part) {
-        const { sx, sy, sw, sh, dx, dy, dw, dh } = part;
-        const source = [sx * scale, sy * scale, sw * scale, sh * scale] as const;
-        unbentContext.drawImage(picture, ...source, dx, dy, dw, dh);
-      }
+      if (part) drawPart(unbentContext, frame, video, part);
       context.clearRect(0, 0, window.width, window.height);
       for (const triangle of triangles) warpTriangle(context, unbent, triangle);
       cutMasks(context, masks, layout, window);
