@@ -1,11 +1,10 @@
 import { html, nothing } from 'lit-html';
 import type { NetworkAdapter, NetworkProfileStatus } from '../bridge/requests/network';
 import type { DeepReadonly } from '../morvane-core/deep-readonly';
+import { HIGHEST_PORT } from '../morvane-core/settings/network-profiles';
 import type { NetworkProfile } from '../morvane-core/settings/profiles';
 import { shownField, textField } from './fields';
 import { settingsOf } from './setting';
-
-export const HIGHEST_PORT = 65535;
 
 /** How a profile runs, as it was last applied. A profile that was never applied is `waiting`. */
 export type NetworkStatus = Pick<NetworkProfileStatus, 'message' | 'bindAddress'> & {

@@ -1,6 +1,7 @@
 import type { NetworkAdapter } from '../../bridge/requests/network';
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import type { SettingsDocument } from '../../morvane-core/settings/document';
+import { HIGHEST_PORT } from '../../morvane-core/settings/network-profiles';
 import type { NetworkProfile } from '../../morvane-core/settings/profiles';
 import { resolveBind } from './addresses';
 
@@ -61,7 +62,7 @@ function servicesOf(
   }
   if (osc.send) services.push({ kind: 'osc-output', host: osc.outputHost, port: osc.outputPort });
   // The beacon goes to the port above that of the input.
-  if (discovery.enabled && osc.inputPort < 65535) {
+  if (discovery.enabled && osc.inputPort < HIGHEST_PORT) {
     services.push({ kind: 'beacon', name, address, oscPort: osc.inputPort });
   }
   if (control.remote.enabled && remoteAccess.enabled) {

@@ -1,14 +1,24 @@
 import { defaultAudioProfile } from './defaults';
 import { withOneDefault } from './profile-list';
-import type { AudioProfile } from './profiles';
+import type { AudioEngine, AudioProfile } from './profiles';
 import { choiceOf, listOf, recordOf, sizeOf, textOf } from './stored-values';
 
 type ProfileType = 'output' | 'input';
 
+/** What an audio profile can have. The settings window offers just these: others wouldn't be kept. */
+export const SAMPLE_RATES = [44100, 48000, 88200, 96000] as const;
+export const BUFFER_SIZES = [64, 128, 256, 512, 1024] as const;
+/** So many outputs are kept, and so many inputs. */
+export const MOST_AUDIO_PROFILES = 32;
+
+export function readAudioEngine(stored: unknown): AudioEngine {
+  return choiceOf(stored, ['standard', 'wasapi-shared', 'asio'], 'wasapi-shared');
+}
+
 /** The audio profiles of a stored list, never none. */
 export function sanitizeProfiles(list: unknown, type: ProfileType): AudioProfile[] {
   const fallback = defaultAudioProfile(type);
-  const stored = listOf(list, 32);
+  const stored = listOf(list, MOST_AUDIO_PROFILES);
   const profiles = (stored.length > 0 ? stored : [fallback]).map((profile, at) =>
     cleanProfile(profile, type, at),
   );
@@ -35,8 +45,8 @@ function cleanProfile(value: unknown, type: ProfileType, at: number): AudioProfi
       profile.systemDeviceId,
       systemDevice.includes('Default') ? 'default' : '',
     ),
-    sampleRate: choiceOf(profile.sampleRate, [44100, 48000, 88200, 96000], 48000),
-    bufferSize: choiceOf(profile.bufferSize, [64, 128, 256, 512, 1024], 256),
+    sampleRate: choiceOf(profile.sampleRate, SAMPLE_RATES, 48000),
+    bufferSize: choiceOf(profile.bufferSize, BUFFER_SIZES, 256),
     [channels]: sizeOf(profile[channels], 2, 1, 128),
     isDefault: Boolean(profile.isDefault),
     status,

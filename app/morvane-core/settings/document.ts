@@ -1,4 +1,5 @@
 import type { ShortcutAssignments } from '../control/shortcuts';
+import type { Language } from './language';
 import type {
   AudioEngine,
   AudioProfile,
@@ -18,7 +19,7 @@ export interface SettingsDocument {
   interface: {
     theme: 'dark';
     accentColor: 'Tavolen Blue';
-    language: 'en' | 'fil' | 'ar';
+    language: Language;
     showMasterVolume: boolean;
   };
 

@@ -3,6 +3,8 @@ import { takeId } from './profile-list';
 import type { NetworkProfile } from './profiles';
 import { choiceOf, listOf, recordOf, sizeOf, textOf } from './stored-values';
 
+export const HIGHEST_PORT = 65535;
+
 /** The network profiles of a stored list, never none. Each has ports of its own to begin with. */
 export function sanitizeNetworkProfiles(list: unknown): NetworkProfile[] {
   const stored = listOf(list, Infinity);
@@ -45,7 +47,7 @@ function cleanNetworkProfile(value: unknown, at: number): NetworkProfile {
   };
 }
 
-const portOf = (value: unknown, fallback: number) => sizeOf(value, fallback, 1, 65535);
+const portOf = (value: unknown, fallback: number) => sizeOf(value, fallback, 1, HIGHEST_PORT);
 
 function namesOf(list: unknown): string[] {
   return listOf(list, Infinity)

@@ -2,9 +2,8 @@ import type { VideoLayer, VideoMask, VideoZone } from '../../bridge/requests/vid
 
 /** The devices, outputs and networks that settings and shows name by an `id`. */
 
+export type { AudioEngine } from '../../bridge/requests/audio-authority';
 export type { Point, VideoMask, VideoZone } from '../../bridge/requests/video';
-
-export type AudioEngine = 'standard' | 'wasapi-shared' | 'asio';
 
 /** An audio output or input. Each list holds exactly one default. */
 export interface AudioProfile {

@@ -4,7 +4,7 @@ import {
   normalizeKeyboardAssignment,
   normalizeMidiAssignment,
 } from '../control/shortcuts';
-import { sanitizeProfiles } from './audio-profiles';
+import { readAudioEngine, sanitizeProfiles } from './audio-profiles';
 import type { SettingsDocument } from './document';
 import type { Unchecked } from './merge';
 import { sanitizeMidiProfiles } from './midi-profiles';
@@ -174,7 +174,7 @@ export function sanitizeAudio({ masterDb, ...audio }: Stored['audio']) {
       enableMasterVuMeter: Boolean(monitoring.enableMasterVuMeter),
       showClippingIndicator: Boolean(monitoring.showClippingIndicator),
     },
-    engine: choiceOf(audio.engine, ['standard', 'wasapi-shared', 'asio'], 'wasapi-shared'),
+    engine: readAudioEngine(audio.engine),
     ...(typeof masterDb === 'number' && { masterDb }),
   };
 }

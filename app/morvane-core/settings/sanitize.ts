@@ -1,5 +1,6 @@
 import { defaultSettings } from './defaults';
 import { SETTINGS_VERSION, type SettingsDocument } from './document';
+import { languageOf } from './language';
 import { mergeSettings } from './merge';
 import { sanitizeNetworkProfiles } from './network-profiles';
 import {
@@ -12,7 +13,7 @@ import {
   sanitizeShortcuts,
   sanitizeVideo,
 } from './sanitize-sections';
-import { choiceOf, listOf, sizeOf, textOf } from './stored-values';
+import { listOf, sizeOf, textOf } from './stored-values';
 
 /**
  * Makes a whole document of whatever was stored: gaps get their defaults, and so does what the
@@ -28,7 +29,7 @@ export function sanitize(settings: unknown, defaultProjectFolder?: string): Sett
       ...looks,
       theme: 'dark',
       accentColor: 'Tavolen Blue',
-      language: choiceOf(looks.language, ['en', 'fil', 'ar'], 'en'),
+      language: languageOf(looks.language),
       showMasterVolume: looks.showMasterVolume !== false,
     },
     project: {

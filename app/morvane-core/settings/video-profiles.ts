@@ -5,6 +5,9 @@ import { withOneDefault } from './profile-list';
 import type { Point, VideoMask, VideoOutputProfile, VideoZone } from './profiles';
 import { choiceOf, listOf, numberOf, recordOf, sizeOf, textOf } from './stored-values';
 
+/** In Hz. The settings window offers just these: others wouldn't be kept. */
+export const REFRESH_RATES = [30, 50, 60, 75, 120, 144] as const;
+
 /** The video outputs of a stored list, never none. */
 export function sanitizeVideoOutputs(list: unknown): VideoOutputProfile[] {
   const fallback = defaultVideoOutput();
@@ -24,7 +27,7 @@ function cleanVideoOutput(value: unknown, at: number): VideoOutputProfile {
     name: textOf(output.name, at === 0 ? 'Main Output' : `Output ${at}`, VIDEO_LIMITS.letters),
     display,
     resolution: /^\d+ *[x×] *\d+$/i.test(resolution) ? resolution.replace('×', 'x') : '1920x1080',
-    refreshRate: choiceOf(output.refreshRate, [30, 50, 60, 75, 120, 144], 60),
+    refreshRate: choiceOf(output.refreshRate, REFRESH_RATES, 60),
     fullscreen: output.fullscreen !== false,
     isDefault: Boolean(output.isDefault),
     status: display.includes('Not Found') ? 'Display Not Found' : textOf(output.status, 'Ready'),

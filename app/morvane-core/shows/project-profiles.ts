@@ -1,10 +1,10 @@
-import { sanitizeProfiles } from '../settings/audio-profiles';
+import { readAudioEngine, sanitizeProfiles } from '../settings/audio-profiles';
 import { defaultVideoZone } from '../settings/defaults';
 import type { MidiControl, SettingsDocument } from '../settings/document';
 import { sanitizeMidiProfiles, singleMidiDevice } from '../settings/midi-profiles';
 import { sanitizeNetworkProfiles } from '../settings/network-profiles';
 import type { AudioEngine } from '../settings/profiles';
-import { choiceOf, isRecord, listOf, numberOf, recordOf, textOf } from '../settings/stored-values';
+import { isRecord, listOf, numberOf, recordOf, textOf } from '../settings/stored-values';
 import { sanitizeVideoOutputs } from '../settings/video-profiles';
 import { parseVideoProfileResolution } from '../video/video-routes';
 
@@ -29,7 +29,7 @@ export function readProjectSettings(stored: unknown): ProjectSettings {
   );
   return {
     audio: {
-      engine: choiceOf(audio?.engine, ['standard', 'wasapi-shared', 'asio'], 'wasapi-shared'),
+      engine: readAudioEngine(audio?.engine),
       masterDb: numberOf(audio?.masterDb, 0, -60, 6),
       outputProfiles: sanitizeProfiles(recordsOf(audio?.outputProfiles), 'output'),
       inputProfiles: sanitizeProfiles(recordsOf(audio?.inputProfiles), 'input'),

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html';
+import { BUFFER_SIZES, SAMPLE_RATES } from '../../morvane-core/settings/audio-profiles';
 import type { AudioEngine, AudioProfile } from '../../morvane-core/settings/profiles';
 import { cleanAudioPhysicalDeviceName } from '../../morvane-core/sound/audio-profiles';
 import { choiceField, shownField, textField } from '../fields';
@@ -6,9 +7,6 @@ import { asioStatus, type StatusLine } from './asio-binding';
 import { type AudioDeviceOption, deviceState } from './device-options';
 import type { AudioDevices } from './device-scan';
 import { channelsOf, formatProfileOutputLatency, type Profile, type ProfileType } from './profiles';
-
-const SAMPLE_RATES = [44100, 48000, 88200, 96000];
-const BUFFER_SIZES = [64, 128, 256, 512, 1024];
 
 interface CardNeeds {
   type: ProfileType;

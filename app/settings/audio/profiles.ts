@@ -8,8 +8,6 @@ export type ProfileType = 'output' | 'input';
 export type Profile = DeepReadonly<AudioProfile>;
 export type AudioSettings = SettingsDocument['audio'];
 
-/** The settings keep so many outputs, and so many inputs. */
-export const MOST_PROFILES = 32;
 export const NO_AUDIO_DEVICE = 'No Device';
 
 export const listOf = {

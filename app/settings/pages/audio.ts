@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html';
+import { MOST_AUDIO_PROFILES } from '../../morvane-core/settings/audio-profiles';
 import type { AudioEngine, AudioProfile } from '../../morvane-core/settings/profiles';
 import {
   applyAsioDriverOptionToProfile,
@@ -15,7 +16,6 @@ import { drawProfileCard } from '../audio/profile-card';
 import {
   audioProfileDisplayName,
   listOf,
-  MOST_PROFILES,
   newProfile,
   type Profile,
   type ProfileType,
@@ -121,7 +121,7 @@ export function createAudioPage(
         <h2>${type === 'output' ? 'Output Devices' : 'Input Devices'}</h2>
         <button
           type="button"
-          ?disabled=${profiles.length >= MOST_PROFILES}
+          ?disabled=${profiles.length >= MOST_AUDIO_PROFILES}
           @click=${() => add(type)}
         >+ Add</button>
       </div>

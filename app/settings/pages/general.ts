@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import type { AboutInfo, FileAssociation } from '../../bridge/requests/diagnostics';
 import { APP_VERSION } from '../../morvane-core/app-version';
+import type { Language } from '../../morvane-core/settings/language';
 import { choiceField, shownField } from '../fields';
 import { section } from '../section';
 import type { PageNeeds, SettingsPage } from '../settings-page';
@@ -45,7 +46,7 @@ export function createGeneralPage({
     redraw();
   }
 
-  function chooseLanguage(language: 'en' | 'fil' | 'ar'): void {
+  function chooseLanguage(language: Language): void {
     copy.edit((document) => {
       document.interface.language = language;
     });

@@ -1,9 +1,10 @@
 import { html, nothing } from 'lit-html';
 import type { NetworkAdapter, NetworkProfileStatus } from '../../bridge/requests/network';
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
+import { HIGHEST_PORT } from '../../morvane-core/settings/network-profiles';
 import type { NetworkProfile } from '../../morvane-core/settings/profiles';
 import { nameField } from '../../page/name-field';
-import { drawNetworkCard, HIGHEST_PORT, type NetworkStatus, SIGNALS } from '../network-card';
+import { drawNetworkCard, type NetworkStatus, SIGNALS } from '../network-card';
 import { freeId, freeName } from '../new-names';
 import { drawProfileRows, type ProfileRow } from '../profile-rows';
 import type { PageNeeds, SettingsPage } from '../settings-page';

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import type { VideoOutputProfile } from '../../morvane-core/settings/profiles';
+import { REFRESH_RATES } from '../../morvane-core/settings/video-profiles';
 import { VIDEO_LIMITS } from '../../morvane-core/video/limits';
 import { withResolution } from '../../morvane-core/video/outputs';
 import { checkField, choiceField, shownField, textField } from '../fields';
@@ -16,7 +17,7 @@ const RESOLUTIONS = [
   '1280x720',
   '1920x1200',
 ].map((size) => [size, size.replace('x', ' × ')] as const);
-const REFRESH_RATES = [30, 50, 60, 75, 120, 144].map((rate) => [rate, `${rate} Hz`] as const);
+
 export function drawOutputCard(
   editor: MappingEditor,
   output: VideoOutputProfile,
@@ -71,7 +72,7 @@ export function drawOutputCard(
     ${choiceField({
       label: 'Refresh Rate',
       value: output.refreshRate,
-      choices: REFRESH_RATES,
+      choices: REFRESH_RATES.map((rate) => [rate, `${rate} Hz`]),
       write: (refreshRate) => set((output) => ({ ...output, refreshRate })),
     })}
     ${checkField({
