@@ -1,20 +1,27 @@
 /** What a new profile is called, so that people and programs can tell it from the others. */
 
+type Numbered = (text: string, number: number) => string;
+
 /** The name, or the name with the lowest number from 2 on that makes it unlike the others. */
 export function freeName(
   name: string,
   others: readonly { name: string }[],
-  numbered: (name: string, number: number) => string,
+  numbered: Numbered,
 ): string {
-  const taken = new Set(others.map((other) => other.name.trim().toLowerCase()));
-  let free = name;
-  for (let number = 2; taken.has(free.toLowerCase()); number += 1) free = numbered(name, number);
-  return free;
+  const names = others.map((other) => other.name);
+  return firstFree(name, names, numbered);
 }
 
 /** An id like "midi-1798313400000" that no profile has. */
 export function freeId(prefix: string, profiles: readonly { id: string }[], now: Date): string {
-  const id = `${prefix}-${now.getTime()}`;
-  const others = profiles.map(({ id }) => ({ name: id }));
-  return freeName(id, others, (id, number) => `${id}-${number}`);
+  const ids = profiles.map(({ id }) => id);
+  return firstFree(`${prefix}-${now.getTime()}`, ids, (id, number) => `${id}-${number}`);
+}
+
+/** Texts that differ in letter case or in the space around them count as the same. */
+function firstFree(text: string, taken: readonly string[], numbered: Numbered): string {
+  const known = new Set(taken.map((one) => one.trim().toLowerCase()));
+  let free = text;
+  for (let number = 2; known.has(free.toLowerCase()); number += 1) free = numbered(text, number);
+  return free;
 }

@@ -119,7 +119,7 @@ export function defaultVideoOutput(): VideoOutputProfile {
   };
 }
 
-function defaultNetworkProfile(): NetworkProfile {
+export function defaultNetworkProfile(): NetworkProfile {
   return {
     id: 'main-network',
     name: 'Main Network',

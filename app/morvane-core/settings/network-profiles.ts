@@ -1,4 +1,4 @@
-import { defaultSettings } from './defaults';
+import { defaultNetworkProfile } from './defaults';
 import { takeId } from './profile-list';
 import type { NetworkProfile } from './profiles';
 import { choiceOf, listOf, recordOf, sizeOf, textOf } from './stored-values';
@@ -9,7 +9,7 @@ export const HIGHEST_PORT = 65535;
 export function sanitizeNetworkProfiles(list: unknown): NetworkProfile[] {
   const stored = listOf(list, Infinity);
   const taken = new Set<string>();
-  return (stored.length > 0 ? stored : defaultSettings().network.profiles).map((value, at) => {
+  return (stored.length > 0 ? stored : [defaultNetworkProfile()]).map((value, at) => {
     const profile = cleanNetworkProfile(value, at);
     return { ...profile, id: takeId(profile.id, at + 1, taken) };
   });

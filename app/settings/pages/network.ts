@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html';
 import type { NetworkAdapter, NetworkProfileStatus } from '../../bridge/requests/network';
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
+import { defaultNetworkProfile } from '../../morvane-core/settings/defaults';
 import { HIGHEST_PORT } from '../../morvane-core/settings/network-profiles';
 import type { NetworkProfile } from '../../morvane-core/settings/profiles';
 import { nameField } from '../../page/name-field';
@@ -73,17 +74,15 @@ export function createNetworkPage({
 
   function add(): void {
     const count = profiles().length;
+    const usual = defaultNetworkProfile();
     const taken = new Set(profiles().map(({ osc }) => osc.inputPort));
-    let inputPort = 8000;
+    let { inputPort } = usual.osc;
     while (taken.has(inputPort) && inputPort < HIGHEST_PORT) inputPort += 1;
     append({
+      ...usual,
       name: nameFor(`Network ${count + 1}`),
-      adapterId: 'automatic',
-      localIp: 'auto',
-      osc: { receive: true, inputPort, send: false, outputHost: '127.0.0.1', outputPort: 9000 },
-      discovery: { enabled: false },
-      remoteAccess: { enabled: false, port: Math.min(8080 + count, HIGHEST_PORT) },
-      allowedDevices: { mode: 'local-network', manualAllowList: [], trustedDeviceIds: [] },
+      osc: { ...usual.osc, inputPort },
+      remoteAccess: { ...usual.remoteAccess, port: Math.min(8080 + count, HIGHEST_PORT) },
     });
   }
 
