@@ -4,7 +4,7 @@ import { Scope } from '../morvane-core/scope';
 import { findElement } from '../page/find-element';
 import { isOverlayOpen } from '../page/overlays';
 import { isTypingText } from '../page/typing';
-import type { SettingsPage } from './settings-page';
+import type { PageNeeds, SettingsPage } from './settings-page';
 
 /** What stands around the pages: the tree, the shown page's heading, and the way to each page. */
 export interface Frame {
@@ -16,9 +16,8 @@ export interface Frame {
 /** Shows the first page until another is opened. */
 export function createFrame(
   pages: Readonly<Record<string, SettingsPage>>,
-  needs: { redraw(): void; window: Scope },
+  { redraw, windowScope }: Pick<PageNeeds, 'redraw' | 'windowScope'>,
 ): Frame {
-  const { redraw, window: windowScope } = needs;
   const [tree, content] = [findElement('pageTree'), findElement('page')];
   const byKey = new Map(Object.entries(pages));
   let [shownKey = ''] = byKey.keys();

@@ -36,5 +36,5 @@ export interface PageNeeds {
   /** For what isn't in the working copy: has the shown page drawn anew on the next frame. */
   redraw(): void;
   /** Ends when the window goes. */
-  window: Scope;
+  windowScope: Scope;
 }

@@ -47,7 +47,7 @@ const needs: PageNeeds = {
   save,
   onApplied: applied.on,
   redraw,
-  window: windowScope,
+  windowScope,
 };
 
 // The pages, as they stand in the tree.

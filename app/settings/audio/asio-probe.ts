@@ -13,7 +13,7 @@ export interface AsioDriverQuestions {
 }
 
 export function createAsioDriverQuestions(
-  { bridge, copy, window }: Pick<PageNeeds, 'bridge' | 'copy' | 'window'>,
+  { bridge, copy, windowScope }: Pick<PageNeeds, 'bridge' | 'copy' | 'windowScope'>,
   devices: AudioDevices,
 ): AsioDriverQuestions {
   const answers = new Map<string, AsioProbe>();
@@ -30,7 +30,7 @@ export function createAsioDriverQuestions(
     });
   }
 
-  window.own(copy.onTakeOver(tellProfilesAgain));
+  windowScope.own(copy.onTakeOver(tellProfilesAgain));
 
   async function probe(profile: Profile, reason: string): Promise<void> {
     if (!isAsioDevice(profile)) return;

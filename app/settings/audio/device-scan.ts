@@ -18,8 +18,8 @@ export interface AudioDevices {
 export function createAudioDevices({
   bridge,
   copy,
-  window,
-}: Pick<PageNeeds, 'bridge' | 'copy' | 'window'>): AudioDevices {
+  windowScope,
+}: Pick<PageNeeds, 'bridge' | 'copy' | 'windowScope'>): AudioDevices {
   let found: FoundDevices = { kind: 'unknown' };
   let hasControlPanel = false;
   let scanning: Promise<void> | undefined;
@@ -68,8 +68,8 @@ export function createAudioDevices({
     return scanning;
   }
 
-  window.own(bridge.onNativeAudioDeviceCatalogChanged(scan));
-  window.own(
+  windowScope.own(bridge.onNativeAudioDeviceCatalogChanged(scan));
+  windowScope.own(
     copy.onTakeOver(() => {
       // Another show may play through the other engine.
       const kind = isAsio() ? 'drivers' : 'endpoints';

@@ -49,7 +49,7 @@ export function createVideoPage(needs: PageNeeds): SettingsPage {
     redraw,
   });
   const tree = createOutputTree(needs, editor, displays);
-  const pattern = createLivePattern(bridge, readPatterns, needs.window);
+  const pattern = createLivePattern(bridge, readPatterns, needs.windowScope);
 
   function readPatterns(): TestPattern[] {
     return editor.mapping.outputs.map((output) => ({

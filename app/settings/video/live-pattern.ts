@@ -15,7 +15,7 @@ export function createLivePattern(
     'showVideoTestPattern' | 'updateVideoTestPattern' | 'stopVideoTestPattern'
   >,
   read: () => readonly TestPattern[],
-  window: Scope,
+  windowScope: Scope,
 ): LivePattern {
   let isOn = false;
   /** Which output was last shown on which display; empty while nothing is shown. */
@@ -49,7 +49,7 @@ export function createLivePattern(
     isSending = false;
   }
 
-  window.own(() => {
+  windowScope.own(() => {
     isOn = false;
     bridge.stopVideoTestPattern();
   });
