@@ -170,15 +170,16 @@ export function createAudioPage(
             })}
           </div>
         </section>
-      <div class="list-and-card">
-        <div class="stack">${drawList('output')}${drawList('input')}</div>
-        ${drawCard()}
-      </div>
-      ${section(
-        'Monitoring',
-        setting('audio.monitoring.enableMasterVuMeter', 'Enable Master VU Meter'),
-        setting('audio.monitoring.showClippingIndicator', 'Show Clipping Indicator'),
-      )}</div>`;
+        <div class="list-and-card">
+          <div class="stack">${drawList('output')}${drawList('input')}</div>
+          ${drawCard()}
+        </div>
+        ${section(
+          'Monitoring',
+          setting('audio.monitoring.enableMasterVuMeter', 'Enable Master VU Meter'),
+          setting('audio.monitoring.showClippingIndicator', 'Show Clipping Indicator'),
+        )}
+      </div>`;
     },
   };
 }

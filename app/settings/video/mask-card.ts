@@ -17,6 +17,7 @@ const SHAPES = [
   ['polygon', '✏', 'Pencil'],
 ] as const;
 
+/** The editor of one mask, for an output of this size. */
 export function drawMaskCard(editor: MappingEditor, outputId: string, mask: VideoMask, size: Size) {
   const commandOf =
     (change: (mask: VideoMask) => VideoMask) => (mapping: MappingEditor['mapping']) =>

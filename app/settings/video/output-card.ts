@@ -18,6 +18,7 @@ const RESOLUTIONS = [
   '1920x1200',
 ].map((size) => [size, size.replace('x', ' × ')] as const);
 
+/** The editor of one output. */
 export function drawOutputCard(
   editor: MappingEditor,
   output: VideoOutputProfile,

@@ -19,6 +19,8 @@ const MODES = [
   ['mesh3', '3×3', '3 × 3 Mesh'],
   ['mesh4', '4×4', '4 × 4 Mesh'],
 ] as const;
+
+/** The editor of one zone, for an output of this size. */
 export function drawZoneCard(editor: MappingEditor, outputId: string, zone: VideoZone, size: Size) {
   const set = (step: string | null, change: (zone: VideoZone) => VideoZone) => {
     const command = (mapping: MappingEditor['mapping']) =>
