@@ -5,8 +5,8 @@ import type { Clock } from '../../morvane-core/clock';
 import { type ArchiveFile, packArchive } from '../../platform/archive';
 import type { Dialogs } from '../../platform/dialogs';
 import { findDocumentsFolder } from '../../platform/documents-folder';
+import { completedPath } from '../files/completed-path';
 import { replaceFile } from '../files/replace-file';
-import { completedPath } from '../shows/show-files';
 
 export interface ExportNeeds {
   dialogs: Dialogs;

@@ -8,9 +8,9 @@ import { APP_VERSION } from '../../morvane-core/app-version';
 import type { Clock } from '../../morvane-core/clock';
 import { type ArchiveFile, packArchive } from '../../platform/archive';
 import type { Dialogs } from '../../platform/dialogs';
+import { completedPath } from '../files/completed-path';
 import { replaceFile } from '../files/replace-file';
 import type { ProjectFolder } from '../shows/project-folder';
-import { completedPath } from '../shows/show-files';
 import {
   getLocalMedia,
   type MediaFile,

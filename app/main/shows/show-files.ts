@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Handlers } from '../../bridge/operations';
 import { errorText } from '../../morvane-core/error-text';
 import type { Dialogs } from '../../platform/dialogs';
-import { exists } from '../files/exists';
+import { completedPath } from '../files/completed-path';
 import { replaceFile } from '../files/replace-file';
 import type { ProjectFolder } from './project-folder';
 import type { StartupState } from './startup-state';
@@ -18,8 +18,6 @@ export interface ShowFiles {
   readProjectFile(path: string): Promise<ReadProject>;
   handlers: Pick<Handlers, 'open-show' | 'show-save-dialog' | 'save-show' | 'show-open-target'>;
 }
-
-const REPLACE = 1;
 
 export function createShowFiles({
   dialogs,
@@ -87,26 +85,4 @@ export function createShowFiles({
 
 function withShowExtension(path: string): string {
   return /\.tavl$/i.test(path) ? path : `${path.replace(/(\.mvane|\.)$/i, '')}.tavl`;
-}
-
-/**
- * The path with its extension. The dialog has asked before replacing the file that the operator
- * named, not this one. Null when the operator keeps it.
- */
-export async function completedPath(
-  dialogs: Pick<Dialogs, 'showMessageBox'>,
-  chosen: string,
-  path: string,
-): Promise<string | null> {
-  if (path === chosen || !(await exists(path))) return path;
-  const answer = await dialogs.showMessageBox({
-    kind: 'warning',
-    title: 'Replace File',
-    message: 'A file of this name already exists. Replace it?',
-    detail: path,
-    buttons: ['Cancel', 'Replace'],
-    defaultId: 0,
-    cancelId: 0,
-  });
-  return answer === REPLACE ? path : null;
 }

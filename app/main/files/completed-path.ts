@@ -1,0 +1,26 @@
+import type { Dialogs } from '../../platform/dialogs';
+import { exists } from './exists';
+
+const REPLACE = 1;
+
+/**
+ * Answers the `path` that a chosen one becomes with its extension; null when a file stands there and
+ * the operator keeps it. The save dialog has asked about the chosen path alone.
+ */
+export async function completedPath(
+  dialogs: Pick<Dialogs, 'showMessageBox'>,
+  chosen: string,
+  path: string,
+): Promise<string | null> {
+  if (path === chosen || !(await exists(path))) return path;
+  const answer = await dialogs.showMessageBox({
+    kind: 'warning',
+    title: 'Replace File',
+    message: 'A file of this name already exists. Replace it?',
+    detail: path,
+    buttons: ['Cancel', 'Replace'],
+    defaultId: 0,
+    cancelId: 0,
+  });
+  return answer === REPLACE ? path : null;
+}
