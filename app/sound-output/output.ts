@@ -1,3 +1,4 @@
+import { PASS_RATE as SAMPLE_RATE } from '../morvane-core/sound/passes';
 import { FIRST_LEAD, type Lead } from '../morvane-core/sound/sound-output';
 
 /** One device that plays what it is given. */
@@ -12,7 +13,6 @@ export interface Output {
   close(): void;
 }
 
-const SAMPLE_RATE = 48_000;
 /** How far ahead of the device sound is asked for, in frames. It grows when that proves too little. */
 let lead = FIRST_LEAD;
 

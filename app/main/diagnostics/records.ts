@@ -9,6 +9,7 @@ import type { NetworkAdapter } from '../../bridge/requests/network';
 import { APP_VERSION } from '../../morvane-core/app-version';
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import type { SettingsDocument } from '../../morvane-core/settings/document';
+import { getDefaultAudioProfile } from '../../morvane-core/sound/audio-profiles';
 import type { Display } from '../../platform/platform';
 
 /** What the application knows of the machine and its devices, for the operator and for support. */
@@ -76,7 +77,7 @@ export function audioRecord(
   engines: EngineReport,
   latency: StartupLatency | null,
 ): AudioDiagnostics {
-  const input = activeProfile(settings.audio.inputProfiles);
+  const input = getDefaultAudioProfile(settings.audio.inputProfiles);
   return {
     ...audioFormat(settings),
     currentInputDevice: input?.systemDevice || input?.name || 'None',
@@ -122,8 +123,8 @@ export function normalizePlaybackStartupLatency(
 }
 
 function audioFormat({ audio }: Settings) {
-  const output = activeProfile(audio.outputProfiles);
-  const input = activeProfile(audio.inputProfiles);
+  const output = getDefaultAudioProfile(audio.outputProfiles);
+  const input = getDefaultAudioProfile(audio.inputProfiles);
   return {
     currentEngine: audio.engine,
     currentOutputDevice: output?.systemDevice || output?.name || 'Default Audio Device',
@@ -132,10 +133,4 @@ function audioFormat({ audio }: Settings) {
     outputChannels: output?.outputChannels || null,
     inputChannels: input?.inputChannels || null,
   };
-}
-
-function activeProfile<Profile extends { isDefault: boolean }>(
-  profiles: readonly Profile[],
-): Profile | undefined {
-  return profiles.find(({ isDefault }) => isDefault) ?? profiles[0];
 }

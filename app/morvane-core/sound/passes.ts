@@ -11,7 +11,7 @@ export interface Place {
   readonly made: number;
 }
 
-/** Frames a second of all that is counted here. */
+/** Frames a second of all that is counted here, and of all that the mixer plays. */
 export const PASS_RATE = 48_000;
 
 export const toFrame = (seconds: number) => Math.round(seconds * PASS_RATE);

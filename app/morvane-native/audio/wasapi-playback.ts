@@ -7,6 +7,7 @@ import { clampSharedMixerLinearGain as readGain } from '../../morvane-core/sound
 import { readFrame, readPasses, readSeconds } from '../../morvane-core/sound/passes';
 import type { LoadedModule } from '../load-module';
 import { type LeasedPcm, withLeasedPcm } from './leased-pcm';
+import { MOST_OUTPUTS } from './native/mixer/rate';
 import type { WasapiModule } from './native/modules/wasapi-module';
 import type { NativeRuntime } from './runtime-gate';
 
@@ -102,13 +103,11 @@ const REBUILD =
   'The loaded WASAPI module is not the expected build. Rebuild it before native positions can work.';
 const MISSING = 'Native silence buffer writer is unavailable until the WASAPI module is rebuilt.';
 
-const OUTPUTS = 64;
-
 const id = (voiceId: unknown) => number(voiceId, 0);
 const stream = { read: (): [] => [], failed: NOTHING_PLAYS };
 const voice = { read: (voiceId: unknown): [number] => [id(voiceId)] };
 const readGains = (row: unknown) => {
-  const gains: unknown[] = Array.isArray(row) ? row.slice(0, OUTPUTS) : [];
+  const gains: unknown[] = Array.isArray(row) ? row.slice(0, MOST_OUTPUTS) : [];
   return new Float32Array(gains.map((gain) => readGain(gain, 0)));
 };
 /** The module checks the samples themselves. */

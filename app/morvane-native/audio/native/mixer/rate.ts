@@ -1,5 +1,7 @@
+import { PASS_RATE } from '../../../../morvane-core/sound/passes';
+
 /** The rate of everything inside the mixer, in frames a second. Sinks convert where they must. */
-export const SAMPLE_RATE = 48_000;
+export const SAMPLE_RATE = PASS_RATE;
 
 /** The mixer fills so many outputs of a device at most. */
 export const MOST_OUTPUTS = 64;
