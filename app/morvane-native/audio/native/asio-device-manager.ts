@@ -8,7 +8,7 @@ import type { AsioModule } from './modules/asio-module';
 import { driversOf, findDriver, probeOf } from './modules/drivers';
 import { streamStatus } from './modules/stream-status';
 import { createVoiceOperations } from './modules/voice-operations';
-import { stream as numbers } from './worker/stream-state';
+import { inNumbers } from './worker/stream-state';
 
 const engine = audioEngine();
 const { stream, voices } = engine;
@@ -21,7 +21,7 @@ function status(): AsioStatus {
   const driver =
     'endpoint' in view &&
     driversOf(engine.endpoints()).find(({ endpoint }) => endpoint.id === view.endpoint.id);
-  const counts = engine.meters()?.numbers;
+  const numbers = engine.meters()?.numbers;
   return {
     ...now,
     // While nothing is wrong, the wrapper names the status itself.
@@ -29,8 +29,8 @@ function status(): AsioStatus {
     streamStarted: view.state === 'running',
     buffersCreated: 'endpoint' in view,
     currentSampleRate: SAMPLE_RATE,
-    callbackCount: counts?.[numbers.blocks] ?? 0,
-    nonZeroWriteCount: counts?.[numbers.blocksWithSound] ?? 0,
+    callbackCount: numbers?.[inNumbers.blocks] ?? 0,
+    nonZeroWriteCount: numbers?.[inNumbers.blocksWithSound] ?? 0,
     inputCount: 0,
     ...(driver && { driverName: driver.name, outputCount: driver.endpoint.channels }),
   } as AsioStatus;

@@ -13,7 +13,7 @@ import type { VoiceId } from '../mixer/mixer';
 import type { Pcm } from '../mixer/pcm-queue';
 import { framesOf, MOST_OUTPUTS, SAMPLE_RATE } from '../mixer/rate';
 import { newScope, type Scope } from '../mixer/scope';
-import { REPORT_LENGTH, report } from '../mixer/voice-report';
+import { inReport, REPORT_LENGTH } from '../mixer/voice-report';
 import type { MixerCall } from '../worker/messages';
 
 /** Why an operation was refused, or null when it is done. */
@@ -94,14 +94,17 @@ export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
     for (const one of calls) call(one);
     return null;
   };
-  const isCurrent = ({ report: numbers, order }: HeldVoice) =>
-    numbers[report.order] === order.number;
+  const isCurrent = ({ report, order }: HeldVoice) => report[inReport.order] === order.number;
   const placeOf = (voice: HeldVoice): Place => {
     if (!isCurrent(voice)) return voice.order.place;
-    const [frame = 0, stretch = 0, made = 0] = voice.report;
-    return { frame, stretch, made };
+    const read = (place: number) => voice.report[place] ?? 0;
+    return {
+      frame: read(inReport.frame),
+      stretch: read(inReport.stretch),
+      made: read(inReport.made),
+    };
   };
-  const isThrough = (voice: HeldVoice) => isCurrent(voice) && voice.report[report.ended] === 1;
+  const isThrough = (voice: HeldVoice) => isCurrent(voice) && voice.report[inReport.ended] === 1;
 
   const give = (id: VoiceId, passes: Passes, seconds: number | null) =>
     whenHeld(id, (voice) => {
@@ -121,17 +124,17 @@ export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
       const refusal = unavailable();
       if (refusal !== null) return refusal;
       const to = from + framesIn(pcm);
-      const numbers = new Float64Array(new SharedArrayBuffer(8 * REPORT_LENGTH));
-      numbers[report.frame] = from;
+      const report = new Float64Array(new SharedArrayBuffer(8 * REPORT_LENGTH));
+      report[inReport.frame] = from;
       held.set(id, {
-        report: numbers,
+        report,
         parts: [{ from, to }],
         fileEnd: last ? to : null,
         passes: WHOLE_FILE,
         order: { number: 0, place: { stretch: 0, frame: from, made: 0 } },
         scope: held.get(id)?.scope,
       });
-      return done(['load', id, { pcm: shared(pcm), from, last, gain, armed, report: numbers }]);
+      return done(['load', id, { pcm: shared(pcm), from, last, gain, armed, report }]);
     },
     append: (id, pcm, { from: given, last }) =>
       whenHeld(id, (voice) => {
@@ -161,7 +164,7 @@ export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
         duration: Math.max(...parts.map(({ to }) => to)) / SAMPLE_RATE,
         stretch,
         made,
-        turns: voice.report[report.turns] ?? 0,
+        turns: voice.report[inReport.turns] ?? 0,
         through: isThrough(voice),
         held: parts,
         fileEnd,

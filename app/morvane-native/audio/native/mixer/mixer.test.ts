@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { type Passes, WHOLE_FILE } from '../../../../morvane-core/sound/passes';
 import { Mixer } from './mixer';
 import type { Pcm } from './pcm-queue';
-import { REPORT_LENGTH, report } from './voice-report';
+import { inReport, REPORT_LENGTH } from './voice-report';
 
 const SECOND = 48_000;
 const MS = SECOND / 1000;
@@ -51,7 +51,7 @@ test('a voice plays its sound without a change, and goes on where it ran dry', (
   assert.deepEqual(play(1100), [...range(1, 1000), ...new Array(100).fill(0)]);
   mixer.append('a', counting(1001, 500), 1000, true, []);
   assert.deepEqual(play(300), range(1001, 300));
-  assert.equal(numbers[report.frame], 1300);
+  assert.equal(numbers[inReport.frame], 1300);
 });
 
 test('armed voices start on one frame, once all have their levels', () => {
@@ -81,7 +81,7 @@ test('a place beyond the sound that is held is heard once it has come', () => {
   const { mixer, play, numbers } = setUp(counting(0, 2 * SECOND), { armed: true });
   mixer.setPasses('a', WHOLE_FILE, 3 * SECOND, 7);
   mixer.start(['a']);
-  assert.equal(numbers[report.order], 7);
+  assert.equal(numbers[inReport.order], 7);
   assert.deepEqual(new Set(play(500)), new Set([0]));
   mixer.append('a', counting(2 * SECOND, 2 * SECOND), 2 * SECOND, true, []);
   assert.deepEqual(play(100), range(3 * SECOND, 100));
@@ -111,7 +111,7 @@ test('a paused voice comes back gently at the frame where it stopped', () => {
   play(1000);
   mixer.pause('a');
   play(1000);
-  assert.equal(numbers[report.frame], 1000);
+  assert.equal(numbers[inReport.frame], 1000);
   mixer.start(['a']);
   const heard = play(5 * MS + 10);
   assert.equal(heard[0], 0);
@@ -188,7 +188,7 @@ test('stretches follow each other on the frame, as often as they say', () => {
   mixer.setPasses('a', { stretches: [{ from: 750, to: 1000, times: 1 }], again: null }, 0, 1);
   mixer.start(['a']);
   assert.deepEqual(play(300), [...range(750, 10), ...fade, ...new Array(50).fill(0)]);
-  assert.equal(numbers[report.ended], 1);
+  assert.equal(numbers[inReport.ended], 1);
 });
 
 test('other passes take over without a break, as far as the place is still heard', () => {

@@ -1,5 +1,8 @@
-/** What the mixer writes of a voice for others to read at any time: a place for each number. */
-export const report = {
+/**
+ * Where each number stands in a voice's report, which the mixer writes for others to read at any
+ * time.
+ */
+export const inReport = {
   /** The next frame to be heard, by its number in the file. */
   frame: 0,
   /** The stretch of the passes that it stands in, and how often that was heard to its end. */

@@ -5,7 +5,7 @@ import { type Pcm, PcmQueue } from './pcm-queue';
 import { peakingCoefficients } from './peaking-filter';
 import type { ScopeWriter } from './scope';
 import { Strand } from './strand';
-import { report } from './voice-report';
+import { inReport } from './voice-report';
 
 export interface Load {
   pcm: Pcm;
@@ -89,7 +89,7 @@ export class Voice {
     this.#strand.goTo(next);
     if (jumps && sounding) this.#strand.fadeIn();
     else if (jumps && this.running) this.#strand.startAfresh();
-    this.#report[report.order] = number;
+    this.#report[inReport.order] = number;
     this.#tell();
   }
 
@@ -145,10 +145,10 @@ export class Voice {
 
   #tell(): void {
     const { place, turns, ended } = this.#strand;
-    this.#report[report.frame] = place.frame;
-    this.#report[report.stretch] = place.stretch;
-    this.#report[report.made] = place.made;
-    this.#report[report.turns] = turns;
-    this.#report[report.ended] = ended ? 1 : 0;
+    this.#report[inReport.frame] = place.frame;
+    this.#report[inReport.stretch] = place.stretch;
+    this.#report[inReport.made] = place.made;
+    this.#report[inReport.turns] = turns;
+    this.#report[inReport.ended] = ended ? 1 : 0;
   }
 }

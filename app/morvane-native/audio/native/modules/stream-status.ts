@@ -2,7 +2,7 @@ import type { NativeStreamStatus } from '../../../../bridge/requests/audio-devic
 import type { AudioEngine } from '../engine/audio-engine';
 import type { EngineName, StreamView } from '../engine/stream';
 import { SAMPLE_RATE } from '../mixer/rate';
-import { type StreamState, stream } from '../worker/stream-state';
+import { inNumbers, type StreamState } from '../worker/stream-state';
 
 const statuses: Record<StreamView['state'], string> = {
   closed: 'stream_closed',
@@ -38,7 +38,7 @@ function detailsOf(view: StreamView, meters: StreamState | null): Partial<Native
   const { numbers, peaks, rms } = meters;
   const [left = 0, right = 0] = peaks;
   const outputs = Array.from(peaks.subarray(0, channels), (peak) => Math.min(1, peak));
-  const lead = numbers[stream.lead] ?? 0;
+  const lead = numbers[inNumbers.lead] ?? 0;
   return {
     deviceId: id,
     channelCount: channels,
@@ -50,7 +50,7 @@ function detailsOf(view: StreamView, meters: StreamState | null): Partial<Native
     nativeMixPeakR: Math.min(1, right),
     nativeMixRms: Math.min(1, Math.max(...rms.subarray(0, channels))),
     nativeOutputLevels: outputs,
-    nativeMixedVoiceCount: numbers[stream.soundingVoices] ?? 0,
-    nativeGapCount: numbers[stream.gaps] ?? 0,
+    nativeMixedVoiceCount: numbers[inNumbers.soundingVoices] ?? 0,
+    nativeGapCount: numbers[inNumbers.gaps] ?? 0,
   };
 }

@@ -7,7 +7,7 @@ import { createCaptureDevice } from '../sinks/capture-device';
 import type { Endpoint, OutputDevices, Sink, SoundSource } from '../sinks/output-devices';
 import { findEndpoint } from './find-endpoint';
 import type { LtcOrder, StreamOrder } from './messages';
-import { type StreamState, stream, writeBlock } from './stream-state';
+import { inNumbers, type StreamState, writeBlock } from './stream-state';
 
 /**
  * A device plays on for so long after it was stopped or closed: what fades out is heard to its end,
@@ -92,7 +92,7 @@ export function createOutput({
       closeDevice();
     }
     open = { endpoint, sink, isGone: false };
-    state.numbers[stream.lead] = sink.lead;
+    state.numbers[inNumbers.lead] = sink.lead;
     if (wasRunning) {
       try {
         await startDevice();
@@ -159,7 +159,7 @@ export function createOutput({
     mixer.halt();
     state.peaks.fill(0);
     state.rms.fill(0);
-    state.numbers[stream.soundingVoices] = 0;
+    state.numbers[inNumbers.soundingVoices] = 0;
   }
 
   function closeDevice(): void {

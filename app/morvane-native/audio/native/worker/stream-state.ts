@@ -11,8 +11,8 @@ export interface StreamState {
   rms: Float64Array;
 }
 
-/** The places in `numbers`. */
-export const stream = {
+/** Where each number stands in the state's `numbers`. */
+export const inNumbers = {
   soundingVoices: 0,
   /** How far ahead of the device the mixer works, in frames. */
   lead: 1,
@@ -42,10 +42,10 @@ export function writeBlock(
   sink: Pick<Sink, 'lead' | 'gaps'> | undefined,
   channels: number,
 ): void {
-  state.numbers[stream.soundingVoices] = mixer.sounding;
-  state.numbers[stream.lead] = sink?.lead ?? 0;
-  state.numbers[stream.gaps] = sink?.gaps ?? 0;
-  state.numbers[stream.blocks] = (state.numbers[stream.blocks] ?? 0) + 1;
+  state.numbers[inNumbers.soundingVoices] = mixer.sounding;
+  state.numbers[inNumbers.lead] = sink?.lead ?? 0;
+  state.numbers[inNumbers.gaps] = sink?.gaps ?? 0;
+  state.numbers[inNumbers.blocks] = (state.numbers[inNumbers.blocks] ?? 0) + 1;
   let peak = 0;
   for (let channel = 0; channel < channels; channel += 1) {
     const meter = mixer.meters[channel];
@@ -54,6 +54,6 @@ export function writeBlock(
     peak = Math.max(peak, meter?.peak ?? 0);
   }
   if (peak > 0) {
-    state.numbers[stream.blocksWithSound] = (state.numbers[stream.blocksWithSound] ?? 0) + 1;
+    state.numbers[inNumbers.blocksWithSound] = (state.numbers[inNumbers.blocksWithSound] ?? 0) + 1;
   }
 }
