@@ -1,11 +1,9 @@
-import { type KeyPress, latinKey } from './shortcuts';
-
-const MODIFIERS = ['Control', 'Shift', 'Alt', 'Meta'];
+import { isModifier, type KeyPress, latinKey } from './shortcuts';
 
 /** The pressed key as a hot key's text, like "Ctrl + Shift + Q"; empty for modifiers alone. */
 export function formatCapturedHotKey(event: KeyPress): string {
   const key = latinKey(event);
-  if (!key || MODIFIERS.includes(key)) return '';
+  if (!key || isModifier(key)) return '';
   const held = [
     event.ctrlKey && 'Ctrl',
     event.shiftKey && 'Shift',

@@ -153,7 +153,7 @@ export function normalizeKeyboardAssignment(value: unknown): string {
 
 /** The assignment that a key press stands for; empty for a modifier alone. */
 export function normalizeKeyboardEvent(event: KeyPress | undefined, name = event?.key): string {
-  if (!event || !name || ['Control', 'Shift', 'Alt', 'Meta'].includes(name)) return '';
+  if (!event || !name || isModifier(name)) return '';
   const held = {
     Ctrl: event.ctrlKey,
     Alt: event.altKey,
@@ -168,6 +168,11 @@ export function keyboardEventMatchesAssignment(event: KeyPress, assignment: unkn
   const keys = normalizeKeyboardAssignment(assignment);
   const pressed = [event.key, latinKey(event)].map((key) => normalizeKeyboardEvent(event, key));
   return keys !== '' && pressed.includes(keys);
+}
+
+/** Whether a key press is that of a modifier, by its `key`. */
+export function isModifier(key: string): boolean {
+  return ['Control', 'Shift', 'Alt', 'Meta'].includes(key);
 }
 
 /** The key as a Latin keyboard names it: what an Arabic one writes as "س" is the S key. */
@@ -240,8 +245,16 @@ function messageType(command: number, value: number): MidiInputMessage['type'] |
 
 /** "Keys Ch 1 / Note 60"; empty when none is assigned. */
 export function midiAssignmentDisplay(assignment: unknown): string {
-  const { deviceName, type, channel, number } = normalizeMidiAssignment(assignment);
-  if (!type) return '';
-  const control = `Ch ${channel} / ${type === 'note' ? 'Note' : 'CC'} ${number}`;
-  return deviceName ? `${deviceName} ${control}` : control;
+  const { deviceName, ...control } = normalizeMidiAssignment(assignment);
+  if (!control.type) return '';
+  return deviceName ? `${deviceName} ${midiControlText(control)}` : midiControlText(control);
+}
+
+/** "Ch 1 / Note 60". */
+export function midiControlText({
+  type,
+  channel,
+  number,
+}: Pick<MidiAssignment, 'type' | 'channel' | 'number'>): string {
+  return `Ch ${channel} / ${type === 'note' ? 'Note' : 'CC'} ${number}`;
 }

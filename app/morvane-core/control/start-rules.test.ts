@@ -3,13 +3,14 @@ import { test } from 'node:test';
 import type { MidiProfile } from '../settings/profiles';
 import {
   formatAutomationMidiAssignment,
-  type MidiTrigger,
   midiStartRuleMatchesMessage,
   migrateAutomationMidiStartRule,
   normalizeAutomationMidiAssignment,
   normalizeAutomationOscAddress,
   type StartRules,
 } from './start-rules';
+
+type Message = Parameters<typeof midiStartRuleMatchesMessage>[1];
 
 const profile: MidiProfile = {
   id: 'keys',
@@ -60,7 +61,7 @@ test('a cue starts from its own note or controller alone', () => {
     midiProfileId: 'keys',
     midiAssignment: { deviceId: '', deviceName: '', type: 'cc', channel: 2, number: 7 },
   };
-  const moved: MidiTrigger = {
+  const moved: Message = {
     deviceId: 'in-1',
     deviceName: 'Key Station',
     type: 'cc',
@@ -71,7 +72,7 @@ test('a cue starts from its own note or controller alone', () => {
   const onDevice = (deviceName: string): StartRules => ({
     midiAssignment: { deviceId: '', deviceName, type: 'cc', channel: 2, number: 7 },
   });
-  const cases: [rules: StartRules, message: Partial<MidiTrigger>, starts: boolean][] = [
+  const cases: [rules: StartRules, message: Partial<Message>, starts: boolean][] = [
     [{}, {}, true],
     [{}, { value: 0 }, false],
     [{}, { type: 'note' }, false],

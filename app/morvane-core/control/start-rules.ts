@@ -1,6 +1,6 @@
 import type { DeepReadonly } from '../deep-readonly';
 import type { MidiProfile } from '../settings/profiles';
-import type { MidiAssignment } from './shortcuts';
+import { type MidiAssignment, type MidiInputMessage, midiControlText } from './shortcuts';
 
 /** How a cue fades. Times are seconds as text. */
 export interface FadeFields {
@@ -115,25 +115,13 @@ export function migrateAutomationMidiStartRule(
 }
 
 export function formatAutomationMidiAssignment(assignment: MidiAssignment | null): string {
-  if (!assignment?.type) return 'Not Assigned';
-  const control = assignment.type === 'note' ? 'Note' : 'CC';
-  return `Ch ${assignment.channel} / ${control} ${assignment.number}`;
-}
-
-/** A note that was struck, or a controller that was moved. */
-export interface MidiTrigger {
-  readonly deviceId: string;
-  readonly deviceName: string;
-  readonly type: string;
-  readonly channel: number;
-  readonly number: number;
-  readonly value: number;
+  return assignment?.type ? midiControlText(assignment) : 'Not Assigned';
 }
 
 /** Whether the message, heard through this profile, starts a cue with these rules. */
 export function midiStartRuleMatchesMessage(
   rules: Rules,
-  message: MidiTrigger,
+  message: Omit<MidiInputMessage, 'device'>,
   profile: DeepReadonly<MidiProfile>,
 ): boolean {
   const assignment = normalizeAutomationMidiAssignment(rules);
