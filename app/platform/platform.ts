@@ -4,7 +4,7 @@ export interface Desktop {
   readonly visible: boolean;
   /** The connected displays, the primary one first. */
   displays(): Promise<readonly Display[]>;
-  /** Opens a window and shows it at once; its page is loaded when `onLoaded` tells so. */
+  /** Opens a window and shows it at once; its page loads later, see `loaded`. */
   createWindow(options: WindowOptions): Promise<DesktopWindow>;
   /** Opens a page that will fill a display; nobody sees it before `show`. */
   createOutputWindow(options: OutputWindowOptions): Promise<OutputWindow>;

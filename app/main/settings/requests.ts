@@ -59,6 +59,7 @@ export function createSettingsRequests({
   ) {
     if (!saved.ok) return saved;
     const reply = { ...saved, settings: { ...saved.settings } };
+    // Restoring the defaults leaves the protection from sleep as it is.
     if (source === 'settings-save') {
       sleepProtection.applySystemSleepProtection(
         saved.settings.systemProtection.preventSystemSleep,

@@ -1,7 +1,10 @@
 import type { DeepReadonly } from '../deep-readonly';
 import type { SettingsDocument } from './document';
 
-/** Devices, shortcuts and what new cues get start afresh; what belongs to the operator stays. */
+/**
+ * Devices, connections, shortcuts, performance and what new cues get start afresh; the rest stays,
+ * like the operator's language.
+ */
 export function restoreDefaults(
   settings: DeepReadonly<SettingsDocument>,
   defaults: DeepReadonly<SettingsDocument>,

@@ -19,7 +19,10 @@ const STANDARD = {
   allowStandardAudible: true,
 } as const;
 
-/** Which engine is selected and how native playback fares, and its advice on each cue. */
+/**
+ * Which engine is selected and how native playback fares, for diagnostics alone: what makes a cue
+ * heard is decided by the workspace, and nobody acts on the decisions made here.
+ */
 export interface AudioPlaybackAuthority {
   getState(): State;
   setSelectedEngine(engine: string): State;

@@ -1,7 +1,7 @@
 import type { VideoLayer, VideoLayout } from '../../bridge/requests/video';
 import { orderedLayers } from './layer-order';
 
-/** The order in which an output's zones and masks lie, from the lowest on. */
+/** The stored order of an output's zones and masks: made whole, and changed in the settings. */
 
 type Stack = readonly VideoLayer[];
 

@@ -11,7 +11,7 @@ interface Session {
 
 export interface TimecodeSessions extends LtcOperations {
   stopAll(): void;
-  /** The device has gone, and all sessions with it. */
+  /** The mixer's thread has died, and all sessions with it. */
   lost(error: string): void;
 }
 

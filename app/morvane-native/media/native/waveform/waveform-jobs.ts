@@ -76,7 +76,7 @@ export class WaveformJobs {
     return this.#jobs.delete(id);
   }
 
-  /** The decoding thread tells of an analysis. */
+  /** The analysing thread tells of an analysis. */
   update(id: number, now: Analysing): void {
     const job = this.#jobs.get(id);
     if (job?.now.state !== 'running') return;
@@ -92,7 +92,7 @@ export class WaveformJobs {
     };
   }
 
-  /** The decoding thread has ended. */
+  /** The analysing thread has ended. */
   analysesLost(): void {
     for (const id of this.#jobs.keys()) {
       this.update(Number(id), { state: 'failed', error: 'The analysis ended unexpectedly.' });

@@ -21,7 +21,9 @@ export function createMediaThread(data: ThreadStart, listener: ThreadListener): 
   function run(): Worker {
     const worker = new Worker(path.join(__dirname, 'media-worker.cjs'), { workerData: data });
     worker.on('message', listener.onReport);
-    worker.on('error', (error) => console.warn('[media] the decoding thread failed', error));
+    worker.on('error', (error) =>
+      console.warn('[media] a decoding or analysing thread failed', error),
+    );
     worker.once('exit', () => {
       running = null;
       listener.onLost();
