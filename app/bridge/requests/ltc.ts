@@ -1,7 +1,8 @@
 import { request } from '../request';
 import type { TimecodeState } from './midi';
 
-export interface LtcOutput {
+/** How a timecode output of an audio engine starts. */
+export interface LtcStart {
   /** Chosen by the caller, who names the session by it from then on. */
   sessionId: number;
   /** "asio" in any case; anything else is WASAPI. */
@@ -19,7 +20,7 @@ const timecode = request<TimecodeState>();
 const session = (engine: string, sessionId: number): [string, number] => [engine, sessionId];
 
 export const ltcRequests = {
-  audioStartLtcOutput: timecode('audio:start-ltc-output', (options?: Partial<LtcOutput>) => [
+  audioStartLtcOutput: timecode('audio:start-ltc-output', (options?: Partial<LtcStart>) => [
     options ?? {},
   ]),
   audioPauseLtcOutput: timecode('audio:pause-ltc-output', session),

@@ -19,7 +19,8 @@ export interface MidiMessage {
   data: [number, number, number];
 }
 
-export interface MtcOutput {
+/** How a timecode output of a MIDI device starts. */
+export interface MtcStart {
   /** Chosen by the caller, who names the session by it from then on. */
   sessionId: number;
   deviceId: string;
@@ -58,7 +59,7 @@ export const midiRequests = {
 };
 
 export const mtcRequests = {
-  midiStartMtcOutput: timecode('midi:start-mtc-output', (options?: Partial<MtcOutput>) => [
+  midiStartMtcOutput: timecode('midi:start-mtc-output', (options?: Partial<MtcStart>) => [
     options ?? {},
   ]),
   midiPauseMtcOutput: timecode('midi:pause-mtc-output', session),

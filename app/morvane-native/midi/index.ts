@@ -1,7 +1,7 @@
 /** The machine's MIDI as the main process uses it: whatever happens, an operation answers. */
 import { number } from '../../bridge/arguments';
 import type { Result, Skipped } from '../../bridge/request';
-import type { MidiMessage, MidiPort, MtcOutput, TimecodeState } from '../../bridge/requests/midi';
+import type { MidiMessage, MidiPort, MtcStart, TimecodeState } from '../../bridge/requests/midi';
 import { errorText } from '../../morvane-core/error-text';
 import { createSignal } from '../../morvane-core/signal';
 import { loadModule } from '../load-module';
@@ -21,7 +21,7 @@ export interface NativeMidi {
   /** Calls with each message of the open inputs. Returns the end of it. */
   onMessage(listener: (message: MidiMessage) => void): () => void;
 
-  startMtcOutput(options: Partial<MtcOutput>): TimecodeState;
+  startMtcOutput(options: Partial<MtcStart>): TimecodeState;
   pauseMtcOutput(session: number): TimecodeState;
   resumeMtcOutput(session: number): TimecodeState;
   seekMtcOutput(session: number, frame: number): TimecodeState;
@@ -123,7 +123,7 @@ function normalizeNativeMessage(message: NativeMessage): MidiMessage {
   };
 }
 
-function normalizeMtcOptions(options: Partial<MtcOutput>): MtcOutput {
+function normalizeMtcOptions(options: Partial<MtcStart>): MtcStart {
   return {
     sessionId: number(options.sessionId, 0),
     deviceId: String(options.deviceId ?? ''),

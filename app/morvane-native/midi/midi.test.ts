@@ -4,7 +4,7 @@ import { createRequire } from 'node:module';
 import path from 'node:path';
 import test from 'node:test';
 import { temporaryFolder } from '../../../test/support/temporary-folder';
-import type { MidiMessage, MtcOutput } from '../../bridge/requests/midi';
+import type { MidiMessage, MtcStart } from '../../bridge/requests/midi';
 import { loadNativeMidi } from './index';
 import type { MidiModule, NativeMessage } from './module';
 
@@ -35,7 +35,7 @@ test('without the module nothing can be sent, and closing succeeds', () => {
 test('a module that fails is answered for, and what passes it is normalized', () => {
   const heard: MidiMessage['data'][] = [];
   let tell = (_message: NativeMessage) => {};
-  let started: MtcOutput | undefined;
+  let started: MtcStart | undefined;
   const midi = loadOver({
     openOutput: (id) => ({ ok: true, deviceId: id, deviceName: id }),
     sendMessage() {

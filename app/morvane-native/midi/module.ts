@@ -1,5 +1,5 @@
 import type { Result } from '../../bridge/request';
-import type { MidiPort, MtcOutput, TimecodeState } from '../../bridge/requests/midi';
+import type { MidiPort, MtcStart, TimecodeState } from '../../bridge/requests/midi';
 
 export type OpenedPort = Result<{ deviceId: string; deviceName: string }>;
 
@@ -28,7 +28,7 @@ export interface MidiModule {
   setMessageCallback(callback: (message: NativeMessage) => void): void;
 
   /** Sends MIDI Time Code through an open output, whatever the calling thread does. */
-  startMtcOutput(options: MtcOutput): TimecodeState;
+  startMtcOutput(options: MtcStart): TimecodeState;
   pauseMtcOutput(session: number): TimecodeState;
   resumeMtcOutput(session: number): TimecodeState;
   seekMtcOutput(session: number, frame: number): TimecodeState;

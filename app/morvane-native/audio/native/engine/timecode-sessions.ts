@@ -1,4 +1,4 @@
-import type { LtcOutput } from '../../../../bridge/requests/ltc';
+import type { LtcStart } from '../../../../bridge/requests/ltc';
 import type { LtcOperations, LtcState } from '../modules/ltc-operations';
 import type { LtcOrder, Outcome, StreamQuestion } from '../worker/messages';
 
@@ -95,7 +95,7 @@ export function createTimecodeSessions({ ask, send }: TimecodeNeeds): TimecodeSe
   };
 }
 
-function readRequest(request: Partial<LtcOutput>): LtcOutput | null {
+function readRequest(request: Partial<LtcStart>): LtcStart | null {
   const { actualFps = 0, nominalFps = 0, outputChannel = 0, levelDb = -12 } = request;
   const fits =
     actualFps >= 20 &&

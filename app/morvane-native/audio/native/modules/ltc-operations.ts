@@ -1,4 +1,4 @@
-import type { LtcOutput } from '../../../../bridge/requests/ltc';
+import type { LtcStart } from '../../../../bridge/requests/ltc';
 
 export type LtcState =
   { ok: true; currentFrame: number; paused: boolean } | { ok: false; error: string };
@@ -9,7 +9,7 @@ export type LtcState =
  * WASAPI plays it on the default endpoint.
  */
 export interface LtcOperations {
-  startLtcOutput(request: Partial<LtcOutput>): LtcState;
+  startLtcOutput(request: Partial<LtcStart>): LtcState;
   pauseLtcOutput(sessionId: number): LtcState;
   resumeLtcOutput(sessionId: number): LtcState;
   seekLtcOutput(sessionId: number, frame: number): LtcState;
