@@ -102,14 +102,12 @@ export async function checkImports() {
   /** @type {Map<string, string[]>} */
   const imports = new Map();
   const problems = files.map(async (file) => {
-    const text = await readFile(path.join(root, file), 'utf8');
-    imports.set(file, importedFiles(file, text, files));
-    return [...text.matchAll(importLine)].flatMap((match) => {
-      const imported = match[2] ?? match[3] ?? match[4] ?? '';
-      if (!imported.startsWith('.')) return [];
-      const target = path.posix.join(path.posix.dirname(file), imported).replace(/\.[jt]s$/, '');
-      const problem = objection(file, target, match[1] !== undefined, entered);
-      const line = text.slice(0, match.index + match[0].length).split('\n').length;
+    const found = importsOf(file, await readFile(path.join(root, file), 'utf8'));
+    const candidates = found.flatMap(({ target }) => [`${target}.ts`, `${target}/index.ts`]);
+    const imported = candidates.filter((candidate) => files.includes(candidate));
+    imports.set(file, imported);
+    return found.flatMap(({ target, typeOnly, line }) => {
+      const problem = objection(file, target, typeOnly, entered);
       return problem ? [`${file}:${line}: ${problem}`] : [];
     });
   });
@@ -121,16 +119,17 @@ export async function checkImports() {
 }
 
 /**
+ * What a file imports of ours, each without extension.
  * @param {string} file
  * @param {string} text
- * @param {string[]} files
  */
-function importedFiles(file, text, files) {
+function importsOf(file, text) {
   return [...text.matchAll(importLine)].flatMap((match) => {
     const imported = match[2] ?? match[3] ?? match[4] ?? '';
-    const target = path.posix.join(path.posix.dirname(file), imported);
-    const found = [`${target}.ts`, `${target}/index.ts`].find((one) => files.includes(one));
-    return imported.startsWith('.') && found ? [found] : [];
+    if (!imported.startsWith('.')) return [];
+    const target = path.posix.join(path.posix.dirname(file), imported).replace(/\.[jt]s$/, '');
+    const line = text.slice(0, match.index + match[0].length).split('\n').length;
+    return [{ target, typeOnly: match[1] !== undefined, line }];
   });
 }
 
