@@ -103,7 +103,7 @@ export type Requests = typeof requests;
 type RequestOf<C extends Channel> = Extract<Requests[keyof Requests], { channel: C }>;
 
 export type Channel = Requests[keyof Requests]['channel'];
-export type ArgumentsOf<C extends Channel> = ReturnType<RequestOf<C>['complete']>;
+type ArgumentsOf<C extends Channel> = ReturnType<RequestOf<C>['complete']>;
 export type ReplyOf<C extends Channel> = ReturnType<RequestOf<C>['failed']>;
 
 export type PageKind = 'start' | 'workspace' | 'settings' | 'output';

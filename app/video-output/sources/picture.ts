@@ -18,7 +18,7 @@ export interface Picture {
 }
 
 /** A report without what all reports of a picture have: its id and its times. */
-export type Detail<Status = VideoStatus> = Status extends VideoStatus
+type Detail<Status = VideoStatus> = Status extends VideoStatus
   ? Omit<Status, 'id' | 'duration' | 'currentTime' | 'hasPicture'>
   : never;
 
