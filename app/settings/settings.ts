@@ -1,5 +1,5 @@
 import { translatePage } from '../locales/translate-page';
-import { APP_VERSION } from '../morvane-core/app-version';
+import { ABOUT } from '../morvane-core/about';
 import { createSystemClock } from '../morvane-core/clock';
 import { Scope } from '../morvane-core/scope';
 import { createSignal } from '../morvane-core/signal';
@@ -83,7 +83,7 @@ PageBridge.onSettingsUpdated(copy.follow);
 document.addEventListener('morvane-language-changed', redraw);
 
 for (const element of document.querySelectorAll('[data-version]')) {
-  element.textContent = `Tavolen v${APP_VERSION}`;
+  element.textContent = ABOUT.version;
 }
 PageBridge.loadSettings().then((loaded) => {
   isLoaded = true;

@@ -4,6 +4,7 @@ import { isSea } from 'node:sea';
 import { promisify } from 'node:util';
 import type { Handlers } from '../../bridge/operations';
 import type { installationRequests } from '../../bridge/requests/diagnostics';
+import { ABOUT } from '../../morvane-core/about';
 import { APP_VERSION } from '../../morvane-core/app-version';
 import type { Clock } from '../../morvane-core/clock';
 import { errorText } from '../../morvane-core/error-text';
@@ -74,12 +75,7 @@ export function createInstallationRequests({
       return { ok: true };
     },
 
-    'settings-about-info': () => ({
-      ok: true,
-      version: `Tavolen v${APP_VERSION}`,
-      application: 'Audio, Video & Show Control Software',
-      engine: 'Tavolen Engine v1',
-    }),
+    'settings-about-info': () => ({ ok: true, ...ABOUT }),
 
     async 'settings-file-association-status'() {
       const known = { ok: true, extension: EXTENSION, supported, packaged } as const;

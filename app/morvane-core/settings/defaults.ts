@@ -1,4 +1,4 @@
-import { APP_VERSION } from '../app-version';
+import { ABOUT } from '../about';
 import { blankMidi, defaultKeyboard, forEachAction } from '../control/shortcuts';
 import type { DeepReadonly } from '../deep-readonly';
 import { SETTINGS_VERSION, type SettingsDocument } from './document';
@@ -25,7 +25,7 @@ export function defaultSettings(defaultProjectFolder = ''): SettingsDocument {
     confirmations: { deleteCue: true, closeUnsavedProject: true, stopAllRunningCues: true },
     recovery: { autoRecovery: true, intervalMinutes: 5 },
     systemProtection: { preventSystemSleep: true },
-    updates: { currentVersion: `Tavolen v${APP_VERSION}` },
+    updates: { currentVersion: ABOUT.version },
     playback: {
       defaultPlaybackMode: 'play-once',
       autoContinue: false,

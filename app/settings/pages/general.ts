@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
-import type { AboutInfo, FileAssociation } from '../../bridge/requests/diagnostics';
-import { APP_VERSION } from '../../morvane-core/app-version';
+import type { FileAssociation } from '../../bridge/requests/diagnostics';
+import { ABOUT } from '../../morvane-core/about';
 import type { Language } from '../../morvane-core/settings/language';
 import { choiceField, shownField } from '../fields';
 import { section } from '../section';
@@ -8,11 +8,6 @@ import type { PageNeeds, SettingsPage } from '../settings-page';
 import { installUpdate } from '../update-installer';
 
 const INTERVALS = [1, 3, 5, 10, 15, 30];
-
-const ABOUT: Omit<AboutInfo, 'version'> = {
-  application: 'Audio, Video & Show Control Software',
-  engine: 'Tavolen Engine v1',
-};
 
 export function createGeneralPage({
   bridge,
@@ -181,7 +176,7 @@ export function createGeneralPage({
       ${drawAssociation()}
       ${section(
         'About Tavolen',
-        shownField('Version', `Tavolen v${APP_VERSION}`),
+        shownField('Version', about.version),
         shownField('Application', about.application),
         shownField('Engine', about.engine),
         shownField('Website', '—'),
