@@ -90,13 +90,17 @@ export async function meet(
   });
   server.unref();
 
-  for (let entered = false, alone = false; !alone; ) {
+  // The lock is won by a look around at which others could already find this start, and nobody
+  // got ahead of it.
+  let entered = false;
+  let won = false;
+  while (!won) {
     letSomebodyThrough = false;
-    alone = entered;
+    let somebodyEnded = false;
     for (const other of await place.others()) {
       const answer = await ask(place.call(other), self);
       if (answer === 'nobody') await place.forget(other);
-      else if (answer === 'ended') alone = false;
+      else if (answer === 'ended') somebodyEnded = true;
       else if (answer !== 'after-you') {
         server.close();
         for (const caller of callers) caller.destroy();
@@ -104,8 +108,8 @@ export async function meet(
         return { handedOver: answer };
       }
     }
+    won = entered && !somebodyEnded && !letSomebodyThrough;
     if (!entered) entered = await place.enter(server);
-    if (letSomebodyThrough) alone = false;
   }
 
   state = 'locked';
