@@ -38,7 +38,8 @@ export function createOutputWindows(
   needs: Omit<PageWindowNeeds, 'onPageGone'>,
   { title, staysBehind, onLost }: Kind,
 ): OutputWindows {
-  const opened = new Map<Output, Promise<PageWindow<OutputWindow>>>();
+  /** Those that nobody has closed, also while they still open. */
+  const windows = new Map<Output, Promise<PageWindow<OutputWindow>>>();
 
   async function open(output: Output, display: Display): Promise<PageWindow<OutputWindow>> {
     const { name } = output;
@@ -47,7 +48,7 @@ export function createOutputWindows(
       { title: title(name), background: '#000000', route: name, display, staysBehind },
     );
     page.window.onPageGone((how) => {
-      if (opened.delete(output)) onLost?.(output);
+      if (windows.delete(output)) onLost?.(output);
       // There is nobody at a projector who could answer a question.
       if (how === 'crashed') page.window.close();
     });
@@ -55,8 +56,8 @@ export function createOutputWindows(
   }
 
   async function closeOne(output: Output): Promise<void> {
-    const opening = opened.get(output);
-    opened.delete(output);
+    const opening = windows.get(output);
+    windows.delete(output);
     await opening?.then(
       ({ window }) => window.close(),
       () => {},
@@ -64,7 +65,7 @@ export function createOutputWindows(
   }
 
   return {
-    all: () => [...opened.keys()],
+    all: () => [...windows.keys()],
 
     open(name, display) {
       let page: PageWindow<OutputWindow> | undefined;
@@ -84,8 +85,9 @@ export function createOutputWindows(
         },
         show() {
           const shown = loaded.then(({ window }) =>
-            opened.has(output) ? window.show() : undefined,
+            windows.has(output) ? window.show() : undefined,
           );
+          // Each call shows the window; only the first time is waited for.
           seen ??= shown;
           return seen;
         },
@@ -96,17 +98,17 @@ export function createOutputWindows(
         await Promise.race([ready.window.loaded, ready.window.closed]);
         return ready;
       });
-      opened.set(output, opening);
+      windows.set(output, opening);
       opening.then(
         (ready) => {
           page = ready;
         },
-        () => opened.delete(output),
+        () => windows.delete(output),
       );
       return output;
     },
 
-    async close(outputs = [...opened.keys()]) {
+    async close(outputs = [...windows.keys()]) {
       await Promise.all(outputs.map(closeOne));
     },
   };
