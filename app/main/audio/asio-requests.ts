@@ -6,7 +6,11 @@ import type { WatchdogLog } from '../watchdog-log';
 type Log = Pick<WatchdogLog, 'appendWatchdogLogEntry'>;
 
 /** ASIO drivers and the voices on them, for pages. What a page plays ends with it. */
-export function createAsioRequests(asio: AsioDeviceManager, watchdogLog: Log) {
+export function createAsioRequests(
+  asio: AsioDeviceManager,
+  watchdogLog: Log,
+  driversListed: Promise<void>,
+) {
   const { stream, voices, proofs } = asio;
   const held = createPageHoldings<string>(voices.removeCueAudio);
   const streams = createPageHoldings<'stream'>(() => {
@@ -39,7 +43,10 @@ export function createAsioRequests(asio: AsioDeviceManager, watchdogLog: Log) {
     },
     handlers: {
       'morvane-audio:get-asio-status': () => asio.getStatus(),
-      'morvane-audio:probe-asio-driver': (_from, driver) => asio.probeDriver(driver),
+      async 'morvane-audio:probe-asio-driver'(_from, driver) {
+        await driversListed;
+        return asio.probeDriver(driver);
+      },
       'morvane-audio:get-asio-output-foundation': (_from, driver) =>
         asio.getOutputFoundation(driver),
       'morvane-audio:open-asio-control-panel': (_from, driver) =>

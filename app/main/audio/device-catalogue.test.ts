@@ -8,16 +8,21 @@ import { createDeviceCatalogue } from './device-catalogue';
 const speakers = normalizeAudioDevice({ id: 'a', name: 'Speakers', state: 1 });
 const headphones = normalizeAudioDevice({ id: 'b', name: 'Headphones', state: 1 });
 
-function startCatalogue() {
+async function startCatalogue(knownAfterMs = 0) {
   const clock = createHandClock();
   const announced: NativeAudioCatalog[] = [];
   const machine = { playbackDevices: [speakers], drivers: [] as AsioDriver[] };
+  let isKnown = false;
   let tell: (change: DeviceChange) => void = () => {};
   const catalogue = createDeviceCatalogue({
     clock,
+    async devicesKnown() {
+      await new Promise<void>((known) => clock.after(knownAfterMs, known));
+      isKnown = true;
+    },
     wasapi: {
       getSnapshot: () => ({
-        playbackDevices: machine.playbackDevices,
+        playbackDevices: isKnown ? machine.playbackDevices : [],
         recordingDevices: [],
         defaultPlayback: null,
         defaultRecording: null,
@@ -31,12 +36,25 @@ function startCatalogue() {
     broadcast: (catalog) => announced.push(catalog),
   });
   catalogue.initializeNativeAudioCatalogNotifications();
+  await clock.move(0);
   const change = (told: Partial<DeviceChange> = {}) => tell(told as DeviceChange);
   return { catalogue, clock, machine, announced, change };
 }
 
+test('whoever asks before the devices are known gets them, or after 10 s what there is', async () => {
+  for (const [knownAfterMs, found] of [
+    [3000, [speakers]],
+    [60_000, []],
+  ] as const) {
+    const { catalogue, clock } = await startCatalogue(knownAfterMs);
+    const asked = catalogue.handlers['morvane-audio:get-wasapi-devices']();
+    await clock.move(10_000);
+    assert.deepEqual((await asked).playbackDevices, found);
+  }
+});
+
 test('several changes at once are looked up and announced once', async () => {
-  const { clock, machine, announced, change } = startCatalogue();
+  const { clock, machine, announced, change } = await startCatalogue();
   machine.playbackDevices = [speakers, headphones];
   change({ engine: 'E1', reason: 'R1' });
   await clock.move(100);
@@ -53,7 +71,7 @@ test('several changes at once are looked up and announced once', async () => {
 });
 
 test('pages hear only of what operators can see of the devices', async () => {
-  const { catalogue, clock, machine, announced, change } = startCatalogue();
+  const { catalogue, clock, machine, announced, change } = await startCatalogue();
   const cases: [what: string, devices: typeof machine.playbackDevices, heard: boolean][] = [
     ['nothing', [speakers], false],
     ['another format', [{ ...speakers, sampleRate: 96000 }], false],
@@ -67,21 +85,21 @@ test('pages hear only of what operators can see of the devices', async () => {
     change();
     await clock.move(150);
     assert.equal(announced.splice(0).length, heard ? 1 : 0, what);
-    const current = catalogue.handlers['morvane-audio:get-wasapi-devices']();
+    const current = await catalogue.handlers['morvane-audio:get-wasapi-devices']();
     assert.equal(current.playbackDevices, devices, what);
   }
 });
 
 test('a refresh that fails keeps the devices, and nothing is looked up after the end', async () => {
-  const { catalogue, clock, machine, announced, change } = startCatalogue();
+  const { catalogue, clock, machine, announced, change } = await startCatalogue();
   const { 'morvane-audio:refresh-native-device-catalog': refresh } = catalogue.handlers;
   Object.defineProperty(machine, 'drivers', {
     get() {
       throw new Error('The driver hangs.');
     },
   });
-  assert.deepEqual(refresh(), { ok: false, error: 'The driver hangs.' });
-  assert.deepEqual(catalogue.handlers['morvane-audio:get-asio-drivers'](), []);
+  assert.deepEqual(await refresh(), { ok: false, error: 'The driver hangs.' });
+  assert.deepEqual(await catalogue.handlers['morvane-audio:get-asio-drivers'](), []);
 
   machine.playbackDevices = [];
   change();

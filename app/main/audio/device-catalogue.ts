@@ -6,13 +6,17 @@ import type {
 } from '../../bridge/requests/audio-devices';
 import type { Clock } from '../../morvane-core/clock';
 import { errorText } from '../../morvane-core/error-text';
+import { createGate } from '../../morvane-core/gate';
 import type { DeviceChange } from '../../morvane-native/audio';
 
 /** Several changes come at once when a device is plugged in. */
 const SETTLE_MS = 150;
+/** Devices that aren't known by then may never be. */
+const LONGEST_WAIT_MS = 10_000;
 
 interface CatalogueNeeds {
   clock: Clock;
+  devicesKnown(): Promise<void>;
   wasapi: {
     getSnapshot(): WasapiDevices;
     startNativeAudioDeviceNotifications(callback: (change: DeviceChange) => void): unknown;
@@ -24,11 +28,18 @@ interface CatalogueNeeds {
 }
 
 /** The machine's audio devices, looked up at the start, when they change, and when a page asks. */
-export function createDeviceCatalogue({ clock, wasapi, asio, broadcast }: CatalogueNeeds) {
+export function createDeviceCatalogue({
+  clock,
+  devicesKnown,
+  wasapi,
+  asio,
+  broadcast,
+}: CatalogueNeeds) {
   let cached: NativeAudioCatalog | null = null;
   let signature = '';
   let pending: Partial<DeviceChange>[] = [];
   let stopWaiting = () => {};
+  const listed = createGate();
 
   function scanNativeAudioCatalog(reason: string, options: { broadcast?: false } = {}) {
     const catalog: NativeAudioCatalog = {
@@ -61,18 +72,31 @@ export function createDeviceCatalogue({ clock, wasapi, asio, broadcast }: Catalo
     });
   }
 
-  const current = (reason: string) =>
-    cached ?? scanNativeAudioCatalog(reason, { broadcast: false });
+  async function current(reason: string): Promise<NativeAudioCatalog> {
+    await listed.opened;
+    return cached ?? scanNativeAudioCatalog(reason, { broadcast: false });
+  }
 
   return {
+    /**
+     * Resolves with the first list. Whoever looks for a device waits for it: a GO right after the
+     * start would be refused otherwise, though its device is there.
+     */
+    listed: listed.opened,
     /** Never fails: without a list the application starts all the same. */
-    initializeNativeAudioCatalogNotifications(): void {
+    async initializeNativeAudioCatalogNotifications(): Promise<void> {
+      const known = createGate();
+      const endWait = clock.after(LONGEST_WAIT_MS, known.open);
+      devicesKnown().then(known.open);
+      await known.opened;
+      endWait();
       try {
         scanNativeAudioCatalog('startup', { broadcast: false });
         wasapi.startNativeAudioDeviceNotifications(scheduleNativeAudioCatalogNotification);
       } catch (error) {
         console.warn('Native audio device notifications unavailable', error);
       }
+      listed.open();
     },
     stopNativeAudioCatalogNotifications(): void {
       stopWaiting();
@@ -80,9 +104,12 @@ export function createDeviceCatalogue({ clock, wasapi, asio, broadcast }: Catalo
       wasapi.stopNativeAudioDeviceNotifications();
     },
     handlers: {
-      'morvane-audio:get-wasapi-devices': () => current('ipc-initial-fallback').wasapi,
-      'morvane-audio:get-asio-drivers': () => current('ipc-asio-initial-fallback').asioDrivers,
-      'morvane-audio:refresh-native-device-catalog'() {
+      'morvane-audio:get-wasapi-devices': async () =>
+        (await current('ipc-initial-fallback')).wasapi,
+      'morvane-audio:get-asio-drivers': async () =>
+        (await current('ipc-asio-initial-fallback')).asioDrivers,
+      async 'morvane-audio:refresh-native-device-catalog'() {
+        await listed.opened;
         try {
           return scanNativeAudioCatalog('manual-refresh');
         } catch (error) {

@@ -30,9 +30,15 @@ export function createAudio({ appFolder, clock, leasedPcm, watchdogLog, broadcas
     watchdog: (entry) => watchdogLog.appendWatchdogLogEntry(entry, 'audio-authority'),
   });
 
-  const catalogue = createDeviceCatalogue({ clock, wasapi, asio, broadcast });
+  const catalogue = createDeviceCatalogue({
+    clock,
+    devicesKnown: native.devicesKnown,
+    wasapi,
+    asio,
+    broadcast,
+  });
   const wasapiRequests = createWasapiRequests(wasapi);
-  const asioRequests = createAsioRequests(asio, watchdogLog);
+  const asioRequests = createAsioRequests(asio, watchdogLog, catalogue.listed);
   const ltcRequests = createLtcRequests({ wasapi, asio });
   return {
     handlers: joinHandlers(

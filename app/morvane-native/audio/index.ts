@@ -26,6 +26,9 @@ export function loadNativeAudio(folder: string, leasedPcm: LeasedPcm) {
     connectToApplication(host: AudioHost) {
       for (const module of modules) module.connectToApplication?.(host);
     },
+    async devicesKnown() {
+      await Promise.all(modules.map((module) => module.devicesKnown?.()));
+    },
     /** Nothing plays afterwards. */
     async disconnectFromApplication() {
       for (const module of modules) await module.disconnectFromApplication?.();

@@ -41,6 +41,7 @@ const find = (request: AsioDriverRequest) => findDriver(driversOf(engine.endpoin
 const asio: AsioModule = {
   ...engine.timecode,
   connectToApplication: engine.connect,
+  devicesKnown: engine.devicesKnown,
   disconnectFromApplication: engine.end,
 
   getAsioBuildInfo: () => ({
@@ -104,6 +105,7 @@ const asio: AsioModule = {
 
 export const {
   connectToApplication,
+  devicesKnown,
   disconnectFromApplication,
   getAsioBuildInfo,
   getAsioStatus,

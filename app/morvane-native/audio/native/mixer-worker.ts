@@ -57,6 +57,7 @@ async function findServerDevices(): Promise<OutputDevices | null> {
 
 async function work(): Promise<void> {
   const devices = await findDevices();
+  devices.endpoints().then(() => tell({ devicesKnown: true }));
   // This costs no time: the sound page needs a moment to open.
   warmUp();
   if (!capture) raiseThreadPriority();

@@ -37,6 +37,7 @@ function defaultOf(direction: Endpoint['direction']) {
 const wasapi: WasapiModule = {
   ...engine.timecode,
   connectToApplication: engine.connect,
+  devicesKnown: engine.devicesKnown,
   disconnectFromApplication: engine.end,
 
   getNativeBuildInfo: () => ({
@@ -122,6 +123,7 @@ const wasapi: WasapiModule = {
 
 export const {
   connectToApplication,
+  devicesKnown,
   disconnectFromApplication,
   getNativeBuildInfo,
   listPlaybackDevices,

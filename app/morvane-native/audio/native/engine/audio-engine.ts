@@ -1,3 +1,4 @@
+import { createGate } from '../../../../morvane-core/gate';
 import { createSignal } from '../../../../morvane-core/signal';
 import type { AudioHost, OutputPage } from '../modules/host';
 import { readCapture } from '../sinks/capture-switches';
@@ -16,6 +17,7 @@ export interface AudioEngine {
   readonly timecode: TimecodeSessions;
   /** Empty while the devices aren't known yet. */
   endpoints(): readonly Endpoint[];
+  devicesKnown(): Promise<void>;
   onEndpointsChanged(listener: () => void): () => void;
   /** Null before the application has connected. */
   meters(): StreamState | null;
@@ -49,6 +51,7 @@ function createAudioEngine(): AudioEngine {
   let endpoints: readonly Endpoint[] = [];
   let notReady = 'The audio output is not ready yet.';
   const endpointsChanged = createSignal();
+  const devicesKnown = createGate();
 
   const ask = (question: StreamQuestion): Outcome =>
     thread?.ask(question) ?? { ok: false, error: notReady, endpoint: null };
@@ -81,6 +84,8 @@ function createAudioEngine(): AudioEngine {
     if ('endpoints' in report) {
       endpoints = report.endpoints;
       endpointsChanged.emit();
+    } else if ('devicesKnown' in report) {
+      devicesKnown.open();
     } else if ('lost' in report) {
       stream.silenced(report.lost);
       endpointsChanged.emit();
@@ -118,6 +123,7 @@ function createAudioEngine(): AudioEngine {
       thread?.hear();
       return endpoints;
     },
+    devicesKnown: () => devicesKnown.opened,
     onEndpointsChanged: endpointsChanged.on,
     meters() {
       thread?.hear();

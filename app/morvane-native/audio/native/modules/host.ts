@@ -25,6 +25,11 @@ export interface OutputPage {
 
 export interface ConnectToApplication {
   connectToApplication(host: AudioHost): void;
+  /**
+   * Resolves when the machine's devices can be listed. Where the hidden page plays, that is a moment
+   * after the first window.
+   */
+  devicesKnown(): Promise<void>;
   /** Ends the mixer's thread and the page. The application calls it last; nothing plays afterwards. */
   disconnectFromApplication(): Promise<void>;
 }

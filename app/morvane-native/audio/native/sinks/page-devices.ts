@@ -1,5 +1,6 @@
 import type { WebSocket } from 'ws';
 import type { PageDoor, Ticket } from '../../../../bridge/page-door';
+import { createGate } from '../../../../morvane-core/gate';
 import {
   BLOCK,
   FIRST_LEAD,
@@ -193,15 +194,6 @@ export function createPageDevices({
       return ticket.admission;
     },
   };
-}
-
-/** Something to wait for that happens once. */
-function createGate() {
-  let open = () => {};
-  const opened = new Promise<void>((resolve) => {
-    open = resolve;
-  });
-  return { opened, open };
 }
 
 async function toEndpoints(devices: readonly SoundDevice[]): Promise<Endpoint[]> {

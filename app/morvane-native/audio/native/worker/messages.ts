@@ -44,6 +44,8 @@ export type Outcome =
 export type Report =
   | { answer: number; outcome: Outcome }
   | { endpoints: readonly Endpoint[] }
+  /** There may be none; but before this, an empty list says nothing. */
+  | { devicesKnown: true }
   /** The device of the stream has gone, or is back. */
   | { lost: string }
   | { restored: true }
