@@ -137,6 +137,12 @@ test('what an output can’t show fails with its name', async () => {
     await go(name);
     assert.match((await errorOf(name)) ?? '', error);
   }
+  const output = await app.page('output', 'Display 2');
+  await output.evaluate(() => {
+    HTMLCanvasElement.prototype.getContext = () => null;
+  });
+  await go('Short sound');
+  assert.match((await errorOf('Short sound')) ?? '', /no picture to draw on/);
   await stopAll();
 });
 

@@ -39,7 +39,18 @@ export function createStage(needs: StageNeeds): Stage {
     present.abort();
     present = new AbortController();
     const { signal } = present;
-    composition = buildVideoComposition({ shown, video: size, window, signal, onRestored: build });
+    try {
+      composition = buildVideoComposition({
+        shown,
+        video: size,
+        window,
+        signal,
+        onRestored: build,
+      });
+    } catch (error) {
+      needs.onError(error);
+      return;
+    }
     root.replaceChildren(...composition.canvases);
     draw();
   }
