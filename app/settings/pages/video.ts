@@ -36,7 +36,9 @@ const DEVICES = [
 /** The outputs, and the zones and masks that are laid on the stage with them. */
 export function createVideoPage(needs: PageNeeds): SettingsPage {
   const { bridge, copy, clock, setting, redraw } = needs;
-  const displays = createDisplays(bridge, copy, redraw);
+  const displays = createDisplays(bridge, copy, redraw, () =>
+    pattern.displaysFound(editor.mapping.outputs.filter((output) => output.deviceAvailable)),
+  );
   const editor = createMappingEditor(copy, () => {
     displays.applyStatuses();
     pattern.follow();

@@ -14,6 +14,7 @@ export function createDisplays(
   bridge: Pick<PageBridge, 'getVideoDisplays'>,
   copy: WorkingCopy,
   redraw: () => void,
+  onFound: () => void,
 ): Displays {
   let catalog: DisplayCatalog = { displays: [], isScanning: false };
   let scanning: Promise<void> | null = null;
@@ -40,6 +41,7 @@ export function createDisplays(
     isKnown = true;
     scanning = null;
     applyStatuses();
+    onFound();
     redraw();
   }
 

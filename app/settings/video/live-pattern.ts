@@ -7,6 +7,8 @@ export interface LivePattern {
   switchTo(isOn: boolean): void;
   /** Brings the displays to what the outputs are now. Nothing happens while it is off. */
   follow(): void;
+  /** Shows the patterns anew when one of these outputs has had none for want of a display. */
+  displaysFound(outputs: readonly Pick<TestPattern, 'id'>[]): void;
 }
 
 export function createLivePattern(
@@ -20,6 +22,9 @@ export function createLivePattern(
   let isOn = false;
   /** Which output was last shown on which display; empty while nothing is shown. */
   let places = '';
+  /** The outputs whose displays weren't connected then. */
+  let leftOut: readonly string[] = [];
+  let hasDisplayCome = false;
   let isSending = false;
   let isStale = false;
 
@@ -27,11 +32,17 @@ export function createLivePattern(
     const patterns = isOn ? read() : [];
     const wanted = patterns.map(({ id, output }) => `${id} on ${output}`).join('\n');
     if (wanted === '' && places === '') return;
-    const isElsewhere = wanted !== places;
+    const isElsewhere = wanted !== places || hasDisplayCome;
+    hasDisplayCome = false;
     places = wanted;
     if (wanted === '') await bridge.stopVideoTestPattern();
-    else if (isElsewhere) await bridge.showVideoTestPattern(patterns);
+    else if (isElsewhere) await show(patterns);
     else await bridge.updateVideoTestPattern(patterns);
+  }
+
+  async function show(patterns: readonly TestPattern[]): Promise<void> {
+    const reply = await bridge.showVideoTestPattern(patterns);
+    leftOut = reply.ok ? reply.results.filter(({ ok }) => !ok).map(({ id }) => id) : [];
   }
 
   /**
@@ -64,6 +75,11 @@ export function createLivePattern(
     },
     follow() {
       if (isOn) bringUpToDate();
+    },
+    displaysFound(outputs) {
+      if (!isOn || !outputs.some(({ id }) => leftOut.includes(id))) return;
+      hasDisplayCome = true;
+      bringUpToDate();
     },
   };
 }
