@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import test from 'node:test';
 import { makeMedia } from '../../../../../test/support/media';
@@ -8,16 +8,22 @@ import { temporaryFolder } from '../../../../../test/support/temporary-folder';
 import { DecodeQueue } from './decode-queue';
 import { MEMORY_LIMIT, PcmMemory } from './memory';
 
-async function decode(ffmpeg: string, memory: PcmMemory): Promise<string> {
-  const file = await makeMedia({ type: 'wav', seconds: 1, sound: [1000] });
+/** The first half second of a file, or why there is none. */
+function decodeFile(file: string, ffmpeg: string, memory: PcmMemory) {
   const sound = { file, identity: file, sampleRate: 48_000, channels: 2, from: 0, to: 24_000 };
-  return new Promise((resolve) => {
+  return new Promise<Float32Array | string>((resolve) => {
     const queue = new DecodeQueue(ffmpeg, memory, (_id, now) => {
       if (now.state === 'failed') resolve(now.error);
-      if (now.state === 'ready') resolve(now.state);
+      if (now.state === 'ready') resolve(now.pcm);
     });
     queue.add(1, sound);
   });
+}
+
+async function decode(ffmpeg: string, memory: PcmMemory): Promise<string> {
+  const file = await makeMedia({ type: 'wav', seconds: 1, sound: [1000] });
+  const decoded = await decodeFile(file, ffmpeg, memory);
+  return typeof decoded === 'string' ? decoded : 'ready';
 }
 
 test('what would pass the memory limit fails, and takes nothing', async () => {
@@ -57,4 +63,15 @@ exec ffmpeg "$@"`;
 test('a missing decoder is named', async () => {
   const program = path.join(temporaryFolder(), 'ffmpeg');
   assert.ok((await decode(program, new PcmMemory())).includes(program));
+});
+
+test('what is no number in a file is silence: it would spoil all that plays beside it', async () => {
+  const steady = { type: 'wav', seconds: 0.1, sound: ['steady'] } as const;
+  const bytes = readFileSync(await makeMedia({ ...steady, encoding: ['-c:a', 'pcm_f32le'] }));
+  const last = [Number.NaN, Number.POSITIVE_INFINITY, 0.25];
+  for (const [i, sample] of last.entries()) bytes.writeFloatLE(sample, bytes.length - 4 * (3 - i));
+  const file = path.join(temporaryFolder(), 'broken.wav');
+  writeFileSync(file, bytes);
+  const decoded = await decodeFile(file, 'ffmpeg', new PcmMemory());
+  assert.deepEqual([...decoded.slice(-8)], [0.5, 0.5, 0, 0, 0, 0, 0.25, 0.25]);
 });

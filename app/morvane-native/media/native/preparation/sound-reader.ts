@@ -93,6 +93,7 @@ export class SoundReader {
     if (failure && (hasRested || failure instanceof DecoderDied)) throw failure;
     this.position += got;
     const samples = memory.take(got * this.format.channels);
+    silenceWhatIsNoNumber(samples, got * channels);
     if (spread > 1) spreadToBothSides(samples);
     return samples;
   }
@@ -119,6 +120,14 @@ export class SoundReader {
       yield piece;
     }
   }
+}
+
+/**
+ * Files of floating-point samples may hold infinity, or what is no number at all. In the mixer's sum
+ * that would take the place of all other sound, and stay in an equaliser for good.
+ */
+function silenceWhatIsNoNumber(samples: Float32Array, count: number): void {
+  for (let i = 0; i < count; i++) if (!Number.isFinite(samples[i])) samples[i] = 0;
 }
 
 /** Makes two equal channels of one, whose samples fill the first half. */
