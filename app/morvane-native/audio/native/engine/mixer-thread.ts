@@ -78,10 +78,7 @@ export function startMixerThread({ onReport, onDied, ...how }: MixerThreadNeeds)
       hear();
       const outcome = outcomes.get(number);
       outcomes.clear();
-      if (outcome) return outcome;
-      // It may still open later, and would then play though the caller was told that it failed.
-      port.postMessage({ stream: 'close', atOnce: true } satisfies Order);
-      return { ok: false, error: 'The audio output does not answer.', endpoint: null };
+      return outcome ?? { ok: false, error: 'The audio output does not answer.' };
     },
 
     async end() {

@@ -12,15 +12,22 @@ test('a stream runs again with its device, also when it was asked for meanwhile'
     isDefault: true,
     channels: 2,
   };
-  let outcome: Outcome = { ok: true, endpoint };
-  const stream = createStream({ ask: () => outcome, send() {}, onTaken() {} });
-  stream.open('wasapi', 'hall');
-  stream.start('wasapi');
+  const refusals: Extract<Outcome, { ok: false }>[] = [
+    { ok: false, error: 'Not connected', endpoint },
+    { ok: false, error: 'No answer in time' },
+  ];
+  for (const refusal of refusals) {
+    let outcome: Outcome = { ok: true, endpoint };
+    const send = () => assert.fail('Cues play on this stream.');
+    const stream = createStream({ ask: () => outcome, send, onTaken() {} });
+    stream.open('wasapi', 'hall');
+    stream.start('wasapi');
 
-  stream.silenced('Unplugged');
-  outcome = { ok: false, error: 'Not connected', endpoint };
-  assert.equal(stream.open('wasapi', 'hall'), 'Not connected');
-  assert.equal(stream.missing(), endpoint);
-  stream.restored();
-  assert.deepEqual(stream.seenBy('wasapi'), { state: 'running', endpoint });
+    stream.silenced('Unplugged');
+    outcome = refusal;
+    assert.equal(stream.open('wasapi', 'hall'), refusal.error);
+    assert.equal(stream.missing(), endpoint);
+    stream.restored();
+    assert.deepEqual(stream.seenBy('wasapi'), { state: 'running', endpoint });
+  }
 });

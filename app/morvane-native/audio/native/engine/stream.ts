@@ -49,6 +49,21 @@ export function createStream({ ask, send, onTaken }: StreamNeeds): Stream {
   let owner: EngineName = 'wasapi';
   let view: StreamView = { state: 'closed' };
 
+  /**
+   * The caller is told that the mixer doesn't answer, but it may yet do what it was asked for. A
+   * stream that runs on the same device goes on, since cues may play there. Any other is closed, or
+   * it would play unnoticed. Answers the endpoint that stays open.
+   */
+  function withdraw(question: StreamQuestion): Endpoint | null {
+    const now = view.state === 'lost' ? view.before : view;
+    const goesOn =
+      now?.state === 'running' &&
+      (question.stream !== 'open' || question.endpointId === now.endpoint.id);
+    if (goesOn) return now.endpoint;
+    send({ stream: 'close', atOnce: true });
+    return null;
+  }
+
   /** Asks for a change that leaves the stream in the given state. */
   function change(question: StreamQuestion, state: 'open' | 'running'): Refusal {
     const outcome = ask(question);
@@ -56,7 +71,7 @@ export function createStream({ ask, send, onTaken }: StreamNeeds): Stream {
       view = { state, endpoint: outcome.endpoint };
       return null;
     }
-    const { error, endpoint } = outcome;
+    const { error, endpoint = withdraw(question) } = outcome;
     if (!endpoint || view.state === 'closed') view = { state: 'lost', error };
     // A device that has gone is still awaited, maybe another one than before.
     else if (view.state === 'lost') {

@@ -54,7 +54,11 @@ export function createTimecodeSessions({ ask, send }: TimecodeNeeds): TimecodeSe
           report,
         },
       });
-      if (!outcome.ok) return { ok: false, error: outcome.error };
+      if (!outcome.ok) {
+        // A mixer that hasn't answered in time may begin it yet.
+        send({ ltc: 'stop', session });
+        return { ok: false, error: outcome.error };
+      }
       sessions.set(session, {
         report,
         paused: false,

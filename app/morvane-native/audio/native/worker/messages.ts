@@ -37,9 +37,12 @@ export type Order =
   | (StreamQuestion & { number: number })
   | { page: 'gone' };
 
-/** `endpoint` is the one that is open afterwards. */
+/**
+ * `endpoint` is the one that is open afterwards. It is missing when the mixer hasn't answered in time:
+ * then it may still do what it was asked for.
+ */
 export type Outcome =
-  { ok: true; endpoint: Endpoint } | { ok: false; error: string; endpoint: Endpoint | null };
+  { ok: true; endpoint: Endpoint } | { ok: false; error: string; endpoint?: Endpoint | null };
 
 export type Report =
   | { answer: number; outcome: Outcome }

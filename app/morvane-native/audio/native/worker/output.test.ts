@@ -19,6 +19,7 @@ const sink: Sink = { lead: 256, gaps: 0, start: async () => {}, stop() {}, close
 async function unplugStage(t: TestContext, open: (name: string) => Promise<Sink>) {
   const clock = createHandClock();
   const told: string[] = [];
+  const mixer = new Mixer();
   let stage: SoundSource | undefined;
   const output = createOutput({
     clock,
@@ -30,7 +31,7 @@ async function unplugStage(t: TestContext, open: (name: string) => Promise<Sink>
         return sink;
       },
     },
-    mixer: new Mixer(),
+    mixer,
     state: viewStreamState(newStreamState()),
     lost: (error) => told.push(error),
     restored: () => told.push('restored'),
@@ -41,7 +42,7 @@ async function unplugStage(t: TestContext, open: (name: string) => Promise<Sink>
   await output.order({ stream: 'open', endpointId: '' });
   await output.order({ stream: 'start' });
   stage?.lost('Unplugged');
-  return { clock, told, output };
+  return { clock, told, output, mixer };
 }
 
 test('a device that is back but fails to start is started again', async (t) => {
@@ -65,4 +66,19 @@ test('a device that takes long to refuse holds up no other', async (t) => {
   await clock.move(1500);
   assert.equal(output.endpoint()?.name, 'Hall');
   await opened;
+});
+
+test('timecode that is stopped while its start waits for a device never sounds', async (t) => {
+  const { clock, output, mixer } = await unplugStage(t, async () => {
+    await new Promise<void>((resolve) => clock.after(1500, resolve));
+    return sink;
+  });
+  await clock.move(500);
+  const rate = { actualFps: 25, nominalFps: 25, dropFrame: false };
+  const settings = { ...rate, output: 0, amplitude: 1, startFrame: 0, report: new Float64Array(2) };
+  const started = output.order({ stream: 'start-ltc', session: 1, settings });
+  output.timecode({ ltc: 'stop', session: 1 });
+  await clock.move(1500);
+  await started;
+  assert.equal(mixer.ltc.size, 0);
 });

@@ -179,6 +179,12 @@ export function createOutput({
     stopSettling = clock.after(LINGER_MS, () => inTurn(settle));
   }
 
+  /** To be called in turn: the session's start may still be waiting for a device. */
+  async function stopTimecode(session: number): Promise<void> {
+    mixer.ltc.delete(session);
+    settleSoon();
+  }
+
   async function carryOut(order: StreamOrder): Promise<void> {
     switch (order.stream) {
       case 'open':
@@ -218,13 +224,9 @@ export function createOutput({
 
     timecode(order) {
       const signal = mixer.ltc.get(order.session);
-      if (!signal) return;
-      if (order.ltc === 'seek') signal.seek(order.frame, order.number);
-      else if (order.ltc !== 'stop') signal.paused = order.ltc === 'pause';
-      else {
-        mixer.ltc.delete(order.session);
-        settleSoon();
-      }
+      if (order.ltc === 'stop') inTurn(() => stopTimecode(order.session));
+      else if (order.ltc === 'seek') signal?.seek(order.frame, order.number);
+      else if (signal) signal.paused = order.ltc === 'pause';
     },
   };
 }
