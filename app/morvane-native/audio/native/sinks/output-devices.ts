@@ -28,7 +28,7 @@ export interface Sink {
 export interface SoundSource {
   /** Fills the buffer with the next frames, interleaved. */
   render(target: Float32Array, channels: number): void;
-  /** How many voices were heard in the last frames. */
+  /** How many voices were heard in the last frames. Timecode counts: its receivers miss every gap. */
   voices(): number;
   /** The device has gone. `error` is a text for the operator. */
   lost(error: string): void;

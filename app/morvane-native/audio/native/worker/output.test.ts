@@ -42,7 +42,7 @@ async function unplugStage(t: TestContext, open: (name: string) => Promise<Sink>
   await output.order({ stream: 'open', endpointId: '' });
   await output.order({ stream: 'start' });
   stage?.lost('Unplugged');
-  return { clock, told, output, mixer };
+  return { clock, told, output, mixer, stage };
 }
 
 test('a device that is back but fails to start is started again', async (t) => {
@@ -68,15 +68,23 @@ test('a device that takes long to refuse holds up no other', async (t) => {
   await opened;
 });
 
+const rate = { actualFps: 25, nominalFps: 25, dropFrame: false };
+const timecode = { ...rate, output: 0, amplitude: 1, startFrame: 0, report: new Float64Array(2) };
+
+test('a device that plays timecode alone is not silent', async (t) => {
+  const { output, stage } = await unplugStage(t, async () => sink);
+  assert.equal(stage?.voices(), 0);
+  await output.order({ stream: 'start-ltc', session: 1, settings: timecode });
+  assert.equal(stage?.voices(), 1);
+});
+
 test('timecode that is stopped while its start waits for a device never sounds', async (t) => {
   const { clock, output, mixer } = await unplugStage(t, async () => {
     await new Promise<void>((resolve) => clock.after(1500, resolve));
     return sink;
   });
   await clock.move(500);
-  const rate = { actualFps: 25, nominalFps: 25, dropFrame: false };
-  const settings = { ...rate, output: 0, amplitude: 1, startFrame: 0, report: new Float64Array(2) };
-  const started = output.order({ stream: 'start-ltc', session: 1, settings });
+  const started = output.order({ stream: 'start-ltc', session: 1, settings: timecode });
   output.timecode({ ltc: 'stop', session: 1 });
   await clock.move(1500);
   await started;

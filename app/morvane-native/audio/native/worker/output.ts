@@ -75,7 +75,7 @@ export function createOutput({
     writeBlock(state, mixer, open?.sink, channels);
   }
 
-  const source: SoundSource = { render, voices: () => mixer.sounding, lost() {} };
+  const source: SoundSource = { render, voices: () => mixer.sounding + mixer.ltc.size, lost() {} };
 
   async function openDevice(endpointId: string): Promise<Endpoint> {
     const endpoint = findEndpoint(await devices.endpoints(), endpointId);
