@@ -16,13 +16,20 @@ export interface Output {
 /** How far ahead of the device sound is asked for, in frames. It grows when that proves too little. */
 let lead = FIRST_LEAD;
 
-export async function openOutput(deviceId: string, onLead: (lead: Lead) => void): Promise<Output> {
+/**
+ * The device may have got other channels since it was listed. Then those that it lacks aren't heard,
+ * and the others stay where they belong.
+ */
+export async function openOutput(
+  deviceId: string,
+  channels: number,
+  onLead: (lead: Lead) => void,
+): Promise<Output> {
   const context = new AudioContext({
     sampleRate: SAMPLE_RATE,
     sinkId: deviceId,
   } as AudioContextOptions);
-  const channels = context.destination.maxChannelCount;
-  context.destination.channelCount = channels;
+  context.destination.channelCount = Math.min(channels, context.destination.maxChannelCount);
   context.destination.channelInterpretation = 'discrete';
   await Promise.all([context.suspend(), context.audioWorklet.addModule('pull-worklet.js')]);
   let node: AudioWorkletNode | undefined;

@@ -22,7 +22,7 @@ async function carryOut(order: ToSoundOutput): Promise<void> {
       case 'open':
         output?.close();
         output = null;
-        output = await openOutput(order.deviceId, tell);
+        output = await openOutput(order.deviceId, order.channels, tell);
         return tell({ opened: true });
       case 'start':
         await output?.start(() => socket.send(Uint32Array.of(order.number)));

@@ -4,8 +4,11 @@
  * `Uint32Array`, and gets one or two, interleaved, as a `Float32Array`.
  */
 export type ToSoundOutput =
-  /** Answered with `opened` or `failed`. An output that was open before is closed. */
-  | { do: 'open'; deviceId: string }
+  /**
+   * Answered with `opened` or `failed`. An output that was open before is closed. All sound for this
+   * one will have so many channels.
+   */
+  | { do: 'open'; deviceId: string; channels: number }
   /** Answered with `started` or `failed`. */
   | { do: 'start'; number: number }
   | { do: 'stop' }

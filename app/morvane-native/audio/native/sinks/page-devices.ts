@@ -161,7 +161,7 @@ export function createPageDevices({
     },
 
     async open(endpoint, source) {
-      await ask({ do: 'open', deviceId: deviceIdOf(endpoint) });
+      await ask({ do: 'open', deviceId: deviceIdOf(endpoint), channels: endpoint.channels });
       const opened: OpenDevice = { endpoint, source, running: false };
       open = opened;
       return {
