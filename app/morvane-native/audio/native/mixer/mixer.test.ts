@@ -106,6 +106,23 @@ test('levels of a sounding voice and its breaks go on ramps, and nothing jumps',
   }
 });
 
+test('a band that moves from the treble to the bass makes no thump, also during a pause', () => {
+  const treble = range(0, SECOND).map((i) => 0.1 * Math.sin((2 * Math.PI * i) / 5));
+  for (const isPaused of [false, true]) {
+    const { mixer, play } = setUp({ samples: Float32Array.from(treble), channels: 1 });
+    mixer.setEq('a', { enabled: true, frequency: 9600, gainDb: 12, q: 1 });
+    const before = Math.max(...play(SECOND / 2));
+    if (isPaused) {
+      mixer.pause('a');
+      play(5 * MS);
+    }
+    mixer.setEq('a', { enabled: true, frequency: 50, gainDb: 12, q: 1 });
+    mixer.start(['a']);
+    const loudest = Math.max(...play(SECOND / 4));
+    assert.ok(loudest <= before, `${loudest} after ${before}, paused: ${isPaused}`);
+  }
+});
+
 test('a paused voice comes back gently at the frame where it stopped', () => {
   const { mixer, play, numbers } = setUp(counting(1, SECOND));
   play(1000);

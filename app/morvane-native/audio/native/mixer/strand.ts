@@ -67,6 +67,20 @@ export class Strand {
     this.#volumeStep = 1 / FADE_FRAMES;
   }
 
+  /**
+   * Another equaliser begins with a filter of its own: in one of a much lower frequency, what the old
+   * filter has kept would ring on a hundred times louder. When sound is heard, the new filter has run
+   * over the last of it already, so it doesn't set in anew with each step of a drag.
+   */
+  setEq(eq: Coefficients | null, isHeard: boolean): void {
+    this.eq = eq;
+    this.#filter = new PeakingFilter();
+    if (!eq || !isHeard) return;
+    const { frame } = this.place;
+    const from = Math.max(0, frame - LARGEST_BLOCK);
+    this.#filter.run(left, right, this.pcm.read(from, frame - from, COPIED, 0), eq);
+  }
+
   /** The next frame sounds at full level, and nothing of what was heard before rings on. */
   startAfresh(): void {
     this.#volume = 1;

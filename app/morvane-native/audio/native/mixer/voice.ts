@@ -103,12 +103,13 @@ export class Voice {
 
   setEq(band: Partial<VoiceEq>): void {
     const eq = peakingCoefficients(band);
-    if (this.sounding && (eq || this.#strand.eq)) {
+    const { sounding } = this;
+    if (sounding && (eq || this.#strand.eq)) {
       this.breakOff();
       this.#strand.fadeIn();
       this.#sounding = true;
     }
-    this.#strand.eq = eq;
+    this.#strand.setEq(eq, sounding);
   }
 
   watch(scope: ScopeWriter): void {
