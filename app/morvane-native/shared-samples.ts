@@ -84,7 +84,11 @@ export function freeSoonAfterUse(samples: Float32Array): Float32Array {
   if (!isNew) return samples;
   unweighedBytes += samples.byteLength;
   if (performance.now() - weighedAt >= LEAST_PAUSE_MS) {
-    ballast.set(samples, Buffer.allocUnsafeSlow(Math.min(unweighedBytes, HEAVIEST_BALLAST)));
+    try {
+      ballast.set(samples, Buffer.allocUnsafeSlow(Math.min(unweighedBytes, HEAVIEST_BALLAST)));
+    } catch {
+      // So little memory is left that the attempt itself has brought about a collection.
+    }
     unweighedBytes = 0;
     weighedAt = performance.now();
   }
