@@ -6,7 +6,7 @@ import { type RunningTavolen, startTavolen } from '../support/app';
 import { captureSound } from '../support/capture';
 import { makeMedia } from '../support/media';
 import { runMenu, selectCue, startWithShow } from '../support/steps';
-import { until } from '../support/until';
+import { until, untilEqual } from '../support/until';
 
 const sound = captureSound(4);
 const table = [
@@ -75,7 +75,7 @@ test('the mixer writes what was changed and nothing else, for the cue that was s
   }
 });
 
-test('a fader is heard while it is dragged, then Space is GO again', async () => {
+test('a fader is heard while it is dragged, stays with its cue, then Space is GO again', async () => {
   await selectCue(page, 'First');
   const fader = strip(1).locator('.output-fader');
   const box = await fader.boundingBox();
@@ -85,7 +85,14 @@ test('a fader is heard while it is dragged, then Space is GO again', async () =>
   await page.mouse.down();
   await page.mouse.move(x, box.y + box.height * 0.6, { steps: 5 });
   await until('less sound', () => sound.lastOn(1) < 0.1);
+
+  // Meanwhile another window gets the focus, and GO moves the selection on.
+  await page.evaluate(() => window.dispatchEvent(new Event('blur')));
+  await page.locator('.cue-row').nth(1).dispatchEvent('click');
+  await page.mouse.move(x, box.y + box.height * 0.9, { steps: 5 });
   await page.mouse.up();
+  await untilEqual(() => page.locator('#mixerCueTitle').innerText(), 'Second - Second');
+  assert.equal(await strip(1).locator('.output-db').inputValue(), '0.0');
   assert.equal(await page.evaluate(() => document.activeElement?.tagName), 'BODY');
 });
 

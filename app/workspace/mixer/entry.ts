@@ -71,35 +71,35 @@ export function bindTextEntry(
   };
 }
 
-/** Keeps the shown cue from the press on this element until the pointer is let go. */
-function keepCueWhileDragging(
-  { editInProgress }: Needs<'editInProgress'>,
-  element: HTMLElement,
-): void {
-  element.addEventListener('pointerdown', (event) => {
-    if (event.button !== 0) return;
-    // Each step of a drag is stored at once, so there is nothing left to store.
-    const end = editInProgress.begin(() => {});
-    const letGo = new AbortController();
-    const finish = () => {
-      letGo.abort();
-      end();
-    };
-    for (const type of ['pointerup', 'pointercancel', 'blur']) {
-      window.addEventListener(type, finish, { signal: letGo.signal });
-    }
-  });
-}
-
 /** A fader: each step of a drag is stored at once, in the cue at which it began. */
 export function bindFader(
-  services: Needs<'editInProgress'>,
+  { editInProgress, redraw }: Editing,
   fader: HTMLInputElement,
   store: (value: number, cue: Cue) => void,
 ): void {
-  keepCueWhileDragging(services, fader);
+  /** The cue at which the drag began that is under way. */
+  let dragged: Cue | undefined;
+
+  fader.addEventListener('pointerdown', (event) => {
+    if (event.button !== 0) return;
+    // Each step of a drag is stored at once, so there is nothing left to store.
+    const end = editInProgress.begin(() => {});
+    [dragged] = editInProgress.cues;
+    const letGo = new AbortController();
+    const finish = () => {
+      letGo.abort();
+      dragged = undefined;
+      end();
+    };
+    // A window that loses the focus is no end: the fader goes on following the pointer.
+    for (const type of ['pointerup', 'pointercancel']) {
+      window.addEventListener(type, finish, { signal: letGo.signal });
+    }
+  });
   fader.addEventListener('input', () => {
-    const [cue] = services.editInProgress.cues;
-    if (cue) store(fader.valueAsNumber, cue);
+    const [cue] = editInProgress.cues;
+    const isGone = dragged !== undefined && dragged !== cue;
+    if (cue && !isGone) store(fader.valueAsNumber, cue);
+    else redraw();
   });
 }
