@@ -45,7 +45,7 @@ async function startWithFile(cues: object[]): Promise<[RunningTavolen, Page, str
   return [app, page, file];
 }
 
-test('a name that is typed changes that name alone, and a time is in the file before its field is left', async (t) => {
+test('a name that is typed changes that name alone, unless Escape is pressed, and a time is in the file before its field is left', async (t) => {
   const cues = TYPES.map((type, at) => ({
     id: `cue-${type}`,
     number: `${at + 1}`,
@@ -69,6 +69,14 @@ test('a name that is typed changes that name alone, and a time is in the file be
     assert.deepEqual(after, expected, type);
     before = after;
   }
+
+  await selectCue(page, 'My Audio!');
+  for (const field of ['#propNumber', '#propName', '#propDuration', '#propPreWait']) {
+    await page.locator(field).press('End');
+    await page.keyboard.press('Backspace');
+    await page.keyboard.press('Escape');
+  }
+  assert.deepEqual(await save(page, file), before, 'Escape');
 
   await selectCue(page, 'My Fade!');
   await openTab(page, 'Automation');

@@ -1,6 +1,6 @@
 import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
-import type { Cue } from '../../show-model';
+import type { Cue, CueFields } from '../../show-model';
 import {
   describeControl,
   isTextControl,
@@ -33,15 +33,18 @@ interface Bound {
 interface Edit {
   readonly bound: Bound;
   readonly cues: readonly Cue[];
+  /** What the letters that are stored already have changed in the cue, as it was before. */
+  readonly before: Map<Cue, CueFields>;
   end(): void;
 }
 
 export function createFieldEditing(
   services: Needs<'clock' | 'show' | 'editInProgress'>,
-  { enter }: Entering,
+  entering: Entering,
   fields: readonly Field[],
   drawSoon: () => void,
 ): FieldEditing {
+  const { enter } = entering;
   const bounds = new Map<Field, Bound>();
   let edit: Edit | null = null;
 
@@ -61,7 +64,8 @@ export function createFieldEditing(
     if (edit) finish(edit);
     const { editInProgress } = services;
     const { cues } = editInProgress;
-    const begun: Edit = { bound, cues, end: editInProgress.begin(() => store(begun)) };
+    const end = editInProgress.begin(() => store(begun));
+    const begun: Edit = { bound, cues, before: new Map(), end };
     edit = begun;
     return begun;
   }
@@ -70,7 +74,9 @@ export function createFieldEditing(
    * Stores what was entered. What can't be read isn't stored, and neither is what stood there
    * before.
    */
-  function store({ bound, cues }: Edit): void {
+  function store({ bound, cues, before }: Edit): void {
+    // Escape leads back to what was stored last, as with the fields that store no single letters.
+    before.clear();
     const entered = readControl(bound.control);
     if (entered === bound.shown) return;
     if (enter(bound.field, cues, entered)) bound.shown = entered;
@@ -90,12 +96,25 @@ export function createFieldEditing(
   }
 
   function type(bound: Bound): void {
-    const { cues } = begin(bound);
+    const { cues, before } = begin(bound);
     const { field, control } = bound;
-    const isRead = readEntry(field, cues, readControl(control)) !== undefined;
-    control.classList.toggle('invalid', !isRead);
-    control.ariaInvalid = String(!isRead);
-    if (field.stored === 'typing' && cues.length === 1) enter(field, cues, readControl(control));
+    const changes = readEntry(field, cues, readControl(control));
+    control.classList.toggle('invalid', !changes);
+    control.ariaInvalid = String(!changes);
+    if (!changes || field.stored !== 'typing' || cues.length > 1) return;
+    for (const [cue, fields] of changes) {
+      before.set(cue, { ...presentFields(cue, fields), ...before.get(cue) });
+    }
+    enter(field, cues, readControl(control));
+  }
+
+  /** Ends the edit by Escape, which brings back what was there before. */
+  function giveUp(ended: Edit): void {
+    const { bound, before } = ended;
+    // A note stays as it was written: it may be long, and Escape is the way out of it.
+    const isNote = bound.control instanceof HTMLTextAreaElement;
+    if (!isNote && before.size > 0) entering.store(before);
+    leave(ended);
   }
 
   function press(bound: Bound, event: KeyboardEvent): void {
@@ -106,7 +125,7 @@ export function createFieldEditing(
       // to the next field.
       if (!['Tab', 'Escape', 'Shift', 'Control', 'Alt', 'Meta'].includes(event.key)) touch(bound);
     } else if (event.key === 'Escape') {
-      if (edit?.bound === bound) leave(edit);
+      if (edit?.bound === bound) giveUp(edit);
       draw(bound, services.editInProgress.cues);
       control.blur();
     } else if (event.key === 'Enter' && control instanceof HTMLInputElement) {
@@ -167,4 +186,9 @@ export function createFieldEditing(
       }
     },
   };
+}
+
+/** The cue's own values of these fields. */
+function presentFields(cue: Cue, fields: CueFields): CueFields {
+  return Object.fromEntries(Object.keys(fields).map((name) => [name, Reflect.get(cue, name)]));
 }
