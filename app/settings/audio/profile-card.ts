@@ -25,9 +25,13 @@ export function drawProfileCard(needs: CardNeeds) {
   const isAsio = engine === 'asio';
   const word = type === 'output' ? 'Output' : 'Input';
   const latency = type === 'output' ? formatProfileOutputLatency(profile) : '';
+  const status = statusOf(needs);
+  const detected = status.isReady ? 'Detected by Windows' : 'Not detected';
   const endpoint = isAsio
     ? 'ASIO Driver'
-    : profile.endpointType || profile.endpointName || 'Detected by Windows';
+    : profile.endpointType || profile.endpointName || detected;
+  // The profile keeps the channels of a device that is away.
+  const channels = `${profile[channelsOf[type]] ?? 0}${status.isReady ? ' (Detected)' : ''}`;
   const rates = new Set([...SAMPLE_RATES, profile.sampleRate].filter((rate) => rate > 0));
   return html`<section class="fields">
     <h2>${word} Configuration</h2>
@@ -71,9 +75,9 @@ export function drawProfileCard(needs: CardNeeds) {
           profile.requestedBufferSize = size;
         }),
     })}
-    ${shownField(`${word} Channels`, `${profile[channelsOf[type]] ?? 0} (Detected)`)}
+    ${shownField(`${word} Channels`, channels)}
     ${shownField('Endpoint', html`<span data-i18n-ignore>${endpoint} ${latency}</span>`)}
-    ${shownField('Status', drawStatus(statusOf(needs)))}
+    ${shownField('Status', drawStatus(status))}
   </section>`;
 }
 
