@@ -27,7 +27,10 @@ export function followPointer(
   element.addEventListener(
     'pointermove',
     (event) => {
-      if (event.pointerId === pointerId) move(event);
+      if (event.pointerId !== pointerId) return;
+      // While another window is in front, the page may not hear that the pointer is let go.
+      if (event.buttons === 0) finish();
+      else move(event);
     },
     { signal },
   );
