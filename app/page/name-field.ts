@@ -30,7 +30,8 @@ export function nameField({ name, label, longest, end }: NameField): TemplateRes
     ${ref(selectWhole)}
     @blur=${(event: Event) => endWith(textOf(event))}
     @keydown=${(event: KeyboardEvent) => {
-      if (event.key !== 'Enter' && event.key !== 'Escape') return;
+      // An input method has the first word: its Enter only takes what it proposes.
+      if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
       event.preventDefault();
       event.stopPropagation();
       endWith(event.key === 'Enter' ? textOf(event) : null);
