@@ -1,5 +1,5 @@
 import { createQueue } from '../../../morvane-core/queue';
-import { openOverlay } from '../../../page/overlays';
+import { type Overlay, openOverlay } from '../../../page/overlays';
 import { confirmTrace } from '../../confirm-trace';
 import type { Question } from '../../question';
 import type { Needs } from '../../services';
@@ -11,20 +11,25 @@ import { wordQuestion } from './questions';
  */
 export function createConfirmations(
   services: Needs<'settings' | 'show' | 'playback'>,
+  open: (overlay: Overlay<boolean>) => Promise<boolean> = openOverlay,
 ): (question: Question) => Promise<boolean> {
   const inTurn = createQueue();
   let stopAll: Promise<boolean> | null = null;
 
+  function wordNow(question: Question): Overlay<boolean> | null {
+    const { settings, show, playback } = services;
+    return wordQuestion(question, {
+      confirmations: settings.document.confirmations,
+      saved: show.file.saved,
+      runningCount: playback.activeCues().length,
+    });
+  }
+
   async function ask(question: Question): Promise<boolean> {
     try {
-      const { settings, show, playback } = services;
-      const overlay = wordQuestion(question, {
-        confirmations: settings.document.confirmations,
-        saved: show.file.saved,
-        runningCount: playback.activeCues().length,
-      });
+      const overlay = wordNow(question);
       confirmTrace(overlay ? 'Dialog requested' : 'Not to be asked', question);
-      const answer = overlay ? await openOverlay(overlay) : true;
+      const answer = overlay ? await open(overlay) : true;
       confirmTrace('Dialog promise resolved', answer);
       return answer;
     } catch (error) {
@@ -37,7 +42,9 @@ export function createConfirmations(
 
   return (question) => {
     if (question.action !== 'stopAll') return inTurn(() => ask(question));
-    // Stop All also comes by MIDI and OSC while its question waits; one answer is for all.
+    // Stop All also comes by MIDI and OSC while a question waits. When nobody has to confirm it, it
+    // acts at once; else one answer is for all.
+    if (!wordNow(question)) return ask(question);
     stopAll ??= inTurn(() => ask(question)).finally(() => {
       stopAll = null;
     });
