@@ -6,6 +6,14 @@ export function isTypingInEditable(): boolean {
   return isFocusIn(FIELDS);
 }
 
+/**
+ * Whether a field takes the next key as text. A read-only one can have the focus and takes none: GO
+ * must not get lost there.
+ */
+export function isFieldTakingKeys(): boolean {
+  return isTypingInEditable() && !isFocusIn('[readonly]');
+}
+
 /** Whether Ctrl+Z and Ctrl+D are the field's own. A check box leaves them to the page. */
 export function isTypingText(): boolean {
   return isFocusIn(TEXTS);

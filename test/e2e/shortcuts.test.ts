@@ -43,19 +43,25 @@ test('each press of a key or a pad is one command, whatever has the focus', asyn
   await untilEqual(() => logged('Starting cue').count(), 2);
   assert.ok(await page.getByLabel('Enabled:').isChecked());
 
+  // Nobody can write there, so it keeps no GO from the show.
+  await page.getByRole('tab', { name: 'Automation', exact: true }).click();
+  await page.locator('#propHotCueKey').click();
+  await keyboard.press(' ');
+  await untilEqual(() => logged('Starting cue').count(), 3);
+
   const browser = await page.context().newCDPSession(page);
   const arabicS = { key: 'س', code: 'KeyS', modifiers: 2 };
   await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', ...arabicS });
   await logged('Saved show to').waitFor();
 
-  await page.locator('.cue-row').nth(2).click();
+  await page.locator('.cue-row').nth(3).click();
   await page.evaluate(async (deviceId) => {
     const go = { type: 'note', channel: 1, number: 60, deviceId };
     await PageBridge.saveSettings({ shortcuts: { midi: { go } } });
   }, LOOPBACK);
   await until('GO by MIDI', async () => {
     await page.evaluate((id) => PageBridge.midiSendMessage(id, [0x90, 60, 100]), LOOPBACK);
-    return (await logged('Starting cue').count()) > 2;
+    return (await logged('Starting cue').count()) > 3;
   });
 });
 

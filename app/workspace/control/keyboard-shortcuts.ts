@@ -5,7 +5,7 @@ import {
 } from '../../morvane-core/control/shortcuts';
 import { clearPointerControlFocusAfterEscape } from '../../page/focus-mode';
 import { isOverlayOpen } from '../../page/overlays';
-import { isTypingInEditable } from '../../page/typing';
+import { isFieldTakingKeys } from '../../page/typing';
 import type { Needs } from '../services';
 import { dispatchShortcutAction } from './shortcut-actions';
 import { evaluateRuntimeHotCue } from './start-rules/hot-keys';
@@ -19,7 +19,7 @@ export async function handleShortcutKeydown(
   listeners: Listeners,
   event: KeyboardEvent,
 ): Promise<void> {
-  if (isOverlayOpen() || isTypingInEditable()) return;
+  if (isOverlayOpen() || isFieldTakingKeys()) return;
   const { keyboard } = services.settings.document.shortcuts;
   const action = actions.find((one) => keyboardEventMatchesAssignment(event, keyboard[one]));
   if (!action && !evaluateRuntimeHotCue(services, listeners, event)) return;
