@@ -10,10 +10,9 @@ export function bindNotesBox({ show }: Needs<'show'>): void {
   /** Stays the same while somebody types: the show may go on meanwhile. */
   let shown: Cue | null = null;
   const refresh = () => {
-    const { current } = show.active.selection;
-    name.textContent = current ? `${current.number} · ${current.name}` : 'No Cue Selected';
     const isTyping = document.activeElement === box && shown && show.homeOf(shown);
-    if (!isTyping) shown = current;
+    if (!isTyping) shown = show.active.selection.current;
+    name.textContent = shown ? `${shown.number} · ${shown.name}` : 'No Cue Selected';
     box.disabled = !shown;
     const notes = shown?.notes ?? '';
     // Set again, the same text would move the cursor of whoever is writing.
@@ -22,6 +21,10 @@ export function bindNotesBox({ show }: Needs<'show'>): void {
   box.addEventListener('input', () => {
     const cue = shown;
     if (cue) show.edit({}, (write) => write.cue(cue, { notes: box.value }));
+  });
+  // Out of the box, the next key is a shortcut again.
+  box.addEventListener('keydown', ({ key, isComposing }) => {
+    if (key === 'Escape' && !isComposing) box.blur();
   });
   box.addEventListener('blur', refresh);
   show.onChange((changes) => {
