@@ -141,14 +141,21 @@ test('what is typed stays with its cue while GO is pressed from outside', async 
   assert.equal(await fieldOf('Hold 2', '#propNotes'), 'Wait for the light');
   assert.equal(await fieldOf('Hold 3', '#propNotes'), '');
 
+  // So does a press on a field beside the one in which is typed.
+  await page.locator('#propName').fill('Third');
+  await go();
+  await page.locator('#propArmed').click();
+  const switchedOff = page.locator('.disabled-cue-row .cue-name-text');
+  await untilEqual(() => switchedOff.allInnerTexts(), ['Third']);
+
   // The same beside the list, where the title says whose notes these are.
   const title = page.locator('#selectedCueName');
   await page.getByRole('button', { name: 'Show', exact: true }).click();
   await page.getByPlaceholder('Cue notes').fill('Too late');
   await go();
-  assert.equal(await title.textContent(), '3 · Hold 3');
+  assert.equal(await title.textContent(), '4 · Hold 4');
   await page.keyboard.press('Escape');
-  await untilEqual(() => title.textContent(), '4 · Hold 4');
+  await untilEqual(() => title.textContent(), '5 · Hold 5');
 });
 
 test('several cues are visited without a change, take one entry and give it back', async (t) => {

@@ -54,19 +54,23 @@ export function createFieldEditing(
    */
   function touch(bound: Bound): void {
     if (edit?.bound === bound) return;
-    if (edit) finish(edit);
     draw(bound, services.editInProgress.cues);
     begin(bound);
   }
 
+  /**
+   * A press on a box can end the edit of a text. It is for the same cues, which are still in sight,
+   * so the one edit takes the place of the other.
+   */
   function begin(bound: Bound): Edit {
-    if (edit?.bound === bound) return edit;
-    if (edit) finish(edit);
+    const before = edit;
+    if (before?.bound === bound) return before;
     const { editInProgress } = services;
     const { cues } = editInProgress;
     const end = editInProgress.begin(() => store(begun));
     const begun: Edit = { bound, cues, before: new Map(), end };
     edit = begun;
+    if (before) draw(before.bound, cues);
     return begun;
   }
 
@@ -150,7 +154,11 @@ export function createFieldEditing(
     }
     control.addEventListener('keydown', (event) => press(bound, event));
     control.addEventListener('input', () => type(bound));
-    control.addEventListener('change', () => finish(begin(bound)));
+    control.addEventListener('change', () => {
+      // A text that was left by a press on another field is stored by now.
+      const isStored = edit?.bound !== bound && readControl(control) === bound.shown;
+      if (!isStored) finish(begin(bound));
+    });
     control.addEventListener('focusout', () => {
       if (edit?.bound === bound) finish(edit);
     });
