@@ -3,7 +3,11 @@ import { errorText } from '../../../../morvane-core/error-text';
 import type { OpenedPort } from '../../module';
 import type { Port } from './port-names';
 
-const LOOK_AGAIN_MS = 1000;
+/**
+ * Short enough to see a device go whose plug is loose. It comes back under the same name: unnoticed,
+ * it would stay silent for the rest of the show.
+ */
+const LOOK_AGAIN_MS = 250;
 
 interface Connections {
   open(id: string): OpenedPort;
