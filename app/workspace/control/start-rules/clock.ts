@@ -21,23 +21,25 @@ export function createClockStartRules(
 ): ClockStartRules {
   /** The second that was looked at last, by the system's clock, which may be set back. */
   let lastSecond: number | null = null;
-  /** By the time of day, the cues that it has started today: it starts none of them again. */
-  let today = { date: '', done: new Map<string, Set<Cue>>() };
+  /**
+   * The date and time of day that started each cue last. When the clock is set back they come once
+   * more, and start it no second time.
+   */
+  let startedAt = new WeakMap<Cue, string>();
 
   function startDue(second: number): void {
     const moment = new Date(second * 1000);
-    const date = moment.toDateString();
-    if (today.date !== date) today = { date, done: new Map() };
     const timeOfDay = [moment.getHours(), moment.getMinutes(), moment.getSeconds()]
       .map((part) => String(part).padStart(2, '0'))
       .join(':');
     const weekday = WEEKDAYS[moment.getDay()];
-    const done = today.done.get(timeOfDay) ?? new Set();
+    const at = `${moment.toDateString()} ${timeOfDay}`;
     const due = listeners
       .find({ timeOfDay })
-      .filter((cue) => weekday && cue.startRules?.clockDays?.[weekday] && !done.has(cue));
-    if (due.length === 0) return;
-    today.done.set(timeOfDay, new Set([...done, ...due]));
+      .filter(
+        (cue) => weekday && cue.startRules?.clockDays?.[weekday] && startedAt.get(cue) !== at,
+      );
+    for (const cue of due) startedAt.set(cue, at);
     startCues(services, due);
   }
 
@@ -56,7 +58,7 @@ export function createClockStartRules(
     follow: () => void services.clock.every(LOOK_MS, look),
     reset() {
       lastSecond = null;
-      today = { date: '', done: new Map() };
+      startedAt = new WeakMap();
     },
   };
 }

@@ -76,6 +76,21 @@ test('a clock rule starts its cue once on its days, however late the page looks'
   services.control.resetAutomationClockTriggerState();
 });
 
+test('midnight starts its cue once, also when the clock is set back over it', async () => {
+  const clockDays = { fri: true } as StartRules['clockDays'];
+  const rule = { clockTriggerEnabled: true, clockTriggerTime: '00:00:00', clockDays };
+  const { services, clock, journal } = openControlledShow({ cues: [hold('1', rule)] });
+  let time = '2026-12-31T23:59:59';
+  clock.date = () => new Date(time);
+  services.control.startClockTriggers();
+  for (const next of ['2027-01-01T00:00:00', time, '2027-01-01T00:00:00']) {
+    await clock.move(2000);
+    time = next;
+  }
+  await clock.move(2000);
+  assert.deepEqual(started(journal), ['2.250 started 1']);
+});
+
 test('a pad starts the cues of its profile, once for each press', async () => {
   const rule = {
     midiTriggerEnabled: true,
