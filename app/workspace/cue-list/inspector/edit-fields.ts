@@ -63,14 +63,14 @@ export function createFieldEditing(
    * so the one edit takes the place of the other.
    */
   function begin(bound: Bound): Edit {
-    const before = edit;
-    if (before?.bound === bound) return before;
+    const last = edit;
+    if (last?.bound === bound) return last;
     const { editInProgress } = services;
     const { cues } = editInProgress;
     const end = editInProgress.begin(() => store(begun));
     const begun: Edit = { bound, cues, before: new Map(), end };
     edit = begun;
-    if (before) draw(before.bound, cues);
+    if (last) draw(last.bound, cues);
     return begun;
   }
 
