@@ -114,6 +114,19 @@ test('Stop All lets each cue fade for its time, and refuses to start others unti
   assertNothingLeft(show);
 });
 
+test('Stop All that is asked for again while its question waits fades out all the same', async () => {
+  const show = openShow({ cues: [{ number: '1', ...audio, ...fading(2) }] });
+  const { services, clock, cue, players } = show;
+  const answer = new Promise<boolean>((yes) => clock.after(3000, () => yes(true)));
+  services.cueList.confirm = () => answer;
+  services.playback.playCue(cue('1'));
+  const answers = [services.playback.stopAll(), services.playback.stopAll()];
+  await clock.move(10_000);
+  assert.deepEqual(await Promise.all(answers), [true, true]);
+  assert.deepEqual(players.heard, ['1 0–5']);
+  assertNothingLeft(show);
+});
+
 test('a voice that never ends holds a shutdown up for 5 s, and the cue is gone at once', async () => {
   const show = openShow({ cues: [{ number: '1', ...audio }] });
   const { services, clock, cue, journal } = show;

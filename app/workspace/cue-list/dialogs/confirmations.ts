@@ -14,7 +14,6 @@ export function createConfirmations(
   open: (overlay: Overlay<boolean>) => Promise<boolean> = openOverlay,
 ): (question: Question) => Promise<boolean> {
   const inTurn = createQueue();
-  let stopAll: Promise<boolean> | null = null;
 
   function wordNow(question: Question): Overlay<boolean> | null {
     const { settings, show, playback } = services;
@@ -41,13 +40,8 @@ export function createConfirmations(
   }
 
   return (question) => {
-    if (question.action !== 'stopAll') return inTurn(() => ask(question));
     // Stop All also comes by MIDI and OSC while a question waits. When nobody has to confirm it, it
-    // acts at once; else one answer is for all.
-    if (!wordNow(question)) return ask(question);
-    stopAll ??= inTurn(() => ask(question)).finally(() => {
-      stopAll = null;
-    });
-    return stopAll;
+    // acts at once.
+    return wordNow(question) ? inTurn(() => ask(question)) : ask(question);
   };
 }
