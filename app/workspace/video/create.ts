@@ -77,6 +77,15 @@ export function createVideo(
     };
   }
 
+  /**
+   * The picture was paused, resumed or moved. When its end is due by now is told by its output as
+   * well, but not once another cue's picture has replaced it there.
+   */
+  function noteMove(picture: Picture): void {
+    follow(picture);
+    picture.watchEnd(services.playback.getMediaSeconds(picture.active));
+  }
+
   /** The picture has ended, and its cue with it. Later reports of the same end do nothing. */
   function finish(picture: Picture): void {
     const { active } = picture;
@@ -116,21 +125,21 @@ export function createVideo(
       const picture = pictures.get(active);
       if (!picture?.isReleased) return;
       bridge.commandVideoOutput({ command: 'pause', ids: [picture.id] });
-      follow(picture);
+      noteMove(picture);
     },
 
     resume(active) {
       const picture = pictures.get(active);
       if (!picture?.isReleased) return;
       bridge.commandVideoOutput({ command: 'resume', ids: [picture.id] });
-      follow(picture);
+      noteMove(picture);
     },
 
     seek(active, seconds) {
       const picture = pictures.get(active);
       if (!picture) return;
       bridge.commandVideoOutput({ command: 'seek', ids: [picture.id], seconds });
-      if (picture.isReleased) follow(picture);
+      if (picture.isReleased) noteMove(picture);
     },
 
     updateLoop(active) {
@@ -138,6 +147,7 @@ export function createVideo(
       if (!picture) return;
       const loop = getCueLoopRange(active.cue, active);
       bridge.commandVideoOutput({ command: 'set-loop-state', ids: [picture.id], loop });
+      if (picture.isReleased) noteMove(picture);
     },
 
     setVolume(active, volume, rampMs = 0) {

@@ -28,6 +28,8 @@ export class Picture {
   readonly ready: Promise<void>;
   #settle: { resolve(): void; reject(error: unknown): void } | null = null;
   #hasEnded = false;
+  /** Of its media, in seconds; 0 while it isn't known. */
+  #duration = 0;
   #endWatchdog = () => {};
 
   constructor(
@@ -65,7 +67,19 @@ export class Picture {
     if (report.type === 'vu') {
       this.level = { left: report.l, right: report.r, at: this.clock.now() };
     }
-    this.#watchEnd(report);
+    this.#duration = report.duration;
+    this.watchEnd(report.currentTime);
+  }
+
+  /** It is at this second now, which tells anew when its end is due. */
+  watchEnd(seconds: number): void {
+    this.#endWatchdog();
+    const { pausedAt, loopReleased, cue } = this.active;
+    const loops = getCueLoopRange(cue, { loopReleased }) !== null;
+    if (this.#hasEnded || !this.isReleased || pausedAt !== null || loops) return;
+    if (this.#duration === 0) return;
+    const left = (this.#duration - seconds) * 1000 + GRACE_MS;
+    this.#endWatchdog = this.clock.after(left, this.onOverdue);
   }
 
   /**
@@ -96,15 +110,5 @@ export class Picture {
     const settle = this.#settle;
     this.#settle = null;
     return settle;
-  }
-
-  /** Each report tells anew when the end is due. */
-  #watchEnd({ duration, currentTime }: VideoStatus): void {
-    this.#endWatchdog();
-    const { pausedAt, loopReleased, cue } = this.active;
-    const loops = getCueLoopRange(cue, { loopReleased }) !== null;
-    if (this.#hasEnded || !this.isReleased || pausedAt !== null || loops || duration === 0) return;
-    const left = (duration - currentTime) * 1000 + GRACE_MS;
-    this.#endWatchdog = this.clock.after(left, this.onOverdue);
   }
 }

@@ -101,6 +101,24 @@ test('an output that falls silent behind the end of its media has ended; one tha
   assert.deepEqual(happened, ['0 play', '0 started', '0 resume', '15.5 finished']);
 });
 
+test('a pause holds up the end of a cue whose picture another one has replaced', async () => {
+  const { video, active, clock, happened, report } = startVideo();
+  await clock.move(0);
+  report('ready');
+  await clock.move(0);
+  video.release([active]);
+  // From now on the output tells nothing of it.
+  report('playing');
+  await clock.move(6000);
+  Object.assign(active, { pausedAt: clock.now() });
+  video.pause(active);
+  await clock.move(60_000);
+  Object.assign(active, { pausedAt: null });
+  video.resume(active);
+  await clock.move(60_000);
+  assert.deepEqual(happened.slice(2), ['0 resume', '6 pause', '66 resume', '71.5 finished']);
+});
+
 test('a picture that can’t be shown fails its cue; a file of sound alone plays', async () => {
   for (const [present, outcome] of [
     [true, '0 No picture can be shown'],
