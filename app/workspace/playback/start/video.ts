@@ -27,6 +27,7 @@ export function createVideoStart(engine: Engine): Start {
   /** Null when the engine can't play the sound. */
   async function showWithNativeSound(run: Run): Promise<number | null> {
     const { transport, log, watchdogLog } = services;
+    insistOnRunning(run);
     const voice = voiceOf(run, transport);
     let failure: unknown = null;
     run.decks.push(voice);

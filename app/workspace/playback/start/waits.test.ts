@@ -60,6 +60,22 @@ for (const type of ['Audio', 'Video']) {
   });
 }
 
+test('a Video cue that another one stops as it starts asks for no sound', async () => {
+  const stop = { number: '2', type: 'Stop', actionCueId: 'G' };
+  const show = openShow({
+    cues: [{ number: 'G', type: 'Group', children: [{ number: '1', type: 'Video' }, stop] }],
+  });
+  const { services, clock, cue } = show;
+  let asked = 0;
+  services.transport.startNative = async () => {
+    asked += 1;
+  };
+  services.playback.playCue(cue('G'));
+  await clock.move(0);
+  assert.equal(asked, 0);
+  assertNothingLeft(show);
+});
+
 test('a cue whose length nobody knows yet begins at its In point all the same', async () => {
   const cueEditorMarkers = { in: 50, out: 100, markers: [] };
   const { services, clock, players, cue } = openShow({
