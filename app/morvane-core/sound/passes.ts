@@ -86,11 +86,13 @@ export interface Range {
 /**
  * What may be heard within so many frames from a place on, in that order, and after how many frames
  * at the earliest. An endless stretch may be let go at any time, so what lies behind counts as well.
+ * As long as the file's end isn't known, nothing lies behind it.
  */
 export function soundAhead(
   passes: Passes,
   { stretch: first, frame, made }: Place,
   frames: number,
+  fileEnd: number | null,
 ): (Range & { after: number })[] {
   const ahead: (Range & { after: number })[] = [];
   let after = 0;
@@ -107,7 +109,7 @@ export function soundAhead(
     const stretch: Stretch | undefined = passes.stretches[at];
     if (!stretch) break;
     const { from, times } = stretch;
-    const to = stretch.to ?? Number.POSITIVE_INFINITY;
+    const to = stretch.to ?? fileEnd ?? Number.POSITIVE_INFINITY;
     const begin = isFirst ? Math.max(from, frame) : from;
     const repeats = times === null ? 1 : times - 1 - (isFirst ? made : 0);
     add(begin, to);

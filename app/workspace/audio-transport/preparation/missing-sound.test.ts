@@ -14,6 +14,7 @@ const stretch = (from: number, to: number | null, times: number | null = 1) => (
 test('what is heard next is fetched, also behind a turn, and behind a loop that may be let go', () => {
   const whole: Passes = { stretches: [stretch(0, null)], again: null };
   const loop: Passes = { stretches: [stretch(0, 110), stretch(20, 110)], again: 1 };
+  const endless: Passes = { stretches: [stretch(0, null)], again: 0 };
   const marked: Passes = { stretches: [stretch(40, 41, null), stretch(41, null)], again: null };
   const counted: Passes = { stretches: [stretch(0, 10, 3), stretch(10, null)], again: null };
   type Case = [
@@ -47,6 +48,7 @@ test('what is heard next is fetched, also behind a turn, and behind a loop that 
     ],
     ['the end of the file', whole, 95, [[80, 100]], null],
     ['the beginning of the loop', loop, 100, [[80, 110]], [20, 80, 10]],
+    ['the same behind the end of the file', endless, 95, [[80, 100]], [0, 80, 5]],
     ['behind an endless marker', marked, 40.5, [[40, 41]], [41, Number.POSITIVE_INFINITY, 0.5]],
     [
       'not before counted repeats are over',
@@ -71,7 +73,7 @@ test('what is heard next is fetched, also behind a turn, and behind a loop that 
       to: toFrame(missing[1]),
       after: toFrame(missing[2]),
     };
-    const fileEnd = what === 'the end of the file' ? toFrame(100) : null;
+    const fileEnd = what.endsWith('the end of the file') ? toFrame(100) : null;
     assert.deepEqual(findMissingSound(passes, { ...place, fileEnd }, AHEAD), wanted, what);
   }
 });

@@ -16,7 +16,7 @@ export function findMissingSound(
   frames: number,
 ): MissingSound | null {
   const place = { frame: toFrame(seconds), stretch, made };
-  for (const { from, to, after } of soundAhead(passes, place, frames)) {
+  for (const { from, to, after } of soundAhead(passes, place, frames, fileEnd)) {
     const end = Math.min(to, fileEnd ?? Number.POSITIVE_INFINITY);
     const first = behindHeld(held, from);
     if (first >= end) continue;

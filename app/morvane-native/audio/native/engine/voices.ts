@@ -140,7 +140,7 @@ export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
       whenHeld(id, (voice) => {
         const from = given ?? voice.parts.at(-1)?.to ?? 0;
         const to = from + framesIn(pcm);
-        const gone = to === from ? [] : getPlayedParts(voice.parts, voice.passes, placeOf(voice));
+        const gone = to === from ? [] : getPlayedParts(voice, placeOf(voice));
         voice.parts = voice.parts.filter((part) => !gone.includes(part));
         if (to > from) voice.parts.push({ from, to });
         if (last) voice.fileEnd = to;
@@ -198,9 +198,9 @@ const framesIn = ({ samples, channels }: Pcm) => Math.floor(samples.length / cha
 /**
  * The pieces that the mixer can let go: they were played a while ago, and don't come again soon.
  */
-function getPlayedParts(parts: readonly Range[], passes: Passes, place: Place): Range[] {
+function getPlayedParts({ parts, passes, fileEnd }: HeldVoice, place: Place): Range[] {
   const behind = { from: place.frame - KEPT_BEHIND, to: place.frame };
-  const kept = [behind, ...soundAhead(passes, place, KEPT_AHEAD)];
+  const kept = [behind, ...soundAhead(passes, place, KEPT_AHEAD, fileEnd)];
   return parts.filter((part) => !kept.some(({ from, to }) => part.from < to && from < part.to));
 }
 
