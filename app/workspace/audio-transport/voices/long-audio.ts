@@ -126,6 +126,8 @@ export function createLongAudio(
     async bring(voice, seconds) {
       const feed = feeds.get(voice);
       if (!feed) return;
+      // What is fetched for the place that the voice leaves would drive this out again.
+      feed.endTimer();
       const { moves } = voice;
       const isPast = () => voice.moves !== moves || voice.holdings.ended;
       const from = toFrame(seconds);

@@ -1,0 +1,47 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { openShow } from '../../../../test/support/run-show';
+import { PASS_RATE, toFrame } from '../../../morvane-core/sound/passes';
+import type { Preparations, WantedSound } from '../preparation/preparations';
+import { createLongAudio } from './long-audio';
+import type { VoiceRequests } from './voice-requests';
+import { CueVoice } from './voices';
+
+test('while the sound for a seek is decoded, none is fetched for the place before', async () => {
+  const cues = [{ number: '1', type: 'Audio', durationSeconds: 400 }];
+  const { services, clock, cue } = openShow({ cues });
+  services.playback.playCue(cue('1'));
+  const active = services.playback.getActiveCue(cue('1')) ?? assert.fail();
+  const voice = new CueVoice(active, 'wasapi', 1, clock.now());
+
+  const fetched: number[] = [];
+  const preparations = {
+    async take({ range }: WantedSound) {
+      await new Promise<void>((decoded) => clock.after(100, decoded));
+      return { frameCount: toFrame(range?.seconds ?? 0), release() {} };
+    },
+  };
+  const requests: Partial<VoiceRequests> = {
+    place: async () => ({
+      ...{ seconds: 0, duration: 10, stretch: 0, made: 0, turns: 0, through: false },
+      held: [{ from: 0, to: toFrame(10) }],
+      fileEnd: null,
+    }),
+    async append(_voice, _sound, { from }) {
+      fetched.push(from / PASS_RATE);
+    },
+  };
+  const longAudio = createLongAudio(
+    services,
+    preparations as unknown as Preparations,
+    requests as VoiceRequests,
+  );
+  longAudio.feed(voice, {
+    path: '',
+    sampleRate: PASS_RATE,
+    range: { startSeconds: 0, seconds: 10 },
+  });
+  voice.moves += 1;
+  await Promise.all([longAudio.bring(voice, 140), clock.move(150)]);
+  assert.deepEqual(fetched, [140]);
+});
