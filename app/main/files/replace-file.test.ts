@@ -9,6 +9,8 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
+import files, { type FileHandle } from 'node:fs/promises';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
@@ -77,6 +79,33 @@ test('a link stays a link, also when its file does not exist yet', symbolicLinks
     assert.equal(readFileSync(show, 'utf8'), text);
   }
   assert.deepEqual(readdirSync(folder).sort(), ['link.tavl', 'show.tavl']);
+});
+
+test('a drive that knows no permissions, links or flushing takes a file all the same', async (t) => {
+  const refuse = (code: string) => async () => {
+    throw Object.assign(new Error(code), { code });
+  };
+  const opened = await files.open(folder);
+  await opened.close();
+  const handle: FileHandle = Object.getPrototypeOf(opened);
+  // As a USB stick does that everybody may write to, and a RAM disk of Windows.
+  t.mock.method(handle, 'chmod', refuse('EPERM'));
+  const sync = t.mock.method(handle, 'sync', refuse('EINVAL'));
+  t.mock.method(files, 'realpath', refuse('EISDIR'));
+  syncBuiltinESMExports();
+  t.after(() => {
+    t.mock.restoreAll();
+    syncBuiltinESMExports();
+  });
+
+  for (const text of ['made', 'replaced']) {
+    await replaceFile(show, text);
+    assert.equal(readFileSync(show, 'utf8'), text);
+  }
+  // This one says that the content is not on the disk.
+  sync.mock.mockImplementation(refuse('EIO'));
+  await assert.rejects(replaceFile(show, 'lost'), /EIO/);
+  assert.equal(readFileSync(show, 'utf8'), 'replaced');
 });
 
 test('what a crash left behind goes, what a running process writes stays', async () => {

@@ -77,9 +77,12 @@ async function writeFlushed(
 ): Promise<void> {
   const file = await open(path, 'w', mode);
   try {
-    if (mode !== undefined) await file.chmod(mode);
+    // Refused on drives that know no permissions, such as many USB sticks and network drives.
+    if (mode !== undefined) await file.chmod(mode).catch(() => {});
     await writeFile(file, content);
-    await file.sync();
+    await file.sync().catch((error) => {
+      if (!isUnsupported(error)) throw error;
+    });
   } finally {
     await file.close();
   }
@@ -90,10 +93,18 @@ async function followLinks(path: string): Promise<string> {
   try {
     return await realpath(path);
   } catch (error) {
-    if (errorCode(error) !== 'ENOENT') throw error;
+    if (errorCode(error) !== 'ENOENT' && !isUnsupported(error)) throw error;
     const next = await readlink(path).catch(() => null);
     return next === null ? path : followLinks(resolve(dirname(path), next));
   }
+}
+
+/**
+ * Whether the drive doesn't know what it was asked for: some can't flush, and RAM disks of Windows
+ * can't follow links. Anything else that it says is a failure.
+ */
+function isUnsupported(error: unknown): boolean {
+  return ['EINVAL', 'EISDIR', 'ENOSYS', 'ENOTSUP'].includes(errorCode(error));
 }
 
 /** Renaming would replace a write-protected file, too; so its protection is respected here. */
