@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
 import {
   chmodSync,
   mkdtempSync,
@@ -118,6 +119,20 @@ test('what a crash left behind goes, what a running process writes stays', async
     readdirSync(folder).sort(),
     ['show.tavl', `show.tavl.${process.ppid}.tmp`, 'show.tavl.tmp'].sort(),
   );
+});
+
+test('the end of the program waits for no drive to which it has written', () => {
+  // Were the temporary file of this save still looked for, the file in its place would go.
+  const program = `
+    import { writeFileSync } from 'node:fs';
+    import { replaceFile } from './replace-file.ts';
+    const show = process.argv[1];
+    await replaceFile(show, 'saved');
+    writeFileSync(show + '.' + process.pid + '.tmp', '');
+  `;
+  const args = ['--import', 'tsx', '--input-type=module', '--eval', program, show];
+  execFileSync(process.execPath, args, { cwd: import.meta.dirname });
+  assert.equal(readdirSync(folder).length, 2);
 });
 
 test('a refused rename is tried again for half a second', async () => {

@@ -56,14 +56,10 @@ async function replace(path: string, content: string | Uint8Array | Readable): P
   try {
     const target = await followLinks(path);
     const mode = await modeOfWritable(target);
-    const temporary = await temporaryFor(target);
-    try {
+    await withTemporary(target, async (temporary) => {
       await writeFlushed(temporary, content, mode);
       await insist(() => rename(temporary, target));
-    } catch (error) {
-      await rm(temporary, { force: true }).catch(() => {});
-      throw error;
-    }
+    });
     await flushFolder(dirname(target));
   } finally {
     if (content instanceof Readable) content.destroy();
@@ -116,14 +112,22 @@ async function modeOfWritable(path: string): Promise<number | undefined> {
 }
 
 /**
- * A path beside the target, where a file or folder is made before it takes the target's place. What
- * a crash has left of earlier ones is deleted.
+ * Hands over a path beside the target, where a file or folder is made before it takes the target's
+ * place. What stands there in the end is deleted, and so is what a crash has left of earlier ones.
  */
-export async function temporaryFor(target: string): Promise<string> {
+export async function withTemporary<Result>(
+  target: string,
+  make: (temporary: string) => Promise<Result>,
+): Promise<Result> {
   await removeLeftBehind(target);
   const temporary = `${target}.${process.pid}.tmp`;
   temporaries.add(temporary);
-  return temporary;
+  try {
+    return await make(temporary);
+  } finally {
+    await rm(temporary, { recursive: true, force: true }).catch(() => {});
+    temporaries.delete(temporary);
+  }
 }
 
 /** Deletes what was made beside the target by processes that have ended since. */

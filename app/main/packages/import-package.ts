@@ -1,10 +1,9 @@
-import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import { Worker } from 'node:worker_threads';
 import type { ReplyOf } from '../../bridge/operations';
 import { createQueue } from '../../morvane-core/queue';
 import type { Dialogs } from '../../platform/dialogs';
-import { temporaryFor } from '../files/replace-file';
+import { withTemporary } from '../files/replace-file';
 import type { ProjectFolder } from '../shows/project-folder';
 import type { StartupState } from '../shows/startup-state';
 import type { ToUnpack, UnpackedPackage } from './unpack-package';
@@ -41,16 +40,12 @@ export function createPackageImport(needs: ImportNeeds): () => Promise<Imported>
     });
   }
 
-  async function unpack(packagePath: string, projects: string): Promise<Imported> {
-    const unpacked = await temporaryFor(path.join(projects, 'Tavolen import'));
-    try {
+  const unpack = (packagePath: string, projects: string) =>
+    withTemporary(path.join(projects, 'Tavolen import'), async (unpacked): Promise<Imported> => {
       const imported = await unpackInThread({ packagePath, projects, unpacked });
       await needs.startupState.rememberProject(imported.path);
       return { ok: true, ...imported };
-    } finally {
-      await rm(unpacked, { recursive: true, force: true }).catch(() => {});
-    }
-  }
+    });
 
   return async () => {
     const projects = await needs.folder.getConfiguredProjectFolder();
