@@ -15,7 +15,8 @@ import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
-import { afterEach, beforeEach, test } from 'node:test';
+import { afterEach, beforeEach, type TestContext, test } from 'node:test';
+import timers from 'node:timers/promises';
 import { symbolicLinks } from '../../../test/support/systems';
 import { insist, replaceFile } from './replace-file';
 
@@ -27,6 +28,15 @@ beforeEach(() => {
   show = join(folder, 'show.tavl');
 });
 afterEach(() => rmSync(folder, { recursive: true }));
+
+/** Modules that have imported a function of Node by its name use the mocks of this test, too. */
+function spreadMocks(t: TestContext): void {
+  syncBuiltinESMExports();
+  t.after(() => {
+    t.mock.restoreAll();
+    syncBuiltinESMExports();
+  });
+}
 
 test('text, bytes and streams become the whole file, which keeps its permissions', async () => {
   const contents: [string | Uint8Array | Readable, string][] = [
@@ -93,11 +103,7 @@ test('a drive that knows no permissions, links or flushing takes a file all the 
   t.mock.method(handle, 'chmod', refuse('EPERM'));
   const sync = t.mock.method(handle, 'sync', refuse('EINVAL'));
   t.mock.method(files, 'realpath', refuse('EISDIR'));
-  syncBuiltinESMExports();
-  t.after(() => {
-    t.mock.restoreAll();
-    syncBuiltinESMExports();
-  });
+  spreadMocks(t);
 
   for (const text of ['made', 'replaced']) {
     await replaceFile(show, text);
@@ -135,7 +141,12 @@ test('the end of the program waits for no drive to which it has written', () => 
   assert.equal(readdirSync(folder).length, 2);
 });
 
-test('a refused rename is tried again for half a second', async () => {
+test('a refused rename is tried again for ten seconds', async (t) => {
+  let waited = 0;
+  t.mock.method(timers, 'setTimeout', async (ms: number) => {
+    waited += ms;
+  });
+  spreadMocks(t);
   const refusing = (times: number, code: string) => {
     const state = { calls: 0 };
     const attempt = async () => {
@@ -149,7 +160,9 @@ test('a refused rename is tried again for half a second', async () => {
   await insist(scanned.attempt);
   assert.equal(scanned.state.calls, 3);
 
+  waited = 0;
   await assert.rejects(insist(refusing(Number.POSITIVE_INFINITY, 'EBUSY').attempt), /EBUSY/);
+  assert.equal(waited, 10_000);
 
   const missing = refusing(1, 'ENOENT');
   await assert.rejects(insist(missing.attempt), /ENOENT/);

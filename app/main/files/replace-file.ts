@@ -152,9 +152,12 @@ function isAlive(processId: number): boolean {
   }
 }
 
-/** Tries for half a second: Windows refuses while a virus scanner or a backup looks at the file. */
+/**
+ * Tries for ten seconds: Windows refuses while a virus scanner or a backup looks at the file, or at
+ * any file of the folder.
+ */
 export async function insist(attempt: () => Promise<void>): Promise<void> {
-  for (let left = 10; ; left--) {
+  for (let left = 200; ; left--) {
     try {
       return await attempt();
     } catch (error) {
