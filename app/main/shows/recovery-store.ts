@@ -5,7 +5,7 @@ import type { Handlers } from '../../bridge/operations';
 import type { RecoveryCandidate } from '../../bridge/requests/shows';
 import type { Clock } from '../../morvane-core/clock';
 import { fileNameOf } from '../../morvane-core/file-address';
-import { recordOf, textOf } from '../../morvane-core/settings/stored-values';
+import { numberOf, recordOf, textOf } from '../../morvane-core/settings/stored-values';
 import { lookAt } from '../files/look-at';
 import { replaceFile } from '../files/replace-file';
 
@@ -48,10 +48,10 @@ export function createRecoveryStore(needs: {
       if (ofPath !== null && found.id !== recoveryIdFor(ofPath)) continue;
       const snapshot = await readSnapshot(found.file);
       if (!snapshot) continue;
-      const { projectPath } = snapshot;
-      const [show] = projectPath ? await lookAt([projectPath]) : [];
-      const isSaved = typeof show === 'object' && show.modifiedMs >= found.updatedAt;
-      if (!isSaved) return { ...snapshot, ...found };
+      const { showModifiedMs, ...candidate } = snapshot;
+      const modifiedMs = await findModified(candidate.projectPath);
+      const isSaved = modifiedMs > showModifiedMs && modifiedMs >= found.updatedAt;
+      if (!isSaved) return { ...candidate, ...found };
     }
     return null;
   }
@@ -62,7 +62,9 @@ export function createRecoveryStore(needs: {
       if (!data) return { ok: false, error: 'Recovery data is empty.' };
       const id = recoveryIdFor(projectPath);
       const projectName = fileNameOf(projectPath) || 'Untitled';
-      const snapshot = { id, projectPath, projectName, savedAt: needs.date(), data };
+      const showModifiedMs = await findModified(projectPath);
+      const savedAt = needs.date();
+      const snapshot = { id, projectPath, projectName, savedAt, data, showModifiedMs };
       await mkdir(folder, { recursive: true });
       await replaceFile(fileOf(id), JSON.stringify(snapshot, null, 2));
       return { ok: true, file: fileOf(id) };
@@ -88,9 +90,18 @@ function recoveryIdFor(showPath: string): string {
     .digest('hex');
 }
 
+/**
+ * When the show's file was written last; 0 when nobody can tell. A snapshot keeps it, since a
+ * network drive has a clock of its own: by ours, a file may seem to be from the future.
+ */
+async function findModified(showPath: string): Promise<number> {
+  const [show] = showPath ? await lookAt([showPath]) : [];
+  return typeof show === 'object' ? show.modifiedMs : 0;
+}
+
 async function readSnapshot(file: string) {
   try {
-    const { data, projectPath, projectName, savedAt } = recordOf(
+    const { data, projectPath, projectName, savedAt, showModifiedMs } = recordOf(
       JSON.parse(await readFile(file, 'utf8')),
     );
     if (typeof data !== 'string' || !data) return null;
@@ -99,6 +110,7 @@ async function readSnapshot(file: string) {
       projectPath: textOf(projectPath),
       projectName: textOf(projectName, 'Untitled'),
       savedAt: textOf(savedAt),
+      showModifiedMs: numberOf(showModifiedMs, 0, 0),
     };
   } catch {
     return null;

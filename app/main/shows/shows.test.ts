@@ -130,6 +130,14 @@ test('the newest snapshot that its show lacks is offered until it is decided abo
   await handlers['project-recovery:discard'](page, `../${left?.id}`);
   assert.equal(await candidate(), null);
 
+  // The network drive's clock is an hour ahead of ours.
+  const ahead = Date.now() / 1000 + 3600;
+  utimesSync(join(userData, 'Gala.tavl'), ahead, ahead);
+  await write('Gala.tavl', 'later');
+  assert.equal((await candidate())?.data, 'later');
+  utimesSync(join(userData, 'Gala.tavl'), ahead, ahead + 1);
+  assert.equal(await candidate(), null);
+
   writeFileSync(join(userData, 'settings.json'), '{"recovery": {"autoRecovery": false}}');
   assert.deepEqual(await write('Gala.tavl'), { ok: true, skipped: true });
 });
