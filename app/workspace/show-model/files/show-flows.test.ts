@@ -111,6 +111,24 @@ test('whoever changed the show since the question is asked again', async () => {
   assert.equal(show.file.path, GALA);
 });
 
+test('what is being typed when a package has come counts as a change, too', async () => {
+  const { show, editInProgress } = services;
+  await saveAsGala();
+  const unpacked = later<Awaited<ReturnType<PageBridge['importMorvanePackage']>>>();
+  answers.importMorvanePackage = () => unpacked.reply;
+  const importing = show.importMorvanePackageFromFileMenu();
+  const [cue] = show.active.cues;
+  assert.ok(cue);
+  editInProgress.begin(() => show.edit({}, (write) => write.cue(cue, { name: 'Typed' })));
+  unpacked.come({
+    ...{ ok: true, canceled: false, path: '/shows/Other.tavl', data: OTHER, mediaCount: 0 },
+    ...{ missingMedia: [], externalMedia: [], packagePath: '', importFolder: '' },
+  });
+  await clock.move(1000);
+  await importing;
+  assert.deepEqual([questions, names()], [['Import Tavolen Package'], 'Typed']);
+});
+
 test('a save does not put another show into the file', async () => {
   const { show, playback } = services;
   await saveAsGala();

@@ -53,6 +53,8 @@ export function createShowWork(services: Needs<'show' | 'cueList' | 'editInProgr
       while (agreed) {
         const { changes, question } = agreed;
         const done = await inTurn(async () => {
+          // A long import or a file dialog may lie between the question and this moment.
+          services.editInProgress.store();
           const { file } = services.show;
           return file.saved || file.changes === changes ? { result: await piece() } : null;
         });
