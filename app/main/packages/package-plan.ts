@@ -118,11 +118,18 @@ export function pathInPackage(name: string): string | null {
   return /^(\.\.(\/|$)|\/|[a-z]:)/i.test(normal) ? null : normal;
 }
 
-/** A name that every system takes for a file. */
+/**
+ * A name that every system takes for a file or folder. On Windows, one that ends with a dot can't be
+ * opened by other programs, and some names are devices.
+ */
 export function sanitizePortableName(name: string, fallback = 'Tavolen Project'): string {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: no system takes them
-  const clean = name.replace(/[<>:"/\\|?*\u0000-\u001f]/g, ' ').replace(/\s+/g, ' ');
-  return /^[. ]*$/.test(clean) ? fallback : clean.trim();
+  const clean = name
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: no system takes them
+    .replace(/[<>:"/\\|?*\u0000-\u001f]/g, ' ')
+    .replace(/\s+/g, ' ')
+    .replace(/[. ]+$/, '')
+    .trim();
+  return clean.replace(/^(con|prn|aux|nul|(com|lpt)\d)(?=\.|$)/i, '$1_') || fallback;
 }
 
 /** Each cue once: the first list may stand in a show twice, and older shows have no lists. */
