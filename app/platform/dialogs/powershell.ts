@@ -68,7 +68,8 @@ function Write-Answer($answer) {
   [regex]::Replace($json, '[^ -~]', { param($found) '\\u{0:x4}' -f [int][char]$found.Value })
 }
 
-# Without an owner on top the dialog could open behind the windows of the application.
+# Without an owner on top a dialog could open behind the windows of the application. Without any,
+# Windows could hide it: this program is started hidden, and that holds for its first window, too.
 $owner = [Windows.Forms.Form]@{ TopMost = $true }
 function Show-FileDialog($dialog) {
   $paths = @()
@@ -131,7 +132,7 @@ $form.Controls.Add($rows)
 $form.AcceptButton = $buttons[$given.defaultId]
 $form.CancelButton = $buttons[$given.cancelId]
 $form.ActiveControl = $buttons[$given.defaultId]
-$answer = $answers.IndexOf([string]$form.ShowDialog())
+$answer = $answers.IndexOf([string]$form.ShowDialog($owner))
 if ($answer -lt 0) { $answer = $given.cancelId }
 $answer
 `;
