@@ -109,6 +109,10 @@ export function createWindows(needs: WindowsNeeds): Windows {
       goHome: () => inTurn(async () => open.workspace?.window === window && goHome()),
     });
     window.onCloseRequested(handshake.closeRequested);
+    window.onPageGone((how) => {
+      // Whoever was asked about closing won't answer any more.
+      if (how === 'crashed') handshake.keepOpen();
+    });
     window.onConsole((text) => {
       if (text.includes('[CONFIRM')) console.log(`[RENDERER LOG] ${text}`);
     });
