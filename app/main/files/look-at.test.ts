@@ -4,7 +4,7 @@ import test from 'node:test';
 import { markedEnvironment, processesOf } from '../../../test/support/processes';
 import { processFolder } from '../../../test/support/systems';
 import { temporaryFolder } from '../../../test/support/temporary-folder';
-import { lookAt } from './look-at';
+import { insistOnAnswer, lookAt } from './look-at';
 
 test(
   'a drive that does not answer keeps nobody from looking at others',
@@ -20,7 +20,9 @@ test(
     process.kill(looker?.id ?? assert.fail('Nobody looks.'), 'SIGSTOP');
     t.mock.timers.enable({ apis: ['setTimeout'] });
     assert.deepEqual(await lookAt([folder]), ['unknown']);
+    const refused = assert.rejects(insistOnAnswer(folder), /does not answer/);
     t.mock.timers.tick(20_000);
+    await refused;
     assert.deepEqual(await lookAt([folder]), [here]);
   },
 );

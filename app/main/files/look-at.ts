@@ -39,6 +39,7 @@ const AT_ONCE = 128;
 /** A disk that sleeps takes some seconds to answer. */
 const LONGEST_LOOK_MS = 20_000;
 const NO_ANSWER: FileLook = { error: 'Its drive does not answer.', isMissing: false };
+const NOBODY_LOOKS: FileLook = { error: 'Nobody could look at it.', isMissing: false };
 
 interface Looker {
   child: ChildProcess;
@@ -93,6 +94,15 @@ export async function lookAt(paths: readonly string[]): Promise<Seen[]> {
   });
 }
 
+/**
+ * Throws when the drive of this folder doesn't answer. Whoever writes there waits for long, and the
+ * program can't end meanwhile.
+ */
+export async function insistOnAnswer(folder: string): Promise<void> {
+  if ((await lookAtFile(folder)) !== NO_ANSWER) return;
+  throw new Error(`The drive of this folder does not answer: ${folder}. Choose another one.`);
+}
+
 function startLooker(): Looker {
   const child = spawn(process.execPath, ['-e', LOOK], {
     stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
@@ -105,7 +115,7 @@ function startLooker(): Looker {
     waiting: new Map(),
     giveUp() {
       if (looker === started) looker = null;
-      for (const answer of [...started.waiting.values()]) answer(NO_ANSWER);
+      for (const answer of [...started.waiting.values()]) answer(NOBODY_LOOKS);
       child.kill('SIGKILL');
     },
   };

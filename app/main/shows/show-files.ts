@@ -1,8 +1,11 @@
 import { readFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import type { Handlers } from '../../bridge/operations';
 import { errorText } from '../../morvane-core/error-text';
+import { createQueue } from '../../morvane-core/queue';
 import type { Dialogs } from '../../platform/dialogs';
 import { completedPath } from '../files/completed-path';
+import { insistOnAnswer } from '../files/look-at';
 import { replaceFile } from '../files/replace-file';
 import type { ProjectFolder } from './project-folder';
 import type { StartupState } from './startup-state';
@@ -28,6 +31,9 @@ export function createShowFiles({
   folder: Omit<ProjectFolder, 'handlers'>;
   startupState: Pick<StartupState, 'rememberProject'>;
 }): ShowFiles {
+  /** One save after the other, so that the newest text is the one that stays. */
+  const savesInTurn = createQueue();
+
   async function chooseProject(): Promise<string | null> {
     const chosen = await dialogs.showOpenDialog({
       title: 'Open Tavolen Project',
@@ -69,11 +75,14 @@ export function createShowFiles({
         return chosen && completedPath(dialogs, chosen, withShowExtension(chosen));
       },
 
-      async 'save-show'(_from, { filePath, data }) {
-        await replaceFile(filePath, data);
-        await startupState.rememberProject(filePath);
-        return { ok: true };
-      },
+      'save-show': (_from, { filePath, data }) =>
+        savesInTurn(async () => {
+          // While it waits for its answer, the page can't save elsewhere, and its window not close.
+          await insistOnAnswer(dirname(filePath));
+          await replaceFile(filePath, data);
+          await startupState.rememberProject(filePath);
+          return { ok: true };
+        }),
 
       async 'show-open-target'() {
         const chosen = await dialogs.showOpenDialog({ title: 'Select Cue Target', choose: 'file' });
