@@ -47,6 +47,8 @@ export function createShowFiles({
   async function readProjectFile(path: string): Promise<ReadProject> {
     if (!path) return { ok: false, error: 'No project path selected.' };
     try {
+      // With an older text than what is being saved, the next save would undo that.
+      await savesInTurn(async () => {});
       const data = await readFile(path, 'utf8');
       await startupState.rememberProject(path);
       return { ok: true, path, data };

@@ -68,6 +68,14 @@ test('recent shows are read from older and from damaged files', async () => {
   }
 });
 
+test('a show that is opened while it is being saved comes as it is then', async () => {
+  await save('Gala.tavl', 'old');
+  const saving = save('Gala.tavl', 'new');
+  const read = await shows.files.readProjectFile(join(userData, 'Gala.tavl'));
+  assert.equal(read.ok && read.data, 'new');
+  await saving;
+});
+
 test('a name gets its extension, and no file is replaced unasked', async () => {
   const cases: [typed: string, path: string | null, answers?: Answer[]][] = [
     ['New', 'New.tavl'],
