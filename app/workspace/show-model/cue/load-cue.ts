@@ -12,9 +12,9 @@ import { normalizeGroupBehaviorPersistence } from '../groups/group-mode';
 import { linkLoadedRows } from '../groups/group-order';
 import type { Cue, CueFields } from './cue';
 import { normalizeCueDefaults, savedAudioOutput, withFields } from './cue-defaults';
-import { readCueNumber } from './cue-numbers';
 import { normalizeCueType } from './cue-types';
 import { newCueId } from './new-cue';
+import { readMidiNumbers, readNumberField } from './number-fields';
 import { readStoredFields, type StoredRecord } from './stored-fields';
 
 /**
@@ -63,7 +63,7 @@ function normalizeCueDefaultsForLoad(stored: StoredRecord, profiles: ShowProfile
     routingInputDeviceId: fields.routingInputDeviceId || routing.inputDeviceId,
     routingInputChannels: fields.routingInputChannels || routing.inputChannels,
   } as Cue;
-  const read = withFields(cue, fieldsOfType(cue, profiles));
+  const read = withFields(cue, readFieldsOfType(cue, profiles));
   return withFields(read, {
     ...normalizeCueDefaults(read),
     ...normalizeGroupBehaviorPersistence(read),
@@ -71,7 +71,7 @@ function normalizeCueDefaultsForLoad(stored: StoredRecord, profiles: ShowProfile
 }
 
 /** The fields that only cues of this type have, also under the names that older shows gave them. */
-function fieldsOfType(
+function readFieldsOfType(
   cue: Cue,
   { audioOutputs, midi }: ShowProfiles,
 ): CueFields & { timecodeTime?: undefined } {
@@ -108,12 +108,7 @@ function fieldsOfType(
           cue.midiMessage === 'controlChange' || cue.midiMessage === 'programChange'
             ? cue.midiMessage
             : 'noteOn',
-        midiChannel: readCueNumber('midiChannel', cue.midiChannel),
-        midiNote: readCueNumber('midiNote', cue.midiNote),
-        midiVelocity: readCueNumber('midiVelocity', cue.midiVelocity),
-        midiController: readCueNumber('midiController', cue.midiController),
-        midiValue: readCueNumber('midiValue', cue.midiValue),
-        midiProgram: readCueNumber('midiProgram', cue.midiProgram),
+        ...readMidiNumbers(cue),
         duration: '00:00',
       };
     case 'Timecode': {
@@ -126,7 +121,7 @@ function fieldsOfType(
         timecodeRangeTo: to,
         timecodeTime: undefined,
         timecodeMidiProfileId: String(cue.timecodeMidiProfileId ?? ''),
-        timecodeMixerOutput: readCueNumber('timecodeMixerOutput', cue.timecodeMixerOutput),
+        timecodeMixerOutput: readNumberField('timecodeMixerOutput', cue.timecodeMixerOutput),
         duration: '00:00',
       };
     }

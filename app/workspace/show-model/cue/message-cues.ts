@@ -1,6 +1,7 @@
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
 import type { NetworkProfile } from '../../../morvane-core/settings/profiles';
 import type { Cue } from './cue';
+import { readMidiNumbers } from './number-fields';
 
 /** What OSC and MIDI cues send. */
 
@@ -24,25 +25,24 @@ export function getOscCueValidation(
 
 /** The message of a MIDI cue, and how the operator reads it. */
 export function buildMidiCueMessage(cue: Cue): { bytes: number[]; description: string } {
-  const channel = cue.midiChannel ?? 1;
+  const numbers = readMidiNumbers(cue);
+  const { midiChannel: channel } = numbers;
   const status = (kind: number) => kind + channel - 1;
   if (cue.midiMessage === 'controlChange') {
-    const { midiController: controller = 0, midiValue: value = 127 } = cue;
+    const { midiController: controller, midiValue: value } = numbers;
     return {
       bytes: [status(0xb0), controller, value],
       description: `Control Change · Ch ${channel} · CC ${controller} · Value ${value}`,
     };
   }
   if (cue.midiMessage === 'programChange') {
-    const { midiProgram: program = 0 } = cue;
+    const { midiProgram: program } = numbers;
     return {
       bytes: [status(0xc0), program],
       description: `Program Change · Ch ${channel} · Program ${program}`,
     };
   }
-  const { midiNote: note = 60 } = cue;
-  // A note with a velocity of 0 would end the note instead.
-  const velocity = Math.max(1, cue.midiVelocity ?? 100);
+  const { midiNote: note, midiVelocity: velocity } = numbers;
   return {
     bytes: [status(0x90), note, velocity],
     description: `Note On · Ch ${channel} · ${midiNoteName(note)} · Velocity ${velocity}`,

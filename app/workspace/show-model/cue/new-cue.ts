@@ -8,6 +8,7 @@ import {
 import { normalizeGroupBehaviorPersistence } from '../groups/group-mode';
 import type { Cue, CueFields } from './cue';
 import { DEFAULT_COLOR, normalizeCueDefaults, savedAudioOutput, withFields } from './cue-defaults';
+import { readMidiNumbers } from './number-fields';
 
 type SettingsOfNewCues = DeepReadonly<
   Pick<SettingsDocument, 'cueDefaults' | 'playback' | 'audio' | 'video'>
@@ -53,7 +54,7 @@ export function createCue(
     file: '',
     ...fades(settings),
     startRules,
-    ...fieldsOfType(given.type, settings),
+    ...usualFieldsOfType(given.type, settings),
     ...given,
   };
   return withFields(cue, {
@@ -74,7 +75,7 @@ function fades({ cueDefaults }: SettingsOfNewCues) {
   };
 }
 
-function fieldsOfType(type: string, settings: SettingsOfNewCues): CueFields {
+function usualFieldsOfType(type: string, settings: SettingsOfNewCues): CueFields {
   const { audioOutput, videoOutput } = settings.cueDefaults.routing;
   const videoOutputs = settings.video.outputProfiles;
   switch (type) {
@@ -92,16 +93,7 @@ function fieldsOfType(type: string, settings: SettingsOfNewCues): CueFields {
     case 'OSC':
       return { oscProfileId: '', oscMessage: '' };
     case 'MIDI':
-      return {
-        midiProfileId: '',
-        midiMessage: 'noteOn',
-        midiChannel: 1,
-        midiNote: 60,
-        midiVelocity: 100,
-        midiController: 0,
-        midiValue: 127,
-        midiProgram: 0,
-      };
+      return { midiProfileId: '', midiMessage: 'noteOn', ...readMidiNumbers({}) };
     case 'Timecode':
       return {
         timecodeSource: 'internal',

@@ -1,7 +1,7 @@
 import { getMidiReadiness } from '../../../../morvane-core/control/midi-readiness';
 import { midiProfiles } from '../../../../morvane-core/settings/runtime-flags';
 import type { Needs } from '../../../services';
-import { type Cue, type CueNumber, midiNoteName, readCueNumber } from '../../../show-model';
+import { type Cue, midiNoteName, type NumberField, readNumberField } from '../../../show-model';
 import { type Choice, type Field, textField } from '../field';
 import type { Readout } from '../readout';
 
@@ -10,14 +10,14 @@ const MIDI = ['MIDI'];
 const messageOf = ({ midiMessage = 'noteOn' }: Cue) => midiMessage;
 
 /** A whole number of a cue; only one kind of MIDI message has a use for it. */
-function numberField(id: string, name: CueNumber, message?: Cue['midiMessage']): Field {
+function numberField(id: string, name: NumberField, message?: Cue['midiMessage']): Field {
   return textField({
     id,
     types: MIDI,
     stored: 'typing',
     isUsed: (cue) => !message || messageOf(cue) === message,
-    show: (cue) => String(readCueNumber(name, cue[name])),
-    enter: (_cue, text) => (text === '' ? undefined : { [name]: readCueNumber(name, text) }),
+    show: (cue) => String(readNumberField(name, cue[name])),
+    enter: (_cue, text) => (text === '' ? undefined : { [name]: readNumberField(name, text) }),
   });
 }
 

@@ -8,7 +8,7 @@ import {
   parseTimecodeToFrameNumber,
 } from '../../../../morvane-core/control/timecode';
 import type { Needs } from '../../../services';
-import { type Cue, type CueFields, readCueNumber } from '../../../show-model';
+import { type Cue, type CueFields, readNumberField } from '../../../show-model';
 import { type Field, textField } from '../field';
 import type { Readout } from '../readout';
 import { getMidiProfileChoices } from './midi';
@@ -95,7 +95,7 @@ export function createTimecodeFields(services: Needs<'settings'>): readonly Fiel
       stored: 'typing',
       isUsed: (cue) => sourceOf(cue) === 'ltc',
       show: ({ timecodeMixerOutput }) =>
-        String(readCueNumber('timecodeMixerOutput', timecodeMixerOutput)),
+        String(readNumberField('timecodeMixerOutput', timecodeMixerOutput)),
       enter: (_cue, text) => ({
         timecodeMixerOutput: Number(text.replace(/\D/g, '').slice(0, 3)),
       }),
