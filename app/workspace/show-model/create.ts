@@ -1,7 +1,7 @@
 import type { Needs } from '../services';
 import type { Show } from '.';
 import { createCueEditing } from './editing/edit-cues';
-import { createShowModel } from './editing/open-show';
+import { createShowModel } from './editing/show-model';
 import { createCloseFlows } from './files/close-flows';
 import { createPackageFlows } from './files/package-flows';
 import { createRecovery } from './files/recovery';

@@ -4,7 +4,7 @@ import { cuesOf, outlineOf } from '../../../../test/support/cue-outline';
 import type { Cue } from '../cue/cue';
 import { NOTHING_SELECTED, selectOnly } from '../lists/selection';
 import type { CueList, ShowChange, ShowWriter } from '../show';
-import { createShowModel } from './open-show';
+import { createShowModel } from './show-model';
 
 /** A show whose visible list holds these rows, and a second list for others. */
 function openShow(outline: string, otherOutline = 'x') {
