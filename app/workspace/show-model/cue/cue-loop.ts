@@ -1,6 +1,6 @@
 import { formatDurationPrecise, parseDurationToSeconds } from '../../../morvane-core/time-text';
 import type { Cue, CueFields } from './cue';
-import { getDurationSeconds } from './durations';
+import { getDurationSeconds, isOpenEnd } from './durations';
 
 /** What a cue repeats, in seconds of its media. */
 export interface LoopRange {
@@ -10,7 +10,9 @@ export interface LoopRange {
   mediaEnd: number;
 }
 
-interface Run {
+/** What a run says of its loop. */
+export interface LoopState {
+  /** The operator let it go: it ends with this pass. */
   readonly loopReleased: boolean;
 }
 
@@ -26,13 +28,13 @@ export function cueLoopIsEnabled(cue: Cue): boolean {
   );
 }
 
-/** Whether this run still loops: the operator may have let the loop go. */
-function activeCueLoopIsEnabled(run: Run | null, cue: Cue): boolean {
+/** Whether the cue loops in this run. */
+function activeCueLoopIsEnabled(run: LoopState | null, cue: Cue): boolean {
   return !run?.loopReleased && cueLoopIsEnabled(cue);
 }
 
 /** The cue's loop; null when it has none. A missing end is the end of the media. */
-export function getCueLoopRange(cue: Cue, run: Run | null = null): LoopRange | null {
+export function getCueLoopRange(cue: Cue, run: LoopState | null = null): LoopRange | null {
   if (!activeCueLoopIsEnabled(run, cue)) return null;
   const mediaEnd = getDurationSeconds(cue);
   let loopIn = Math.max(0, parseDurationToSeconds(cue.loopIn));
@@ -50,9 +52,8 @@ export function getCueLoopRange(cue: Cue, run: Run | null = null): LoopRange | n
 
 /** The loop points that a cue still lacks: its whole media. */
 export function ensureCueLoopDefaults(cue: Cue): CueFields {
-  const isEndOpen = ['', '00:00', '00:00.000'].includes(cue.loopOut ?? '');
   return {
     ...(!cue.loopIn && { loopIn: '00:00.000' }),
-    ...(isEndOpen && { loopOut: formatDurationPrecise(getDurationSeconds(cue)) }),
+    ...(isOpenEnd(cue.loopOut) && { loopOut: formatDurationPrecise(getDurationSeconds(cue)) }),
   };
 }

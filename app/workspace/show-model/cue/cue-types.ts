@@ -33,6 +33,11 @@ export function isGroupCue(cue: Typed): boolean {
   return getCueTypeName(cue) === 'group';
 }
 
+/** Audio or Video. */
+export function isMediaCue(cue: Typed): boolean {
+  return ['audio', 'video'].includes(getCueTypeName(cue));
+}
+
 /** A Section is a heading and never plays. */
 export function isNonPlayableCue(cue: Typed): boolean {
   return getCueTypeName(cue) === 'section';

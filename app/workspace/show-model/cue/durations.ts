@@ -48,19 +48,19 @@ export function getCueDelayOutSeconds(cue: Cue): number {
   return Math.max(0, parseDurationToSeconds(cue.postWait));
 }
 
-export function isMediaCue(cue: Cue): boolean {
-  return ['audio', 'video'].includes(getCueTypeName(cue));
+/** Whether a stored time in the media says nothing, and so means the end of the media. */
+export function isOpenEnd(time: string | undefined): boolean {
+  return ['', '00:00', '00:00.000'].includes(time ?? '');
 }
 
 /** What a cue stores of its media's length; null when that isn't known. */
 export function mediaLengthFields(cue: Cue, seconds: number): CueFields | null {
   if (known(seconds) === undefined) return null;
   const duration = formatDuration(seconds);
-  const isEndOpen = ['', '00:00', '00:00.000'].includes(cue.endTime ?? '');
   return {
     durationSeconds: seconds,
     duration,
-    ...(isEndOpen && { endTime: duration }),
+    ...(isOpenEnd(cue.endTime) && { endTime: duration }),
     mvmedia: {
       format: 'mvmedia',
       version: 2,

@@ -1,6 +1,6 @@
 import { PASS_RATE, type Passes, type Stretch, toFrame } from '../../../morvane-core/sound/passes';
 import type { Cue } from './cue';
-import { getCueLoopRange } from './cue-loop';
+import { getCueLoopRange, type LoopState } from './cue-loop';
 import { type CueEditorModel, getCueEditorRuntimeModel } from './cue-points';
 import { getDurationSeconds } from './durations';
 
@@ -36,7 +36,7 @@ const TO_THE_END = 0.001;
  */
 export function getCuePasses(
   cue: Cue,
-  run: { readonly loopReleased: boolean } | null = null,
+  run: LoopState | null = null,
   heard: Heard = NOTHING_HEARD,
 ): CuePasses {
   const isReleased = run?.loopReleased === true;
@@ -109,10 +109,7 @@ export function getSoundSecondsLeft(cue: Cue, mediaSeconds: number): number {
 /**
  * Whether something in the cue is repeated until the operator lets it go: its loop, or a stretch.
  */
-export function isEndless(
-  cue: Cue,
-  run: { readonly loopReleased: boolean } | null = null,
-): boolean {
+export function isEndless(cue: Cue, run: LoopState | null = null): boolean {
   if (getCueLoopRange(cue, run)) return true;
   const markers = getCueEditorRuntimeModel(cue)?.markers ?? [];
   return !run?.loopReleased && markers.some(({ loopCount }) => loopCount < 0);

@@ -1,8 +1,8 @@
-import { formatDuration, parseDurationToSeconds } from '../../../morvane-core/time-text';
+import { formatDuration } from '../../../morvane-core/time-text';
 import type { Cue, CueFields } from '../cue/cue';
 import { getCueEditorRuntimeModel } from '../cue/cue-points';
 import { isGroupCue, isPlayableCue } from '../cue/cue-types';
-import { getDurationSeconds } from '../cue/durations';
+import { getCueDelayInSeconds, getCueDelayOutSeconds, getDurationSeconds } from '../cue/durations';
 import { getGroupLoopCount, getGroupPlaybackMode } from './group-mode';
 import { getPlayableGroupChildren, isInGroup } from './group-tree';
 
@@ -16,7 +16,7 @@ export function getPlayedSeconds(cue: Cue): number {
 
 /** How long a cue takes with its Delay In and Delay Out, from In to Out. Repeats don't count. */
 export function getTotalSeconds(cue: Cue): number {
-  return Math.max(0, delays(cue) + getPlayedSeconds(cue));
+  return delays(cue) + getPlayedSeconds(cue);
 }
 
 export interface GroupLength {
@@ -40,7 +40,7 @@ export function getGroupLengths(cues: readonly Cue[]): ReadonlyMap<Cue, GroupLen
     if (isGroupCue(cue)) {
       const { longest, sum } = children.get(cue.id) ?? { longest: 0, sum: 0 };
       const once = getGroupPlaybackMode(cue) === 'All' ? longest : sum;
-      total = Math.max(0, delays(cue) + once * Math.max(1, getGroupLoopCount(cue)));
+      total = delays(cue) + once * Math.max(1, getGroupLoopCount(cue));
       lengths.set(cue, { once, total });
     } else if (!isInGroup(cue)) {
       continue;
@@ -75,7 +75,7 @@ export function updateAllGroupDurations(cues: readonly Cue[]): ReadonlyMap<Cue, 
 }
 
 function delays(cue: Cue): number {
-  return parseDurationToSeconds(cue.preWait) + parseDurationToSeconds(cue.postWait);
+  return getCueDelayInSeconds(cue) + getCueDelayOutSeconds(cue);
 }
 
 /** A child on the timeline of its group, in seconds, with its delays and all its passes. */
