@@ -1,9 +1,9 @@
 import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
-import type { Cue } from '../../show-model';
+import { CONTROL_TYPES, type Cue, MEDIA_SOURCE_TYPES } from '../../show-model';
 import type { Entering } from './enter';
 import type { Field } from './field';
-import { CONTROL_TYPES, MEDIA_TYPES, sourceField } from './fields/general';
+import { sourceField } from './fields/general';
 import type { HotKeyCapture } from './hot-key-capture';
 import type { MidiCapture } from './midi-capture';
 
@@ -34,7 +34,7 @@ export function bindCommands(
   const commands: readonly Command[] = [
     {
       id: 'propFileBrowse',
-      forOne: MEDIA_TYPES,
+      forOne: MEDIA_SOURCE_TYPES,
       async run(cues) {
         const path = await services.bridge.showOpenTarget();
         // While the operator chooses a file, another cue may be selected. The file is for the cue
@@ -42,7 +42,11 @@ export function bindCommands(
         if (path) enter(sourceField, cues, path);
       },
     },
-    { id: 'propFileClear', forOne: MEDIA_TYPES, run: (cues) => enter(sourceField, cues, '') },
+    {
+      id: 'propFileClear',
+      forOne: MEDIA_SOURCE_TYPES,
+      run: (cues) => enter(sourceField, cues, ''),
+    },
     { id: 'propActionClear', forOne: CONTROL_TYPES, run: (cues) => enter(targetField, cues, '') },
     { id: 'propHotCueCapture', run: hotKey.start },
     { id: 'propHotCueClear', run: hotKey.clear },

@@ -47,13 +47,18 @@ export function isPlayableCue(cue: Pick<Cue, 'type' | 'armed'>): boolean {
   return cue.armed !== false && !isNonPlayableCue(cue);
 }
 
-/** Acts on another cue: Play, Pause, Stop, Fade and Release. */
+/** The types of cues that act on another cue. */
+export const CONTROL_TYPES: readonly string[] = ['Play', 'Pause', 'Stop', 'Fade', 'Release'];
+
 export function isControlActionCueType(type: string): boolean {
-  return ['Play', 'Pause', 'Stop', 'Fade', 'Release'].includes(normalizeCueType(type));
+  return CONTROL_TYPES.includes(normalizeCueType(type));
 }
 
+/** The types of cues for which the operator can choose a file. */
+export const MEDIA_SOURCE_TYPES: readonly string[] = ['Audio', 'Video', 'TTS'];
+
 export function cueSupportsMediaSource(type: string): boolean {
-  return ['Audio', 'Video', 'TTS'].includes(normalizeCueType(type));
+  return MEDIA_SOURCE_TYPES.includes(normalizeCueType(type));
 }
 
 const GLYPHS: Record<string, string> = {

@@ -7,26 +7,25 @@ import {
 } from '../../../../morvane-core/time-text';
 import type { Needs } from '../../../services';
 import {
+  CONTROL_TYPES,
   type Cue,
   type CueFields,
   getCueTypeName,
   getDurationDisplay,
   getDurationSeconds,
   isMediaCue,
+  MEDIA_SOURCE_TYPES,
   withNumber,
 } from '../../../show-model';
 import { getRowColor } from '../../table/row-view';
 import { boxField, type Field, textField } from '../field';
-
-export const MEDIA_TYPES = ['Audio', 'Video', 'TTS'];
-export const CONTROL_TYPES = ['Play', 'Pause', 'Stop', 'Fade', 'Release'];
 
 /** Types of cues whose length follows from something else, so that nobody can enter it. */
 const OF_OWN_LENGTH = ['group', 'fade', 'midi', 'timecode'];
 
 export const sourceField = textField({
   id: 'propFile',
-  types: MEDIA_TYPES,
+  types: MEDIA_SOURCE_TYPES,
   stored: 'leaving',
   show: (cue) => cue.file ?? '',
   enter: (_cue, file) => ({ file: file.trim() }),

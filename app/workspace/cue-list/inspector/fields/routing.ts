@@ -10,7 +10,11 @@ import {
   normalizeVideoPlaybackMode,
 } from '../../../../morvane-core/video/video-routes';
 import type { Needs } from '../../../services';
-import { getCueAudioInputValue, getCueAudioOutputValue } from '../../../show-model';
+import {
+  getCueAudioInputValue,
+  getCueAudioOutputValue,
+  MEDIA_SOURCE_TYPES,
+} from '../../../show-model';
 import { type Field, textField } from '../field';
 import {
   buildAudioChannelOptions,
@@ -19,7 +23,6 @@ import {
   getVideoOutputChoices,
 } from '../routing/choices';
 import { getAudioProfileSampleRateText } from '../routing/readouts';
-import { MEDIA_TYPES } from './general';
 
 const VIDEO = ['Video'];
 
@@ -75,7 +78,7 @@ export function createRoutingFields({
     }),
     textField({
       id: 'propAudioOutput',
-      types: MEDIA_TYPES,
+      types: MEDIA_SOURCE_TYPES,
       several: 'Bulk edit audio output',
       stored: 'leaving',
       show(cue) {
@@ -102,7 +105,7 @@ export function createRoutingFields({
     }),
     textField({
       id: 'propRoutingInputDevice',
-      types: MEDIA_TYPES,
+      types: MEDIA_SOURCE_TYPES,
       several: 'Bulk edit audio input device',
       stored: 'leaving',
       show: getCueAudioInputValue,
@@ -115,7 +118,7 @@ export function createRoutingFields({
     }),
     textField({
       id: 'propRoutingInputChannels',
-      types: MEDIA_TYPES,
+      types: MEDIA_SOURCE_TYPES,
       several: 'Bulk edit routingInputChannels',
       stored: 'leaving',
       show: (cue) => cue.routingInputChannels || cue.routing?.inputChannels || 'stereo-1-2',
