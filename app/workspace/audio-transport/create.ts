@@ -11,10 +11,10 @@ import { formatPreparationReport } from './preparation/preparation-report';
 import { createPreparationWindow } from './preparation/preparation-window';
 import { createPreparations } from './preparation/preparations';
 import { createCycle } from './voices/cycle';
-import { createDispatch } from './voices/dispatch';
+import { createLoadVoice } from './voices/load-voice';
 import { createLongAudio } from './voices/long-audio';
-import { createPlaybackAuthority } from './voices/playback-authority';
-import { createStartVoice } from './voices/start-voice';
+import { createReadyVoice } from './voices/ready-voice';
+import { createVoiceControl } from './voices/voice-control';
 import { createVoiceRequests } from './voices/voice-requests';
 import { Voices } from './voices/voices';
 
@@ -41,17 +41,17 @@ export function createTransport(
   const cycle = createCycle(services, requests, longAudio);
   const window = createPreparationWindow(services, preparations, stream);
   const decodeCache = createDecodeCache(services);
-  const dispatch = createDispatch(services, {
+  const readyVoice = createReadyVoice(services, {
     stream,
     preparations,
     decodeCache,
-    startVoice: createStartVoice(services, requests, longAudio),
+    loadVoice: createLoadVoice(services, requests, longAudio),
     isForcedBounded: window.isForcedBounded,
   });
 
   return {
     getCuePlaybackAuthority: createEngineChoice(services),
-    ...createPlaybackAuthority(services, { stream, voices, requests, longAudio, cycle, dispatch }),
+    ...createVoiceControl(services, { stream, voices, requests, longAudio, cycle, readyVoice }),
     getVoice(active) {
       const voice = voices.get(active);
       return voice?.loaded ? voice : null;

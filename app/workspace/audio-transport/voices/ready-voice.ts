@@ -10,7 +10,7 @@ import {
 } from '../preparation/preparation-plan';
 import type { Preparations, PreparedSound, WantedSound } from '../preparation/preparations';
 import { tellMissingOutputs } from '../unheard';
-import type { StartVoice } from './start-voice';
+import type { LoadVoice } from './load-voice';
 import type { CueVoice } from './voices';
 
 /** How long the operator waits for a whole file that nobody has prepared. */
@@ -20,7 +20,7 @@ interface Parts {
   stream: OutputStream;
   preparations: Preparations;
   decodeCache: DecodeCache;
-  startVoice: StartVoice;
+  loadVoice: LoadVoice;
   /** The cue starts with too many others to be held whole. */
   isForcedBounded(cue: Cue): boolean;
 }
@@ -30,10 +30,18 @@ interface Decoded {
   sound: PreparedSound;
 }
 
-/** Has the cue's sound decoded as it is now, and brings it into the voice. */
-export function createDispatch(services: Needs<'bridge' | 'show' | 'log' | 'mixer'>, parts: Parts) {
+/**
+ * Has the cue's sound decoded as it is now, from this second of the media on, and loads it into the
+ * voice.
+ */
+export type ReadyVoice = (voice: CueVoice, atSeconds: number) => Promise<void>;
+
+export function createReadyVoice(
+  services: Needs<'bridge' | 'show' | 'log' | 'mixer'>,
+  parts: Parts,
+): ReadyVoice {
   const { bridge } = services;
-  const { stream, preparations, decodeCache, startVoice, isForcedBounded } = parts;
+  const { stream, preparations, decodeCache, loadVoice, isForcedBounded } = parts;
 
   async function decode(voice: CueVoice, atSeconds: number): Promise<Decoded> {
     const { cue } = voice.active;
@@ -58,7 +66,7 @@ export function createDispatch(services: Needs<'bridge' | 'show' | 'log' | 'mixe
     return { wanted, sound };
   }
 
-  return async (voice: CueVoice, atSeconds: number): Promise<void> => {
+  return async (voice, atSeconds) => {
     const opening = stream.join(voice.active.lockedAudioOutputDeviceId, voice.holdings);
     let [decoded] = await Promise.all([decode(voice, atSeconds), opening]);
     if (decoded.sound.sampleRate !== stream.sampleRate) {
@@ -68,11 +76,9 @@ export function createDispatch(services: Needs<'bridge' | 'show' | 'log' | 'mixe
     }
     if (stream.device) tellMissingOutputs(services, voice.active.cue, stream.device);
     const { wanted, sound } = decoded;
-    await startVoice(voice, wanted, sound);
+    await loadVoice(voice, wanted, sound);
   };
 }
-
-export type Dispatch = ReturnType<typeof createDispatch>;
 
 function toPreparedSound(sound: Awaited<ReturnType<DecodeCache['get']>>): PreparedSound {
   const { buffer, sampleRate, channels, frameCount } = sound;

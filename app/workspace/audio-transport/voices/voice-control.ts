@@ -5,12 +5,12 @@ import { reportPlaybackStartupLatency } from '../../startup-latency';
 import type { Transport } from '..';
 import type { OutputStream } from '../engines/stream';
 import type { Cycle } from './cycle';
-import type { Dispatch } from './dispatch';
 import type { LongAudio } from './long-audio';
+import type { ReadyVoice } from './ready-voice';
 import type { VoiceRequests } from './voice-requests';
 import type { CueVoice, Voices } from './voices';
 
-type PlaybackAuthority = Pick<
+type VoiceControl = Pick<
   Transport,
   | 'startNative'
   | 'release'
@@ -28,17 +28,17 @@ interface Parts {
   requests: VoiceRequests;
   longAudio: LongAudio;
   cycle: Cycle;
-  dispatch: Dispatch;
+  readyVoice: ReadyVoice;
 }
 
 /** A prepared cue is on its way after so long, unless a picture is drawn between its requests. */
 const PREPARED_START_MS = 12;
 
 /** What playback does with the sound of a running cue. */
-export function createPlaybackAuthority(
+export function createVoiceControl(
   services: Needs<'bridge' | 'clock' | 'playback' | 'show' | 'transport' | 'watchdogLog'>,
-  { stream, voices, requests, longAudio, cycle, dispatch }: Parts,
-): PlaybackAuthority {
+  { stream, voices, requests, longAudio, cycle, readyVoice }: Parts,
+): VoiceControl {
   const { bridge, clock } = services;
 
   /** Playback's clock goes by what is heard. */
@@ -84,7 +84,7 @@ export function createPlaybackAuthority(
       });
       voice.holdings.own(stopListening);
       try {
-        await dispatch(voice, atSeconds);
+        await readyVoice(voice, atSeconds);
       } catch (error) {
         note(voice, 'native-start-failed', { error: errorText(error) });
         await finalize(voice);

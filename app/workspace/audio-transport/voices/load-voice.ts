@@ -7,17 +7,17 @@ import type { VoiceRequests } from './voice-requests';
 import type { CueVoice } from './voices';
 
 /** Brings prepared sound into a voice, where it waits at its place, at its levels, for its release. */
-export type StartVoice = (
+export type LoadVoice = (
   voice: CueVoice,
   wanted: WantedSound,
   sound: PreparedSound,
 ) => Promise<void>;
 
-export function createStartVoice(
+export function createLoadVoice(
   services: Needs<'mixer' | 'log'>,
   requests: VoiceRequests,
   longAudio: LongAudio,
-): StartVoice {
+): LoadVoice {
   return async (voice, wanted, sound) => {
     const { holdings } = voice;
     holdings.check();
