@@ -52,7 +52,6 @@ export interface Transport {
   /** Readies the first cues of a new show and goes on from there. */
   initializeNativeAudioPreparationAfterProjectLoad(): Promise<void>;
 
-  /** Notes in a cue that the page itself plays whether a native engine could have. */
   requestPcmDiagnostics: RequestPcmDiagnostics;
 
   readonly configurations: AudioConfigurations;

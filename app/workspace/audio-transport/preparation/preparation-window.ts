@@ -52,16 +52,17 @@ export function createPreparationWindow(
   const prepared = createPreparedCues(services, preparations);
   const launches = new Set<{ cues: ReadonlySet<Cue>; isBounded: boolean }>();
   const identities = new WeakMap<Cue, string>();
-  let passes = 0;
-  let stopWaiting = () => {};
+  /** Counts the times that somebody asked what plays next. Only the latest one prepares it. */
+  let looks = 0;
+  let endDebounce = () => {};
 
   function schedule(reason: string, how?: { immediate?: true }): void {
-    passes += 1;
-    const pass = passes;
-    stopWaiting();
+    looks += 1;
+    const look = looks;
+    endDebounce();
     if (services.show.file.replacing) return;
-    stopWaiting = clock.after(how?.immediate ? 0 : MORVANE_NATIVE_PREPARATION_DEBOUNCE_MS, () => {
-      run(() => pass !== passes).catch((error) => {
+    endDebounce = clock.after(how?.immediate ? 0 : MORVANE_NATIVE_PREPARATION_DEBOUNCE_MS, () => {
+      prepareNext(() => look !== looks).catch((error) => {
         const details = { reason, error: errorText(error) };
         services.watchdogLog('native-audio-preparation-failed', details);
       });
@@ -81,7 +82,7 @@ export function createPreparationWindow(
     );
   }
 
-  async function run(isPast: () => boolean): Promise<void> {
+  async function prepareNext(isPast: () => boolean): Promise<void> {
     const wanted = new Map<string, CueToPrepare>();
     const next = collectNativeAudioPreparationCandidates(services);
     keepStreamReady(next[0]);
@@ -142,7 +143,10 @@ export function createPreparationWindow(
     );
   }
 
-  /** It has another length then, and another waveform. That brings the next pass. */
+  /**
+   * A file that was written over has another length and another waveform. Once they are known, what
+   * plays next is prepared anew.
+   */
   async function analyseWhenWrittenAnew(cue: Cue): Promise<void> {
     const file = await bridge.inspectMedia(getNativePreparationLocalPath(cue));
     if (!file.ok) return;
@@ -185,8 +189,8 @@ export function createPreparationWindow(
     },
 
     async releaseAllNativeAudioPreparations(reason) {
-      passes += 1;
-      stopWaiting();
+      looks += 1;
+      endDebounce();
       const released = prepared.all.length;
       for (const one of prepared.all) prepared.drop(one);
       // Requests are answered in their order.

@@ -74,7 +74,7 @@ export function createLongAudio(
       missing = findMissingSound(voice.passes, place, 2 * AHEAD);
       const wait = ((missing?.after ?? 2 * AHEAD) - AHEAD) / PASS_RATE;
       if (!missing || wait > 0) return later(voice, feed, Math.max(RETRY_MS, wait * 1000));
-      await fetch(voice, feed, missing, isPast, { isForLater: missing.after > URGENT });
+      await fetchPiece(voice, feed, missing, isPast, { isForLater: missing.after > URGENT });
       if (!isPast()) later(voice, feed, 0);
     } catch (error) {
       if (isPast()) return;
@@ -90,7 +90,7 @@ export function createLongAudio(
     }
   }
 
-  async function fetch(
+  async function fetchPiece(
     voice: CueVoice,
     { wanted }: Feed,
     { from, to }: Range,
@@ -135,7 +135,7 @@ export function createLongAudio(
       const isHeld = held.some((piece) => piece.from <= from && from < piece.to);
       if (isPast() || isHeld || (fileEnd !== null && from >= fileEnd)) return;
       const to = from + toFrame(feed.wanted.range.seconds);
-      await fetch(voice, feed, { from, to }, isPast);
+      await fetchPiece(voice, feed, { from, to }, isPast);
     },
 
     follow(voice) {
