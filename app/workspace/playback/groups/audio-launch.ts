@@ -1,8 +1,8 @@
 import { errorText } from '../../../morvane-core/error-text';
 import { getCueTypeName } from '../../show-model';
 import type { Engine } from '../engine';
+import { releaseMedia } from '../release-media';
 import { CueError, type Launch, type ReadyMedia, type Run } from '../run/run';
-import { releaseMedia } from '../voices';
 import { createGathering } from './gathering';
 
 const LONGEST_WAIT_MS = 15_000;

@@ -1,8 +1,8 @@
 import { getVideoPlaybackMode } from '../../../morvane-core/video/video-routes';
 import { getCueTypeName } from '../../show-model';
 import type { Engine } from '../engine';
+import { releaseMedia } from '../release-media';
 import type { Launch, ReadyMedia, Run } from '../run/run';
-import { releaseMedia } from '../voices';
 import { createGathering } from './gathering';
 
 const LONGEST_WAIT_MS = 3000;

@@ -2,9 +2,10 @@ import { errorText } from '../../../morvane-core/error-text';
 import { fileNameOf } from '../../../morvane-core/file-address';
 import { getCueAudioOutput, setCueRuntimeState } from '../../show-model';
 import type { Engine } from '../engine';
+import { releaseMedia } from '../release-media';
 import { CueError, during, insistOnRunning, type Run } from '../run/run';
-import { releaseMedia, voiceOf } from '../voices';
 import type { Start } from './index';
+import { createVoiceDeck } from './voice-deck';
 
 /** Sounds through the selected native engine, or through the page's own player; never by a detour. */
 export function createAudioStart(engine: Engine): Start {
@@ -16,7 +17,7 @@ export function createAudioStart(engine: Engine): Start {
     insistOnRunning(run);
     setCueRuntimeState(run.cue, 'PREPARING', 'Preparing audio runtime');
     services.log(`Preparing cue ${run.cue.number} ${run.cue.name} (${run.cue.type})`);
-    run.decks.push(voiceOf(run, transport));
+    run.decks.push(createVoiceDeck(run, transport));
     const voice = { run, at: run.startAtSeconds };
     await during(run, transport.startNative(run, voice.at));
     await during(run, run.launch?.join(voice) ?? releaseMedia([voice], run, services));

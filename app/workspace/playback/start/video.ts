@@ -3,9 +3,10 @@ import { fileNameOf } from '../../../morvane-core/file-address';
 import { getCueAudioOutput } from '../../show-model';
 import type { VideoStart } from '../../video';
 import type { Engine } from '../engine';
+import { releaseMedia } from '../release-media';
 import { CueError, during, insistOnRunning, type Run } from '../run/run';
-import { releaseMedia, voiceOf } from '../voices';
 import type { Start } from './index';
+import { createVoiceDeck } from './voice-deck';
 
 const NO_FILE =
   'Video output needs the real local file path. Re-add this video from disk if it was loaded as a browser blob.';
@@ -28,7 +29,7 @@ export function createVideoStart(engine: Engine): Start {
   async function showWithNativeSound(run: Run): Promise<number | null> {
     const { transport, log, watchdogLog } = services;
     insistOnRunning(run);
-    const voice = voiceOf(run, transport);
+    const voice = createVoiceDeck(run, transport);
     let failure: unknown = null;
     run.decks.push(voice);
     const readied = transport.startNative(run, run.startAtSeconds).catch((error) => {

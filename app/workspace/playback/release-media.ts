@@ -1,5 +1,5 @@
-import type { Services } from '../services';
-import { type Deck, type ReadyMedia, type Run, untilResumed } from './run/run';
+import type { Needs } from '../services';
+import { type ReadyMedia, type Run, untilResumed } from './run/run';
 
 /**
  * Lets readied voices sound and pictures appear in the same moment, once `leader` isn't paused, each
@@ -8,7 +8,7 @@ import { type Deck, type ReadyMedia, type Run, untilResumed } from './run/run';
 export async function releaseMedia(
   ready: readonly ReadyMedia[],
   leader: Run,
-  { transport, video }: Pick<Services, 'transport' | 'video'>,
+  { transport, video }: Needs<'transport' | 'video'>,
 ): Promise<void> {
   let moved: readonly ReadyMedia[];
   do {
@@ -24,15 +24,4 @@ export async function releaseMedia(
   const heard = transport.release(runs);
   video.release(runs);
   await heard;
-}
-
-/** A voice of a native engine. */
-export function voiceOf(run: Run, transport: Services['transport']): Deck {
-  return {
-    pause: () => transport.pause(run),
-    resume: () => transport.resume(run),
-    seek: (seconds) => transport.seek(run, seconds),
-    releaseLoop: () => transport.releaseLoop(run),
-    stop: () => transport.finalizeNativeAudioPlayback(run),
-  };
 }
