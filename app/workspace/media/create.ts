@@ -1,8 +1,8 @@
 import type { Needs } from '../services';
 import type { Media } from '.';
-import { createAnalysis } from './analysis';
 import { createCaches } from './caches';
 import { bindCueEditor, type CueEditor } from './cue-editor/editor';
+import { createCueFiles } from './cue-files';
 import { resolveCueEmbeddedAudioState } from './embedded-audio';
 import { bindSequencePanel, type SequencePanel } from './sequence/panel';
 import { getCueAudioSrc, getCueVideoOutputSrc } from './sources';
@@ -46,7 +46,7 @@ export function createMedia(
     resolveCueEmbeddedAudioState,
     ...analyses,
     ...caches,
-    ...createAnalysis(services, analyses),
+    ...createCueFiles(services, analyses),
 
     updateSequencePlayheadFromRunningGroup: () =>
       sequence?.updateSequencePlayheadFromRunningGroup(),

@@ -5,7 +5,7 @@ import type { ThumbnailOptions } from './thumbnail';
 import type { AudioAnalysis } from './waveforms/analysis';
 
 /** What is known of the cues' files, and the editors that show it. */
-export interface Media extends Analysis, Analyses, Caches {
+export interface Media extends CueFiles, Analyses, Caches {
   /** Brings the editors in the bottom panel to life. */
   bindEditors(): void;
   /** Deletes the gain point that is selected in the cue editor. False when none is. */
@@ -42,7 +42,7 @@ export interface Analyses {
 }
 
 /** Finds out about the cues' files. */
-export interface Analysis {
+export interface CueFiles {
   /** Gives the cue another file, and finds out about it. */
   setCueSourceAndAnalyze(cue: Cue, source: string | File): Promise<void>;
   /**

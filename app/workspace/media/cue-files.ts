@@ -11,17 +11,16 @@ import {
   isMediaCue,
   mediaLengthFields,
 } from '../show-model';
-import type { Analysis } from '.';
+import type { Analyses, CueFiles } from '.';
 import { loadMediaDuration } from './element-duration';
-import type { Analyses } from './index';
 import { getCueAudioSrc } from './sources';
 
 type Inspection = Awaited<ReturnType<PageBridge['inspectMedia']>>;
 
-export function createAnalysis(
+export function createCueFiles(
   services: Needs<'bridge' | 'clock' | 'show' | 'transport' | 'log'>,
   analyses: Pick<Analyses, 'requestAudioAnalysis' | 'getCountedSeconds'>,
-): Analysis {
+): CueFiles {
   const { bridge, clock } = services;
 
   /**
