@@ -55,12 +55,12 @@ export function createHandles(editor: Editor, view: View, { gainLine, markers, p
   }
 
   function gripAt({ target }: Event): { grip: Grip; name: string } | null {
-    const name = target instanceof Element && target.closest<HTMLElement>('[data-grip]');
+    const element = target instanceof Element && target.closest<HTMLElement>('[data-grip]');
     const cue = editor.cue();
-    if (!name || !cue) return null;
-    const key = name.dataset.grip ?? '';
-    const grip = gainLine.gripOf(key) ?? markers.gripOf(cue, key);
-    return grip && { grip, name: key };
+    if (!element || !cue) return null;
+    const name = element.dataset.grip ?? '';
+    const grip = gainLine.gripOf(name) ?? markers.gripOf(cue, name);
+    return grip && { grip, name };
   }
 
   wave.addEventListener('pointerdown', (event) => {

@@ -62,7 +62,7 @@ export function createMarkers({ services }: Editor, view: View): Markers {
       'blur',
       () => {
         commit();
-        target.value = countText(pointsOf(cue).markers[index]?.loopCount ?? 0);
+        target.value = loopCountText(pointsOf(cue).markers[index]?.loopCount ?? 0);
         end();
       },
       { once: true },
@@ -89,7 +89,7 @@ export function createMarkers({ services }: Editor, view: View): Markers {
       <span class="grip" data-grip="marker ${index}" role="slider" aria-label="M${index + 1} marker" aria-valuenow=${percent} aria-disabled=${isLocked}>M${index + 1}</span>
       <input
         type="text"
-        value=${countText(loopCount)}
+        value=${loopCountText(loopCount)}
         title=${EXPLAINED}
         aria-label="Marker ${index + 1} loop count"
         ?disabled=${isLocked}
@@ -159,7 +159,7 @@ export function createMarkers({ services }: Editor, view: View): Markers {
   };
 }
 
-const countText = (loopCount: number) => (loopCount < 0 ? 'INF' : String(loopCount));
+const loopCountText = (loopCount: number) => (loopCount < 0 ? 'INF' : String(loopCount));
 
 /** Where a new marker comes: in the middle between the last marker and Out. */
 function nextMarkerPercent({ in: one, out: other, markers }: CueEditorMarkers): number {

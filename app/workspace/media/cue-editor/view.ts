@@ -55,8 +55,7 @@ export function createView(editor: Editor, preview: Preview): View {
    * The width of the view. It is measured once for each drawing: measured in between, the page
    * would have to be laid out anew.
    */
-  let measured = 1;
-  const width = () => measured;
+  let width = 1;
 
   wave
     .closest('.tab-content')
@@ -70,15 +69,14 @@ export function createView(editor: Editor, preview: Preview): View {
     const x = event.clientX - wave.getBoundingClientRect().left;
     const delta = wheel.delta + normalizeWheelDelta(event, wave.clientHeight);
     if (wheel.delta === 0) clock.frame(flushWheelZoom);
-    wheel = { delta, x: Math.min(width(), Math.max(0, x)) };
+    wheel = { delta, x: Math.min(width, Math.max(0, x)) };
   }
 
   /** Zooms by all turns of the wheel since the last frame at once. */
   function flushWheelZoom(): void {
     const { delta, x } = wheel;
     wheel = { delta: 0, x };
-    const bounded = Math.min(360, Math.max(-360, delta));
-    const next = zoomByWheel(viewport, zoom?.to ?? viewport, width(), x, bounded);
+    const next = zoomByWheel(viewport, zoom?.to ?? viewport, width, x, delta);
     if (!next) return;
     if (!zoom) {
       lastStep = clock.now();
@@ -90,7 +88,7 @@ export function createView(editor: Editor, preview: Preview): View {
   function animateZoom(): void {
     if (!zoom) return;
     const now = clock.now();
-    viewport = ease(viewport, zoom, width(), now - lastStep);
+    viewport = ease(viewport, zoom, width, now - lastStep);
     lastStep = now;
     if (viewport === zoom.to) zoom = null;
     else clock.frame(animateZoom);
@@ -119,8 +117,8 @@ export function createView(editor: Editor, preview: Preview): View {
       return;
     }
     const { seconds, moves } = getPlayheadSeconds(cue);
-    const x = xOfPercent(viewport, width(), Math.min(100, (seconds / duration) * 100));
-    playhead.hidden = x < 0 || x > width();
+    const x = xOfPercent(viewport, width, Math.min(100, (seconds / duration) * 100));
+    playhead.hidden = x < 0 || x > width;
     playhead.style.transform = `translateX(${x}px)`;
     playhead.classList.toggle('is-moving', moves);
     if (!moves) return;
@@ -147,32 +145,32 @@ export function createView(editor: Editor, preview: Preview): View {
 
   return {
     xOf(percent) {
-      const x = xOfPercent(viewport, width(), percent);
+      const x = xOfPercent(viewport, width, percent);
       const { devicePixelRatio } = window;
-      const isSeen = x >= 0 && x <= width();
+      const isSeen = x >= 0 && x <= width;
       return isSeen ? Math.round(x * devicePixelRatio) / devicePixelRatio : null;
     },
     withoutCovered(points) {
       const taken = new Set<number>();
       return points.filter(({ percent }) => {
-        const x = Math.round(xOfPercent(viewport, width(), percent));
+        const x = Math.round(xOfPercent(viewport, width, percent));
         const isFree = !taken.has(x);
         taken.add(x);
-        return isFree && x >= -1 && x <= width() + 1;
+        return isFree && x >= -1 && x <= width + 1;
       });
     },
-    edgeOf: (percent) => Math.min(width(), Math.max(0, xOfPercent(viewport, width(), percent))),
+    edgeOf: (percent) => Math.min(width, Math.max(0, xOfPercent(viewport, width, percent))),
     placeOf({ clientX, clientY }) {
       const { left, top, height } = wave.getBoundingClientRect();
       return {
-        percent: percentAtX(viewport, width(), clientX - left),
+        percent: percentAtX(viewport, width, clientX - left),
         top: Math.min(1, Math.max(0, (clientY - top) / Math.max(1, height))),
       };
     },
     draw(shown, topsOf) {
       cue = shown;
-      measured = Math.max(1, wave.clientWidth);
-      viewport = clampViewport(viewport, width());
+      width = Math.max(1, wave.clientWidth);
+      viewport = clampViewport(viewport, width);
       const duration = cue ? getDurationSeconds(cue) : 0;
       const isAudio = cue !== null && getCueTypeName(cue) === 'audio';
       const sound = cue && isAudio ? getAnalysis(cue) : null;
@@ -181,13 +179,13 @@ export function createView(editor: Editor, preview: Preview): View {
       wave.title = sound ? 'Waveform Source: Native Media Engine' : status.textContent;
       wave.classList.toggle('is-zoomed', viewport.zoom > 1);
 
-      const from = percentAtX(viewport, width(), 0);
-      const to = percentAtX(viewport, width(), width());
+      const from = percentAtX(viewport, width, 0);
+      const to = percentAtX(viewport, width, width);
       drawWaveform(canvas, sound, (from / 100) * duration, (to / 100) * duration);
       drawLine(line, [from, to, isAudio && cue?.cueEditorGainEnvelope], (count) =>
         cue && isAudio ? topsOf(cue, from, to, count) : null,
       );
-      const texts = getRulerTexts(viewport, width(), duration);
+      const texts = getRulerTexts(viewport, width, duration);
       for (const [i, text] of texts.entries()) {
         const label = ruler.children[i] ?? ruler.appendChild(document.createElement('span'));
         if (label.textContent !== text) label.textContent = text;
