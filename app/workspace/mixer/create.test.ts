@@ -1,12 +1,14 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { createHandClock } from '../../../test/support/clock';
+import type { Voice } from '../audio-transport';
 import type { ActiveCue } from '../playback';
 import type { Services } from '../services';
 import { createMixer } from './create';
 
 test('a voice hears of no level before the engine has its sound', async () => {
   const sent: number[] = [];
+  let voice: Voice | null = null;
   const mixer = createMixer({
     clock: createHandClock(),
     bridge: {
@@ -17,7 +19,7 @@ test('a voice hears of no level before the engine has its sound', async () => {
     },
     settings: { set() {} },
     playback: { getMediaSeconds: () => 0, activeCues: () => [active] },
-    transport: { getVoice: () => ({ engine: 'wasapi', id: 1 }) },
+    transport: { getVoice: () => voice },
     video: { setVolume() {} },
     watchdogLog() {},
     get mixer() {
@@ -27,6 +29,8 @@ test('a voice hears of no level before the engine has its sound', async () => {
   const active = { cue: { type: 'Audio' } } as ActiveCue;
 
   mixer.master.setDb(-20);
+  assert.deepEqual(sent, []);
+  voice = { engine: 'wasapi', id: 1 };
   await mixer.prepareForRelease(active);
   assert.deepEqual(sent, [0.1]);
   mixer.master.setDb(0);

@@ -8,9 +8,9 @@ import { createFades } from './levels/fades';
 import { followEdits } from './levels/follow-edits';
 import { getCueStereoRoutingGains, getVoiceOutputGains } from './levels/gains';
 import { createMasterLevel } from './levels/master-level';
-import { createMixerAuthority } from './levels/mixer-authority';
 import { getLastOutput } from './levels/routes';
 import { createSourceLevel } from './levels/source-level';
+import { createVoiceGains } from './levels/voice-gains';
 import { createMasterPanel, noMasterPanel } from './master-panel';
 import { createMeters } from './meters/meters';
 import { createDevices } from './outputs/devices';
@@ -44,28 +44,24 @@ export function createMixer(
     sourceDb: sourceLevel.getEffectiveCueSourceMixerDb(cue),
     master: master.gain,
   });
-  const authority = createMixerAuthority(services, ({ cue }) =>
+  const getStereoGains = (cue: Cue) => getCueStereoRoutingGains(cue, levelsOf(cue));
+
+  // Whatever plays a cue is told of its level: a native voice, the page's own player, a video output.
+  const voiceGains = createVoiceGains(services, ({ cue }) =>
     getVoiceOutputGains(cue, levelsOf(cue)),
   );
-
-  const eqs = createVoiceEqs(services);
-  /** Their voices have a level, so that they follow each change. No engine knows the others yet. */
-  const mixed = new WeakSet<ActiveCue>();
-
-  const players = createPlayerGraphs(services, ({ cue }) =>
-    getCueStereoRoutingGains(cue, levelsOf(cue)),
-  );
-
-  function getCueMixerVolume(cue: Cue): number {
-    const { left, right } = getCueStereoRoutingGains(cue, levelsOf(cue));
+  const voiceEqs = createVoiceEqs(services);
+  const players = createPlayerGraphs(services, ({ cue }) => getStereoGains(cue));
+  const getCueMixerVolume = (cue: Cue) => {
+    const { left, right } = getStereoGains(cue);
     return Math.max(left, right);
-  }
+  };
 
   const fades = createFades(services);
-  let tab: MixerTab | null = null;
   const ducking = createDucking(services, fades);
   const prepare = (active: ActiveCue) =>
     prepareEnvelope(active, services.playback.getMediaSeconds(active));
+  let tab: MixerTab | null = null;
 
   return {
     ...sourceLevel,
@@ -93,18 +89,15 @@ export function createMixer(
 
     refresh(active, rampMs) {
       if (tab?.shownCue() === active.cue) tab.drawSoon();
-      if (mixed.has(active)) {
-        // What is refused stands in the diagnostic log, and is asked for again with the next change.
-        authority.apply(active, rampMs).catch(() => {});
-        eqs.apply(active);
-      }
+      // What is refused stands in the diagnostic log, and is asked for again with the next change.
+      voiceGains.apply(active, rampMs).catch(() => {});
+      voiceEqs.apply(active);
       players.refresh(active, rampMs);
       services.video.setVolume(active, getCueMixerVolume(active.cue), rampMs);
     },
     async prepareForRelease(active) {
       prepare(active);
-      mixed.add(active);
-      await Promise.all([authority.apply(active), eqs.apply(active)]);
+      await Promise.all([voiceGains.apply(active), voiceEqs.apply(active)]);
     },
   };
 }

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { setImmediate as otherWorkDone } from 'node:timers/promises';
 import type { ActiveCue } from '../../playback';
 import type { Services } from '../../services';
-import { createMixerAuthority } from './mixer-authority';
+import { createVoiceGains } from './voice-gains';
 
 const active = { cue: {} } as ActiveCue;
 
@@ -12,7 +12,7 @@ test('a voice gets the newest level, one at a time, and none that it has', async
   const noted: string[] = [];
   let answer = (_ok: boolean) => {};
   let level = 0;
-  const authority = createMixerAuthority(
+  const gains = createVoiceGains(
     {
       watchdogLog: (event: string) => noted.push(event.replace('global-mixer-snapshot-', '')),
       transport: { getVoice: () => ({ engine: 'wasapi', id: 1 }) },
@@ -29,7 +29,7 @@ test('a voice gets the newest level, one at a time, and none that it has', async
   );
   const set = (next: number) => {
     level = next;
-    return authority.apply(active);
+    return gains.apply(active);
   };
 
   const first = set(0.1);

@@ -4,7 +4,7 @@ import type { Needs } from '../../services';
 import type { OutputGains } from './routes';
 
 /** The only one who tells the native engines how loud a voice is. */
-export interface MixerAuthority {
+export interface VoiceGains {
   /**
    * Brings the cue's voice to its present gains, within so many milliseconds. While one request is
    * on its way, further ones wait and become the newest. Resolves when the voice has what was
@@ -23,10 +23,10 @@ interface Channel {
   sent: Promise<void>;
 }
 
-export function createMixerAuthority(
+export function createVoiceGains(
   services: Needs<'bridge' | 'transport' | 'watchdogLog'>,
   gainsOf: (active: ActiveCue) => OutputGains,
-): MixerAuthority {
+): VoiceGains {
   const channels = new WeakMap<ActiveCue, Channel>();
 
   function channelOf(active: ActiveCue): Channel {
