@@ -70,8 +70,8 @@ export function createMeters(
     panel.showLevels(shown);
   }
 
-  /** Shows the levels of the cue in the tab. When that is another cue, the meters begin at rest. */
-  function showShownCue(): void {
+  /** Shows how loud the cue in the Mixer tab is. When that is another cue, the meters begin at rest. */
+  function showCueLevels(): void {
     const tab = getTab();
     const cue = tab?.shownCue() ?? null;
     const before = cue === shownCue ? shownLevels : SILENCE;
@@ -96,7 +96,7 @@ export function createMeters(
       const now = levelNow();
       const next = fallingBy(Math.max(now.left, now.right) > SILENT ? FALL : FALL_IN_SILENCE);
       show({ left: next(now.left, shown.left), right: next(now.right, shown.right) });
-      showShownCue();
+      showCueLevels();
     },
     resetMasterVuAndMixerMeters() {
       heard = { mix: [], at: 0 };

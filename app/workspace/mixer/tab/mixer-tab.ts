@@ -5,7 +5,7 @@ import type { Cue } from '../../show-model';
 import type { Editing } from '../entry';
 import { normalizeCueMixerOutputRouting } from '../levels/routes';
 import type { CueLevels } from '../meters/cue-meters';
-import { createOutputs } from './output-names';
+import { createOutputs } from './outputs';
 import { createSourcePanel } from './source-panel';
 import { createStrips } from './strips';
 

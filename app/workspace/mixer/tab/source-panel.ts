@@ -5,7 +5,7 @@ import type { Cue } from '../../show-model';
 import { bindFader, bindTextEntry, type Editing } from '../entry';
 import { getCueOutputAssignment } from '../levels/routes';
 import { showLevel } from '../meters/meter-scale';
-import type { Outputs } from './output-names';
+import type { Outputs } from './outputs';
 import { assignSource } from './strip-edit';
 
 /** The level of the cue's source, the outputs that it is assigned to, and how many there are. */

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Cue } from '../../show-model';
-import { readOutputNames } from './output-names';
+import { readOutputNames } from './outputs';
 import { assignSource, changeMixerOutput } from './strip-edit';
 
 const cueWith = (fields: Record<string, unknown>) =>

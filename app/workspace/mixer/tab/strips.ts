@@ -6,7 +6,7 @@ import { bindFader, bindTextEntry, type Editing } from '../entry';
 import { getRouteTrim } from '../levels/routes';
 import { showLevel } from '../meters/meter-scale';
 import { bindOutputName } from './output-name';
-import type { Outputs } from './output-names';
+import type { Outputs } from './outputs';
 import { changeMixerOutput, normalizeMixerRouteInput } from './strip-edit';
 
 /** One strip an output: its name, its trim, and which channels of the source reach it. */
