@@ -6,12 +6,15 @@ import {
   isGroupCue,
 } from '../../show-model';
 
-/** Where dropped files become cues. */
-export interface MediaDropTarget {
+/** Where files become cues. */
+export interface ImportPlace {
   /** The row that the first of the new cues takes. */
   row: number;
   /** The group into which they go. */
   group: Cue | null;
+}
+
+export interface MediaDropTarget extends ImportPlace {
   /** Where the mark stands on the row under the pointer. */
   place: DropPlace;
 }
@@ -36,6 +39,6 @@ export function resolveDropTarget(cues: readonly Cue[], cue: Cue, y: number): Me
   return { row, group: group ?? groupAbove, place: 'before' };
 }
 
-export function atTheEnd(cues: readonly Cue[]): Omit<MediaDropTarget, 'place'> {
+export function atTheEnd(cues: readonly Cue[]): ImportPlace {
   return { row: cues.length, group: null };
 }

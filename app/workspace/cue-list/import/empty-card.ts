@@ -1,12 +1,9 @@
 import { findElement } from '../../../page/find-element';
-import type { Needs } from '../../services';
 import { atTheEnd } from './drop-target';
-import { importMedia } from './media-drag';
+import { type ImportNeeds, importMedia } from './import-media';
 
 /** The card in the place of an empty list: it opens the choice of media files. */
-export function setupEmptyImportCard(
-  services: Needs<'bridge' | 'show' | 'settings' | 'media' | 'cueList' | 'log'>,
-): void {
+export function setupEmptyImportCard(services: ImportNeeds): void {
   const { show } = services;
   const card = findElement('emptyImportCard');
   const picker = findElement('emptyImportFileSelect', HTMLInputElement);

@@ -1,13 +1,11 @@
+import { errorText } from '../../../morvane-core/error-text';
 import { countText } from '../../count-text';
 import type { Needs } from '../../services';
-import {
-  assignCueToGroup,
-  type Cue,
-  createCue,
-  getNextCueNumber,
-  getParentGroupInfo,
-} from '../../show-model';
-import type { MediaDropTarget } from './drop-target';
+import { assignCueToGroup, createCue, getFoldedGroups, getNextCueNumber } from '../../show-model';
+import type { ImportPlace } from './drop-target';
+
+/** How long the status bar says what was imported. */
+const IMPORTED_MS = 2500;
 
 const TYPES = {
   Audio: ['mp3', 'wav', 'm4a', 'aac', 'ogg', 'flac'],
@@ -22,14 +20,36 @@ export function getMediaCueType(name: string): keyof typeof TYPES | null {
   return plays(TYPES.Video) ? 'Video' : null;
 }
 
+export type ImportNeeds = Needs<'bridge' | 'show' | 'settings' | 'media' | 'cueList' | 'log'>;
+
+/**
+ * Imports the files and says in the status bar how many became cues. What goes wrong stands in the
+ * log, after .
+ */
+export async function importMedia(
+  services: ImportNeeds,
+  files: readonly File[],
+  place: ImportPlace,
+  failure: string,
+): Promise<void> {
+  const { cueList, log } = services;
+  try {
+    const count = await importMediaFilesAsCues(services, files, place);
+    if (count === 0) return;
+    cueList.setTemporaryStatusMessage(`Imported ${countText(count, 'file')}`, IMPORTED_MS);
+  } catch (error) {
+    log(`${failure}: ${errorText(error)}`);
+  }
+}
+
 /**
  * Makes a cue of each file that can be played, in one step, and finds out how long they are.
  * Answers how many there are.
  */
-export async function importMediaFilesAsCues(
-  services: Needs<'bridge' | 'show' | 'settings' | 'media' | 'log'>,
+async function importMediaFilesAsCues(
+  services: ImportNeeds,
   files: readonly File[],
-  { row, group }: Pick<MediaDropTarget, 'row' | 'group'>,
+  { row, group }: ImportPlace,
 ): Promise<number> {
   const { bridge, show, settings, media, log } = services;
   const list = show.active;
@@ -55,7 +75,7 @@ export async function importMediaFilesAsCues(
   if (cues.length === 0) return 0;
 
   show.edit({ undo: 'Drag drop media import' }, (write) => {
-    for (const folded of foldedGroups(group, list.cues)) write.cue(folded, { collapsed: false });
+    for (const folded of getFoldedGroups(group, list.cues)) write.cue(folded, { collapsed: false });
     write.rows(list, list.cues.toSpliced(row, 0, ...cues));
     for (const [at, cue] of list.cues.entries()) {
       if (!cue.number) write.cue(cue, { number: String(at + 1) });
@@ -64,11 +84,4 @@ export async function importMediaFilesAsCues(
   await media.updateCueDurationFromSource(cues);
   log(`Imported ${countText(cues.length, 'media file')} by drag and drop`);
   return cues.length;
-}
-
-/** The folded ones among this group and the groups around it. */
-function foldedGroups(group: Cue | null, cues: readonly Cue[]): Cue[] {
-  const folded: Cue[] = [];
-  for (let at = group; at; at = getParentGroupInfo(at, cues)) if (at.collapsed) folded.push(at);
-  return folded;
 }

@@ -1,18 +1,12 @@
-import { errorText } from '../../../morvane-core/error-text';
 import { findElement } from '../../../page/find-element';
 import { countText } from '../../count-text';
-import type { Needs } from '../../services';
 import { createDropMark } from '../table/drop-mark';
 import type { RowAt } from '../table/row-drag';
 import { atTheEnd, resolveDropTarget } from './drop-target';
-import { getMediaCueType, importMediaFilesAsCues } from './import-media';
+import { getMediaCueType, type ImportNeeds, importMedia } from './import-media';
 
 /** Buttons and fields refuse files. */
 const REFUSING = 'input, textarea, select, option, button, [contenteditable]';
-
-const IMPORTED_MS = 2500;
-
-type ImportNeeds = Needs<'bridge' | 'show' | 'settings' | 'media' | 'cueList' | 'log'>;
 
 /**
  * Takes files that are dragged over the cue list. Anywhere else they are refused: the browser would
@@ -89,23 +83,6 @@ export function setupMediaDragDrop(services: ImportNeeds, rowAt: RowAt): void {
   // A drag that is given up may end without an event. The pointer only moves again once it is over.
   window.addEventListener('pointermove', leave);
   window.addEventListener('dragleave', ({ relatedTarget }) => relatedTarget ?? leave(), inCapture);
-}
-
-/** Imports the files and says in the status bar how many became cues. */
-export async function importMedia(
-  services: ImportNeeds,
-  files: readonly File[],
-  target: ReturnType<typeof atTheEnd>,
-  failure: string,
-): Promise<void> {
-  const { cueList, log } = services;
-  try {
-    const count = await importMediaFilesAsCues(services, files, target);
-    if (count === 0) return;
-    cueList.setTemporaryStatusMessage(`Imported ${countText(count, 'file')}`, IMPORTED_MS);
-  } catch (error) {
-    log(`${failure}: ${errorText(error)}`);
-  }
 }
 
 function hasFiles({ dataTransfer }: DragEvent): boolean {

@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import type { Needs } from '../../services';
-import { type Cue, getCueTypeIcon, getParentGroupInfo } from '../../show-model';
+import { type Cue, getCueTypeIcon, getFoldedGroups, getParentGroupInfo } from '../../show-model';
 import { getVisiblePropertyTabsForCue } from '../inspector/tabs';
 import type { CueWarning } from './warnings';
 
@@ -33,13 +33,9 @@ export function createProblemsPanel(
   function select(cue: Cue): boolean {
     const { cues } = show.active;
     if (!cues.includes(cue)) return false;
+    const folded = getFoldedGroups(getParentGroupInfo(cue, cues), cues);
     show.edit({}, (write) => {
-      for (
-        let group = getParentGroupInfo(cue, cues);
-        group;
-        group = getParentGroupInfo(group, cues)
-      )
-        if (group.collapsed) write.cue(group, { collapsed: false });
+      for (const group of folded) write.cue(group, { collapsed: false });
     });
     cueList.selectCue(cue);
     // With the next frame the table has drawn the selected row.

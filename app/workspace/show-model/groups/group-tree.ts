@@ -64,6 +64,13 @@ export function getCuesHiddenByCollapse(cues: readonly Cue[]): ReadonlySet<Cue> 
   return hidden;
 }
 
+/** The folded ones among this group and the groups around it: unfolded, they show what it holds. */
+export function getFoldedGroups(group: Cue | null, cues: readonly Cue[]): Cue[] {
+  const folded: Cue[] = [];
+  for (let at = group; at; at = getParentGroupInfo(at, cues)) if (at.collapsed) folded.push(at);
+  return folded;
+}
+
 /** What the cue stores to stand in the group; null when it can't, with all that it holds. */
 export function assignCueToGroup(cue: Cue, group: Cue, cues: readonly Cue[]): CueFields | null {
   const subtree = getCueSubtreeEntries(cue, cues);
