@@ -24,7 +24,7 @@ export type ImportNeeds = Needs<'bridge' | 'show' | 'settings' | 'media' | 'cueL
 
 /**
  * Imports the files and says in the status bar how many became cues. What goes wrong stands in the
- * log, after .
+ * log, after `failure`.
  */
 export async function importMedia(
   services: ImportNeeds,

@@ -20,13 +20,13 @@ import { createEntering } from './enter';
 import type { Field } from './field';
 import { cueEditorFields } from './fields/cue-editor';
 import { createTargetField, generalFields, sourceField, statusColorField } from './fields/general';
-import { getMidiDeviceChoices } from './fields/midi-devices';
 import { createRoutingFields } from './fields/routing';
 import { runModeFields } from './fields/run-mode';
 import { createTriggerFields } from './fields/triggers';
 import { createHotKeyCapture } from './hot-key-capture';
 import { letLoopCountBeTyped } from './loop-count';
 import { createMidiCapture } from './midi-capture';
+import { getListeningProfileChoices } from './midi-profile-choices';
 import { createPreview } from './preview';
 import { drawReadouts, type Readout } from './readout';
 import { notifySettingsVideoPreview } from './routing/preview-record';
@@ -82,7 +82,7 @@ export function createInspector(services: InspectorNeeds): Inspector {
     basics: [...generalFields, sourceField, targetField],
     triggers: [
       ...createTriggerFields((selected) =>
-        getMidiDeviceChoices(getMidiProfiles(), selected, midiInputs),
+        getListeningProfileChoices(getMidiProfiles(), selected, midiInputs),
       ),
       ...audioActionFields,
       ...fadeFields,

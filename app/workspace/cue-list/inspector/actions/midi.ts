@@ -2,7 +2,8 @@ import { getMidiReadiness } from '../../../../morvane-core/control/midi-readines
 import { midiProfiles } from '../../../../morvane-core/settings/runtime-flags';
 import type { Needs } from '../../../services';
 import { type Cue, midiNoteName, type NumberField, readNumberField } from '../../../show-model';
-import { type Choice, type Field, textField } from '../field';
+import { type Field, textField } from '../field';
+import { getSendingProfileChoices } from '../midi-profile-choices';
 import type { Readout } from '../readout';
 
 const MIDI = ['MIDI'];
@@ -21,7 +22,7 @@ function numberField(id: string, name: NumberField, message?: Cue['midiMessage']
   });
 }
 
-export function createMidiFields(services: Needs<'settings'>): readonly Field[] {
+export function createMidiFields({ settings }: Needs<'settings'>): readonly Field[] {
   return [
     textField({
       id: 'propMidiActionProfile',
@@ -29,7 +30,11 @@ export function createMidiFields(services: Needs<'settings'>): readonly Field[] 
       stored: 'leaving',
       show: ({ midiProfileId }) => midiProfileId ?? '',
       enter: (_cue, midiProfileId) => ({ midiProfileId }),
-      choices: (cue) => getMidiProfileChoices(services, cue?.midiProfileId ?? ''),
+      choices: (cue) =>
+        getSendingProfileChoices(
+          midiProfiles(settings.document.control.midi),
+          cue?.midiProfileId ?? '',
+        ),
     }),
     textField({
       id: 'propMidiActionMessage',
@@ -52,17 +57,6 @@ export function createMidiFields(services: Needs<'settings'>): readonly Field[] 
     numberField('propMidiActionController', 'midiController', 'controlChange'),
     numberField('propMidiActionValue', 'midiValue', 'controlChange'),
     numberField('propMidiActionProgram', 'midiProgram', 'programChange'),
-  ];
-}
-
-/** The profiles through which a cue can send. One that the settings lack stays on offer. */
-export function getMidiProfileChoices({ settings }: Needs<'settings'>, selected: string): Choice[] {
-  const profiles = midiProfiles(settings.document.control.midi);
-  const isMissing = selected !== '' && !profiles.some(({ id }) => id === selected);
-  return [
-    { value: '', text: 'Select MIDI Profile' },
-    ...profiles.map(({ id, name }) => ({ value: id, text: name || 'MIDI Profile' })),
-    ...(isMissing ? [{ value: selected, text: 'Missing MIDI Profile' }] : []),
   ];
 }
 

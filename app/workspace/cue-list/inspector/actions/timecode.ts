@@ -7,11 +7,12 @@ import {
   normalizeTimecodeValue,
   parseTimecodeToFrameNumber,
 } from '../../../../morvane-core/control/timecode';
+import { midiProfiles } from '../../../../morvane-core/settings/runtime-flags';
 import type { Needs } from '../../../services';
 import { type Cue, type CueFields, readNumberField } from '../../../show-model';
 import { type Field, textField } from '../field';
+import { getSendingProfileChoices } from '../midi-profile-choices';
 import type { Readout } from '../readout';
-import { getMidiProfileChoices } from './midi';
 
 const TIMECODE = ['Timecode'];
 
@@ -50,7 +51,7 @@ function enterFrameRate(cue: Cue, text: string): CueFields {
   return { timecodeFrameRate, timecodeRangeFrom: held(from), timecodeRangeTo: held(to) };
 }
 
-export function createTimecodeFields(services: Needs<'settings'>): readonly Field[] {
+export function createTimecodeFields({ settings }: Needs<'settings'>): readonly Field[] {
   return [
     textField({
       id: 'propTimecodeActionSource',
@@ -87,7 +88,11 @@ export function createTimecodeFields(services: Needs<'settings'>): readonly Fiel
       isUsed: (cue) => sourceOf(cue) === 'mtc',
       show: ({ timecodeMidiProfileId }) => timecodeMidiProfileId ?? '',
       enter: (_cue, timecodeMidiProfileId) => ({ timecodeMidiProfileId }),
-      choices: (cue) => getMidiProfileChoices(services, cue?.timecodeMidiProfileId ?? ''),
+      choices: (cue) =>
+        getSendingProfileChoices(
+          midiProfiles(settings.document.control.midi),
+          cue?.timecodeMidiProfileId ?? '',
+        ),
     }),
     textField({
       id: 'propTimecodeActionMixer',

@@ -66,9 +66,9 @@ export const hotKeyField = textField({
   enter: (cue, hotCueKey) => withRules(cue, { hotCueKey }),
 });
 
-/** `getMidiProfileChoices` offers the profiles through which a cue can listen. */
+/** `getProfileChoices` offers the MIDI profiles through which a cue can listen. */
 export function createTriggerFields(
-  getMidiProfileChoices: (selected: string) => readonly Choice[],
+  getProfileChoices: (selected: string) => readonly Choice[],
 ): readonly Field[] {
   return [
     switchField('propHotCueEnabled', 'hotCueEnabled'),
@@ -127,7 +127,7 @@ export function createTriggerFields(
       stored: 'leaving',
       show: ({ startRules }) => startRules?.midiProfileId ?? '',
       enter: (cue, midiProfileId) => withRules(cue, { midiProfileId }),
-      choices: (cue) => getMidiProfileChoices(cue?.startRules?.midiProfileId ?? ''),
+      choices: (cue) => getProfileChoices(cue?.startRules?.midiProfileId ?? ''),
     }),
 
     switchField('propOscTriggerEnabled', 'oscTriggerEnabled', (cue) => ({
