@@ -11,5 +11,10 @@ export function readControl(message: MidiMessage): MidiControlMessage | undefine
   return heard && isControl(heard) && heard.value > 0 ? heard : undefined;
 }
 
+/** A text that is the same for all messages of one pad, key or fader. */
+export function controlKeyOf({ deviceId, type, channel, number }: MidiInputMessage): string {
+  return [deviceId, type, channel, number].join('|');
+}
+
 const isControl = (heard: MidiInputMessage): heard is MidiControlMessage =>
   heard.type !== 'noteOff';

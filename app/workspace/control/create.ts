@@ -10,8 +10,8 @@ import {
   createConditionRegistry,
   createTriggerRegistry,
 } from './logic/registries';
-import { createControlMidi } from './midi/control';
 import { createMidiLearn } from './midi/learn';
+import { createProfileInputs } from './midi/profile-inputs';
 import { createMidiRefresh } from './midi/refresh';
 import { createRuntimeNativeMidiAuthority } from './midi/shared-inputs';
 import { createMidiShortcuts } from './midi/shortcuts';
@@ -49,7 +49,7 @@ export function createControl(
   const midiInputs = createRuntimeNativeMidiAuthority(services, midiLearn.takes);
   const setupShortcutMidiRuntime = createMidiRefresh(services, midiInputs, [
     createMidiShortcuts(services),
-    createControlMidi(services, createMidiStartRules(services, listeners, authority)),
+    createProfileInputs(services, createMidiStartRules(services, listeners, authority)),
     controlTimecode.mtc,
   ]);
 

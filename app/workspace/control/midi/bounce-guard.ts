@@ -1,4 +1,5 @@
 import type { Clock } from '../../../morvane-core/clock';
+import { controlKeyOf } from '../../../morvane-core/control/read-control';
 import type { MidiInputMessage } from '../../../morvane-core/control/shortcuts';
 
 const BOUNCE_MS = 120;
@@ -9,8 +10,8 @@ const BOUNCE_MS = 120;
  */
 export function createBounceGuard(clock: Clock): (message: MidiInputMessage) => boolean {
   const lastActed = new Map<string, number>();
-  return ({ deviceId, type, channel, number }) => {
-    const control = [deviceId, type, channel, number].join('|');
+  return (message) => {
+    const control = controlKeyOf(message);
     const now = clock.now();
     if (now - (lastActed.get(control) ?? Number.NEGATIVE_INFINITY) < BOUNCE_MS) return true;
     lastActed.set(control, now);

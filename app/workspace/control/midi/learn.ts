@@ -1,7 +1,7 @@
 import type { MidiMessage } from '../../../bridge/requests/midi';
 import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/control/midi-device';
-import { readControl } from '../../../morvane-core/control/read-control';
-import type { MidiAssignment, MidiInputMessage } from '../../../morvane-core/control/shortcuts';
+import { controlKeyOf, readControl } from '../../../morvane-core/control/read-control';
+import type { MidiAssignment } from '../../../morvane-core/control/shortcuts';
 import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
 import type { Needs } from '../../services';
 import type { MidiLearn } from '..';
@@ -22,14 +22,11 @@ export function createMidiLearn(
   let learning: { deviceId: string; learn: (control: MidiAssignment) => void } | null = null;
   let moving: { control: string; at: number } | null = null;
 
-  const keyOf = ({ deviceId, type, channel, number }: MidiInputMessage) =>
-    [deviceId, type, channel, number].join('|');
-
   return {
     takes(message) {
       const heard = readControl(message);
       if (!heard) return false;
-      const control = keyOf(heard);
+      const control = controlKeyOf(heard);
       const at = services.clock.now();
       const isMoving = moving?.control === control && at - moving.at < REST_MS;
       const isMeant = learning?.deviceId === heard.deviceId;

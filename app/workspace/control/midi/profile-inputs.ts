@@ -10,7 +10,7 @@ import type { MidiConsumer } from './refresh';
 type Profile = DeepReadonly<MidiProfile>;
 
 /** Hands on what the MIDI profiles hear, with the profiles that listen to that input. */
-export function createControlMidi(
+export function createProfileInputs(
   services: Needs<'settings'>,
   hear: (message: MidiInputMessage, profiles: readonly Profile[]) => void,
 ): MidiConsumer {
@@ -18,7 +18,7 @@ export function createControlMidi(
   const receiving = () =>
     midiProfiles(services.settings.document.control.midi).filter(
       ({ enabled, receive, inputId, inputName }) =>
-        enabled && receive && (inputId || inputName) !== 'None' && (inputId || inputName) !== '',
+        enabled && receive && !['', 'None'].includes(inputId || inputName),
     );
 
   return {
