@@ -108,7 +108,9 @@ export function createOutputStream(
       if ([...holders.values()].some(({ isOn }) => isOn)) {
         const details = { requestedOutput: wanted, deviceId: now.deviceId };
         services.watchdogLog('native-stream-rebind-deferred-active-voices', details);
-        services.log(`"${output.name}" is not opened while other cues play.`);
+        services.log(
+          `"${output.name}" is not opened while other cues play. Until those have ended, every cue is heard on their device.`,
+        );
         return;
       }
     }

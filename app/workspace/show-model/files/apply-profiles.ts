@@ -37,11 +37,11 @@ export async function applyProjectProfileSnapshot(
       },
       source,
     );
-    // The stored settings could not be read. Saving the show's devices would replace them.
-    if (!settings.stored) throw new Error('the stored ones could not be read.');
+    // Written now, the show's devices would replace all that the file holds.
+    if (!settings.stored) throw new Error('the settings file could not be read.');
     const reply = await bridge.saveSettings({ audio, video, network, control });
     if (!reply.ok) throw new Error(reply.error);
   } catch (error) {
-    log(`Settings were not saved: ${errorText(error)}`);
+    log(`The devices of this show were not stored in the settings: ${errorText(error)}`);
   }
 }
