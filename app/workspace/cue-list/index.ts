@@ -1,5 +1,3 @@
-export type { Question } from '../question';
-
 import type { MidiDevice } from '../../morvane-core/control/shortcuts';
 import type { Question } from '../question';
 import type { Cue } from '../show-model';

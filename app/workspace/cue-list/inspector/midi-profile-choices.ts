@@ -2,6 +2,8 @@ import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/control
 import type { MidiDevice } from '../../../morvane-core/control/shortcuts';
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
 import type { MidiProfile } from '../../../morvane-core/settings/profiles';
+import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
+import type { Needs } from '../../services';
 import type { Choice } from './field';
 
 /**
@@ -15,9 +17,10 @@ const NONE: Choice = { value: '', text: 'Select MIDI Profile' };
 
 /** The profiles through which a cue can send. */
 export function getSendingProfileChoices(
-  profiles: readonly Profile[],
-  selected: string,
+  { settings }: Needs<'settings'>,
+  selected = '',
 ): readonly Choice[] {
+  const profiles = midiProfiles(settings.document.control.midi);
   return [
     NONE,
     ...profiles.map(({ id, name }) => ({ value: id, text: name || 'MIDI Profile' })),

@@ -22,7 +22,7 @@ function numberField(id: string, name: NumberField, message?: Cue['midiMessage']
   });
 }
 
-export function createMidiFields({ settings }: Needs<'settings'>): readonly Field[] {
+export function createMidiFields(services: Needs<'settings'>): readonly Field[] {
   return [
     textField({
       id: 'propMidiActionProfile',
@@ -30,11 +30,7 @@ export function createMidiFields({ settings }: Needs<'settings'>): readonly Fiel
       stored: 'leaving',
       show: ({ midiProfileId }) => midiProfileId ?? '',
       enter: (_cue, midiProfileId) => ({ midiProfileId }),
-      choices: (cue) =>
-        getSendingProfileChoices(
-          midiProfiles(settings.document.control.midi),
-          cue?.midiProfileId ?? '',
-        ),
+      choices: (cue) => getSendingProfileChoices(services, cue?.midiProfileId),
     }),
     textField({
       id: 'propMidiActionMessage',

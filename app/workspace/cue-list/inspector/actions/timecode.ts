@@ -7,7 +7,6 @@ import {
   normalizeTimecodeValue,
   parseTimecodeToFrameNumber,
 } from '../../../../morvane-core/control/timecode';
-import { midiProfiles } from '../../../../morvane-core/settings/runtime-flags';
 import type { Needs } from '../../../services';
 import { type Cue, type CueFields, readNumberField } from '../../../show-model';
 import { type Field, textField } from '../field';
@@ -51,7 +50,7 @@ function enterFrameRate(cue: Cue, text: string): CueFields {
   return { timecodeFrameRate, timecodeRangeFrom: held(from), timecodeRangeTo: held(to) };
 }
 
-export function createTimecodeFields({ settings }: Needs<'settings'>): readonly Field[] {
+export function createTimecodeFields(services: Needs<'settings'>): readonly Field[] {
   return [
     textField({
       id: 'propTimecodeActionSource',
@@ -88,11 +87,7 @@ export function createTimecodeFields({ settings }: Needs<'settings'>): readonly 
       isUsed: (cue) => sourceOf(cue) === 'mtc',
       show: ({ timecodeMidiProfileId }) => timecodeMidiProfileId ?? '',
       enter: (_cue, timecodeMidiProfileId) => ({ timecodeMidiProfileId }),
-      choices: (cue) =>
-        getSendingProfileChoices(
-          midiProfiles(settings.document.control.midi),
-          cue?.timecodeMidiProfileId ?? '',
-        ),
+      choices: (cue) => getSendingProfileChoices(services, cue?.timecodeMidiProfileId),
     }),
     textField({
       id: 'propTimecodeActionMixer',
