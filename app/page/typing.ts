@@ -11,7 +11,7 @@ export function isTypingInEditable(): boolean {
  * must not get lost there.
  */
 export function isFieldTakingKeys(): boolean {
-  return isTypingInEditable() && !isFocusIn('[readonly]');
+  return isTypingInEditable() && !document.activeElement?.matches('[readonly]');
 }
 
 /** Whether Ctrl+Z and Ctrl+D are the field's own. A check box leaves them to the page. */
