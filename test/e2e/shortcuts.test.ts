@@ -45,7 +45,7 @@ test('each press of a key or a pad is one command, whatever has the focus', asyn
 
   // Nobody can write there, so it keeps no GO from the show.
   await page.getByRole('tab', { name: 'Automation', exact: true }).click();
-  await page.locator('#propHotCueKey').click();
+  await page.locator('#propHotCueKey').click({ force: true });
   await keyboard.press(' ');
   await untilEqual(() => logged('Starting cue').count(), 3);
 
