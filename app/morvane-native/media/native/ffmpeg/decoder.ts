@@ -1,7 +1,6 @@
-import { type ChildProcessByStdio, spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
-import type { Readable } from 'node:stream';
 import { PLAYLISTS, readLogLine } from './log';
+import { type RunningProgram, startProgram } from './start-program';
 import { readWavHeader, type WavFormat } from './wav-header';
 
 interface DecoderOptions {
@@ -35,7 +34,7 @@ export class Decoder {
   /** The length of the file; 0 until it is known, and when the file doesn't say. */
   seconds = 0;
   readonly #file: string;
-  readonly #program: ChildProcessByStdio<null, Readable, Readable>;
+  readonly #program: RunningProgram;
   readonly #output: AsyncIterator<Buffer>;
   /** Why the program failed, once it has ended; null when it didn't. */
   readonly #failure: Promise<Error | null>;
@@ -48,17 +47,12 @@ export class Decoder {
   constructor(options: DecoderOptions) {
     const { ffmpeg, file } = options;
     this.#file = file;
-    this.#program = spawn(ffmpeg, argumentsFor(options), {
-      stdio: ['ignore', 'pipe', 'pipe'],
-      windowsHide: true,
-    });
+    this.#program = startProgram(ffmpeg, argumentsFor(options));
     this.#output = this.#program.stdout[Symbol.asyncIterator]();
-    this.#failure = new Promise((resolve) => {
-      this.#program.once('error', () =>
-        resolve(new Error(`${ffmpeg} can't be started. Without it no sound can be read.`)),
-      );
-      this.#program.once('close', (code) => resolve(code === 0 ? null : this.#failureOf(code)));
-    });
+    this.#failure = this.#program.ended.then(
+      (code) => (code === 0 ? null : this.#failureOf(code)),
+      () => new Error(`${ffmpeg} can't be started. Without it no sound can be read.`),
+    );
     createInterface(this.#program.stderr).on('line', (line) => {
       const told = readLogLine(line, file);
       this.#container = told.container ?? this.#container;
@@ -77,7 +71,7 @@ export class Decoder {
   }
 
   get processId(): number | undefined {
-    return this.#program.pid;
+    return this.#program.processId;
   }
 
   /** Fails when the file holds no sound that can be decoded. */
@@ -110,7 +104,7 @@ export class Decoder {
   }
 
   close(): void {
-    this.#program.kill('SIGKILL');
+    this.#program.kill();
     this.#program.stdout.destroy();
   }
 
