@@ -23,7 +23,7 @@ const forMain = {
   ...forNode,
   format: 'esm',
   packages: 'bundle',
-  external: ['yauzl'],
+  external: ['yauzl', 'koffi'],
   banner: {
     js: "const require = (await import('node:module')).createRequire(import.meta.url);",
   },

@@ -1,26 +1,24 @@
-import { spawn } from 'node:child_process';
 import type { MediaFailure } from '../../bridge/requests/media';
 import type { Clock } from '../../morvane-core/clock';
 import { errorText } from '../../morvane-core/error-text';
+import { loadFastStart, startProgram } from '../../morvane-native/programs/start-program';
 
 const TIME_LIMIT_MS = 15_000;
 const LONGEST_REPORT = 4 * 1024 * 1024;
 const LONGEST_COMPLAINT = 256 * 1024;
 
 /** Runs the program on one file, and answers its report or why there is none. */
-export function runFfprobe(
+export async function runFfprobe(
   executable: string,
   file: string,
   clock: Clock,
 ): Promise<{ ok: true; report: unknown } | MediaFailure> {
+  await loadFastStart();
   return new Promise((answer) => {
     let output = '';
     let complaint = '';
     const args = ['-v', 'error', '-show_format', '-show_streams', '-of', 'json', file];
-    const program = spawn(executable, args, {
-      stdio: ['ignore', 'pipe', 'pipe'],
-      windowsHide: true,
-    });
+    const program = startProgram(executable, args);
     const stopWaiting = clock.after(TIME_LIMIT_MS, () => {
       settle({ ok: false, code: 'TIMEOUT', error: 'Media inspection timed out' });
     });
@@ -28,7 +26,7 @@ export function runFfprobe(
     /** Only the first outcome counts. */
     function settle(outcome: { ok: true; report: unknown } | MediaFailure): void {
       stopWaiting();
-      program.kill('SIGKILL');
+      program.kill();
       answer(outcome);
     }
 
@@ -45,27 +43,27 @@ export function runFfprobe(
     program.stderr.setEncoding('utf8').on('data', (piece: string) => {
       if (complaint.length < LONGEST_COMPLAINT) complaint += piece;
     });
-    program.once('error', ({ message: detail }) =>
-      settle({
-        ok: false,
-        code: 'FFPROBE_UNAVAILABLE',
-        error: 'FFprobe is unavailable',
-        detail,
-        executable,
-      }),
-    );
-    program.once('close', (code) =>
-      settle(
-        code === 0
-          ? parse(output)
-          : {
-              ok: false,
-              code: 'FFPROBE_FAILED',
-              error: 'FFprobe could not inspect this media file',
-              detail: complaint.trim(),
-              executable,
-            },
-      ),
+    program.ended.then(
+      (code) =>
+        settle(
+          code === 0
+            ? parse(output)
+            : {
+                ok: false,
+                code: 'FFPROBE_FAILED',
+                error: 'FFprobe could not inspect this media file',
+                detail: complaint.trim(),
+                executable,
+              },
+        ),
+      (error) =>
+        settle({
+          ok: false,
+          code: 'FFPROBE_UNAVAILABLE',
+          error: 'FFprobe is unavailable',
+          detail: errorText(error),
+          executable,
+        }),
     );
   });
 }

@@ -1,6 +1,7 @@
 /** A thread that steers decoders, so that the main thread never waits for one. */
 import { parentPort, workerData } from 'node:worker_threads';
 import { errorText } from '../../../morvane-core/error-text';
+import { loadFastStart } from '../../programs/start-program';
 import { DecodeQueue } from './preparation/decode-queue';
 import { PcmMemory } from './preparation/memory';
 import { type Analysis, analyse } from './waveform/analyse';
@@ -28,7 +29,7 @@ function startAnalysis(id: number, file: string): void {
     .finally(() => analyses.delete(id));
 }
 
-parentPort?.on('message', (order: Order) => {
+function take(order: Order): void {
   if ('decode' in order) queue.add(order.decode, order.sound);
   else if ('stopDecoding' in order) queue.stop(order.stopDecoding);
   else if ('endStream' in order) queue.endStream(order.endStream);
@@ -37,4 +38,7 @@ parentPort?.on('message', (order: Order) => {
     analyses.get(order.stopAnalysing)?.stop();
     analyses.delete(order.stopAnalysing);
   }
-});
+}
+
+// Orders wait until then, also those that have come already.
+loadFastStart().then(() => parentPort?.on('message', take));

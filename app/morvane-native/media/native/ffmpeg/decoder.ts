@@ -1,6 +1,6 @@
 import { createInterface } from 'node:readline';
+import { type RunningProgram, startProgram } from '../../../programs/start-program';
 import { PLAYLISTS, readLogLine } from './log';
-import { type RunningProgram, startProgram } from './start-program';
 import { readWavHeader, type WavFormat } from './wav-header';
 
 interface DecoderOptions {

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import type { Readable } from 'node:stream';
+import { errorText } from '../../morvane-core/error-text';
 import { loadLinuxStart } from './linux-start';
 
 /** A program that runs beside the application, and what it writes. */
@@ -19,14 +20,13 @@ export interface RunningProgram {
 export type StartProgram = (program: string, args: readonly string[]) => RunningProgram;
 
 let start: StartProgram = startByNode;
-if (process.platform === 'linux') {
-  loadLinuxStart().then(
-    (onLinux) => {
-      start = onLinux;
-    },
-    // Node does it as well, only slower.
-    () => {},
-  );
+
+let loading: Promise<void> | null = null;
+
+/** To be awaited before programs are started, or Node starts them. Never fails. */
+export function loadFastStart(): Promise<void> {
+  loading ??= process.platform === 'linux' ? useLinuxStart() : Promise.resolve();
+  return loading;
 }
 
 export const startProgram: StartProgram = (program, args) => start(program, args);
@@ -43,4 +43,12 @@ export function startByNode(program: string, args: readonly string[]): RunningPr
     }),
     kill: () => void child.kill('SIGKILL'),
   };
+}
+
+async function useLinuxStart(): Promise<void> {
+  try {
+    start = await loadLinuxStart();
+  } catch (error) {
+    console.log(`[media] Programs are started by Node: ${errorText(error)}`);
+  }
 }
