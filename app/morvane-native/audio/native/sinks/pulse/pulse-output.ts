@@ -16,6 +16,11 @@ import {
 const BLOCK = 256;
 const FIRST_LEAD = 4 * BLOCK;
 const LONGEST_LEAD = 16 * BLOCK;
+/**
+ * While something sounds, so much more is mixed ahead: sound servers pause for 20 ms now and then. A
+ * GO into silence needn't wait for that.
+ */
+const RESERVE = 4 * BLOCK;
 
 export interface PulseOutput extends Sink {
   readonly state: 'opening' | 'open' | 'failed';
@@ -35,6 +40,7 @@ export function createPulseOutput(
   const bytesAFrame = 4 * channels;
   const block = new Float32Array(BLOCK * channels);
   let lead = FIRST_LEAD;
+  let reserve = 0;
   let gaps = 0;
   let lastGap = -1;
   let isRunning = false;
@@ -42,7 +48,7 @@ export function createPulseOutput(
 
   const buffer = (): BufferAttr => ({
     maxlength: NONE,
-    tlength: lead * bytesAFrame,
+    tlength: (lead + reserve) * bytesAFrame,
     // After a gap the server waits until its buffer is full, so that one gap doesn't become many.
     prebuf: NONE,
     minreq: BLOCK * bytesAFrame,
@@ -59,10 +65,11 @@ export function createPulseOutput(
   const flags = streamFlags.startCorked | streamFlags.dontMove | streamFlags.adjustLatency;
   pulse.pa_stream_connect_playback(stream, deviceIdOf(endpoint), buffer(), flags, null, null);
 
-  function setLead(frames: number): void {
+  function setLead(frames: number, more = reserve): void {
     const next = Math.min(LONGEST_LEAD, Math.max(FIRST_LEAD, frames));
-    if (next === lead) return;
+    if (next === lead && more === reserve) return;
     lead = next;
+    reserve = more;
     done(pulse.pa_stream_set_buffer_attr(stream, buffer(), null, null));
   }
   const watchSilence = createSilenceWatch(() => setLead(lead - BLOCK));
@@ -75,7 +82,7 @@ export function createPulseOutput(
     const now = performance.now();
     const missed = pulse.pa_stream_get_underflow_index(stream);
     const isGap = missed !== lastGap;
-    const isClose = ((now - lastFill) * SAMPLE_RATE) / 1000 > lead / 2;
+    const isClose = ((now - lastFill) * SAMPLE_RATE) / 1000 > (lead + reserve) / 2;
     lastFill = now;
     lastGap = missed;
     if (isGap) gaps += 1;
@@ -94,7 +101,7 @@ export function createPulseOutput(
       return isRunning;
     },
     get lead() {
-      return lead;
+      return lead + reserve;
     },
     get gaps() {
       return gaps;
@@ -125,6 +132,7 @@ export function createPulseOutput(
         pulse.pa_stream_write(stream, block, block.byteLength, null, 0, 0);
         watchSilence(BLOCK, source.voices());
       }
+      setLead(lead, source.voices() > 0 ? RESERVE : 0);
     },
   };
 }
