@@ -1,6 +1,6 @@
 import { constants } from 'node:fs';
 import { Socket } from 'node:net';
-import type { StartProgram } from './start-program';
+import type { StartProgram } from './running-program';
 
 const LOCAL = 1;
 /** A stream of bytes that no other program inherits. */

@@ -1,23 +1,7 @@
 import { spawn } from 'node:child_process';
-import type { Readable } from 'node:stream';
 import { errorText } from '../../morvane-core/error-text';
 import { loadLinuxStart } from './linux-start';
-
-/** A program that runs beside the application, and what it writes. */
-export interface RunningProgram {
-  /** Missing when it couldn't be started. */
-  readonly processId: number | undefined;
-  readonly stdout: Readable;
-  readonly stderr: Readable;
-  /**
-   * Its exit code, once all that it wrote was read; null when it was killed. Rejects when it can't be
-   * started.
-   */
-  readonly ended: Promise<number | null>;
-  kill(): void;
-}
-
-export type StartProgram = (program: string, args: readonly string[]) => RunningProgram;
+import type { RunningProgram, StartProgram } from './running-program';
 
 let start: StartProgram = startByNode;
 

@@ -1,5 +1,6 @@
 import { createInterface } from 'node:readline';
-import { type RunningProgram, startProgram } from '../../../programs/start-program';
+import type { RunningProgram } from '../../../programs/running-program';
+import { startProgram } from '../../../programs/start-program';
 import { PLAYLISTS, readLogLine } from './log';
 import { readWavHeader, type WavFormat } from './wav-header';
 
