@@ -57,7 +57,7 @@ let questions = 0;
  * Looks at one path. A process of its own does that: a network drive that is gone can hold a look
  * up for a minute, and only four in this process would stop all its work with files.
  */
-export function lookAtFile(path: string): Promise<FileLook> {
+export async function lookAtFile(path: string): Promise<FileLook> {
   looker ??= startLooker();
   const { child, waiting, giveUp } = looker;
   questions += 1;
@@ -99,7 +99,9 @@ export async function lookAt(paths: readonly string[]): Promise<Seen[]> {
  * program can't end meanwhile.
  */
 export async function insistOnAnswer(folder: string): Promise<void> {
-  if ((await lookAtFile(folder)) !== NO_ANSWER) return;
+  // A show whose media lie on a drive that is gone may have taken all places, and is saved elsewhere.
+  if (looker && looker.waiting.size >= AT_ONCE) looker = null;
+  if ((await lookAtFile(folder).catch(() => NOBODY_LOOKS)) !== NO_ANSWER) return;
   throw new Error(`The drive of this folder does not answer: ${folder}. Choose another one.`);
 }
 
