@@ -87,7 +87,8 @@ export function createOutputWindows(
           const shown = loaded.then(({ window }) =>
             windows.has(output) ? window.show() : undefined,
           );
-          // Each call shows the window; only the first time is waited for.
+          // Each call shows the window; only the first time is waited for, and its failure told.
+          shown.catch(() => {});
           seen ??= shown;
           return seen;
         },

@@ -135,8 +135,15 @@ export function createVideo(needs: VideoNeeds): Video {
       },
 
       async 'video-output-status'(from, report) {
-        // The workspace lets pictures begin together, so by then their windows have to be there.
-        if (report.type === 'ready') await findOutput(from, report)?.show();
+        // The workspace lets pictures begin together, so by then their windows have to be there. Where
+        // the system refuses to show one, the cue plays on, and the next picture tries again.
+        if (report.type === 'ready') {
+          await findOutput(from, report)
+            ?.show()
+            .catch((error) =>
+              console.warn('The window of a video output could not be shown:', error),
+            );
+        }
         relay(from, 'video-output-status', report);
       },
       'video-output-error': (from, report) => relay(from, 'video-output-error', report),

@@ -1,0 +1,46 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { PageLoad } from '../../bridge/operations';
+import type { VideoPlay } from '../../bridge/requests/video';
+import type { BridgeServer } from '../../bridge/server';
+import type { Desktop, Display, OutputWindow, OutputWindowOptions } from '../../platform/platform';
+import { createVideo } from './requests';
+
+test('a picture begins although the system refuses to show its window', async (t) => {
+  t.mock.method(console, 'warn', () => {});
+  const page = { id: 1, kind: 'output' } as PageLoad;
+  const bridge = {
+    admit: () => ({ page, script: '', revoke() {} }),
+    push: () => true,
+  } as Partial<BridgeServer> as BridgeServer;
+  const window = {
+    loaded: Promise.resolve(),
+    closed: new Promise<void>(() => {}),
+    show: () => Promise.reject(new Error('Restore the window first.')),
+    onPageGone: () => () => {},
+  } as Partial<OutputWindow> as OutputWindow;
+  const display = { id: 'hall' } as Display;
+  const desktop = {
+    displays: async () => [display],
+    async createOutputWindow({ beforePage }: OutputWindowOptions) {
+      beforePage();
+      return window;
+    },
+  } as Partial<Desktop> as Desktop;
+
+  const told: string[] = [];
+  const { handlers } = createVideo({
+    appFolder: '',
+    desktop,
+    bridge: () => bridge,
+    tellWorkspace: (_event, { id }) => told.push(id),
+    getRenderingDevice: async () => 'automatic',
+  });
+  const status = { type: 'ready', currentTime: 0, duration: 1, hasPicture: true } as const;
+  for (const id of ['first', 'second']) {
+    const play = { id, route: 'hall', src: 'file:///film.mp4' } as VideoPlay;
+    await handlers['video-output-play'](page, play);
+    await handlers['video-output-status'](page, { ...status, id });
+  }
+  assert.deepEqual(told, ['first', 'second']);
+});
