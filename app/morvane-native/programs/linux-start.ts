@@ -1,5 +1,6 @@
 import { constants } from 'node:fs';
 import { Socket } from 'node:net';
+import { Readable } from 'node:stream';
 import type { StartProgram } from './running-program';
 
 const LOCAL = 1;
@@ -76,17 +77,18 @@ async function loadCalls(): Promise<Calls> {
 export async function loadLinuxStart(): Promise<StartProgram> {
   const libc = await loadCalls();
 
-  function openStream(): { ours: Socket; theirs: number } {
+  /** `theirs` is missing while too many files are open. */
+  function openStream(): { ours: Readable; theirs?: number } {
     const ends = [0, 0];
-    if (libc.socketpair(LOCAL, PRIVATE_STREAM, 0, ends) !== 0) {
-      throw new Error('Too many files are open to start another program.');
-    }
-    const [fd, theirs = -1] = ends;
+    const isOpen = libc.socketpair(LOCAL, PRIVATE_STREAM, 0, ends) === 0;
+    if (!isOpen) return { ours: Readable.from([]) };
+    const [fd, theirs] = ends;
     return { ours: new Socket({ fd, readable: true, writable: false }), theirs };
   }
 
-  /** Answers the process's id, or none when there is no such program. */
-  function spawn(program: string, args: readonly string[], stdout: number, stderr: number) {
+  /** Answers the process's id, or none when the program can't be started. */
+  function spawn(program: string, args: readonly string[], stdout?: number, stderr?: number) {
+    if (stdout === undefined || stderr === undefined) return undefined;
     const [files, how, signals] = [newRecord(), newRecord(), newRecord()];
     libc.posix_spawn_file_actions_init(files);
     libc.posix_spawn_file_actions_addopen(files, 0, '/dev/null', constants.O_RDONLY, 0);
@@ -111,7 +113,7 @@ export async function loadLinuxStart(): Promise<StartProgram> {
   return (program, args) => {
     const [stdout, stderr] = [openStream(), openStream()];
     const processId = spawn(program, args, stdout.theirs, stderr.theirs);
-    for (const { theirs } of [stdout, stderr]) libc.close(theirs);
+    for (const { theirs } of [stdout, stderr]) if (theirs !== undefined) libc.close(theirs);
     const closed = [stdout, stderr].map(
       ({ ours }) => new Promise((resolve) => ours.once('close', resolve)),
     );
