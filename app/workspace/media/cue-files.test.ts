@@ -1,32 +1,42 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import { setImmediate as otherWorkDone } from 'node:timers/promises';
+import type { HandClock } from '../../../test/support/clock';
 import { openShow } from '../../../test/support/run-show';
 import type { PageBridge } from '../../bridge/page-bridge';
-import type { Cue } from '../show-model';
+import { type Cue, type CueFields, getCueLoopRange, mediaLengthFields } from '../show-model';
 import { createMedia } from './create';
 import type { Media } from './index';
 
 let media: Media;
 let cue: Cue;
 let isSaved: () => boolean;
+let clock: HandClock;
+let edit: (fields: CueFields) => void;
 /** Answers the inspection of a file: how many seconds it has, or none when it can't be read. */
-let answer: Record<string, (seconds?: number) => Promise<void>>;
+let answer: Record<string, (seconds?: number, sizeBytes?: number) => Promise<void>>;
 
 beforeEach(() => {
   answer = {};
   const inspectMedia = (path: string) =>
     new Promise((resolve) => {
-      answer[path] = async (durationSeconds) => {
+      answer[path] = async (durationSeconds, sizeBytes = 1) => {
         resolve(
           durationSeconds === undefined
             ? { ok: false, error: 'unreadable' }
-            : { ok: true, durationSeconds, audio: { present: true } },
+            : {
+                ok: true,
+                durationSeconds,
+                audio: { present: true },
+                sourceIdentity: { sizeBytes, modifiedMs: clock.now() },
+              },
         );
         await otherWorkDone();
       };
     });
   const show = openShow({ cues: [{ number: '1', type: 'Audio', file: '/song.wav' }] });
+  ({ clock } = show);
+  edit = (fields) => show.services.show.edit({}, (write) => write.cue(cue, fields));
   cue = show.cue('1');
   isSaved = () => show.services.show.file.saved;
   media = createMedia({ ...show.services, bridge: { inspectMedia } as unknown as PageBridge });
@@ -58,4 +68,33 @@ test('a look at the files leaves the show saved when nobody has changed it', asy
   media.updateCueDurationFromSource([cue]);
   await answer['/song.wav']?.(9);
   assert.ok(!isSaved());
+});
+
+test('points stay where they are when the same file comes from elsewhere', async () => {
+  // What the file says of itself is wrong. Its sound was counted before the points were set.
+  media.updateCueDurationFromSource([cue]);
+  await answer['/song.wav']?.(572, 5000);
+  edit({ ...mediaLengthFields(cue, 600), cueEditorMarkers: { in: 50, out: 100, markers: [] } });
+
+  await clock.move(1000);
+  media.updateCueDurationFromSource([cue]);
+  await answer['/song.wav']?.(572, 5000);
+  assert.equal(cue.durationSeconds, 600, 'a copy with another date');
+  media.setCueSourceAndAnalyze(cue, '/found/song.wav');
+  await answer['/found/song.wav']?.(572, 5000);
+  assert.equal(cue.durationSeconds, 600, 'found in another folder');
+  media.updateCueDurationFromSource([cue]);
+  await answer['/found/song.wav']?.(572, 4000);
+  assert.equal(cue.durationSeconds, 572, 'another sound');
+});
+
+test('a loop over the whole file stays one when the file gets longer', async () => {
+  const loopOutAfter = async (loopOut: string) => {
+    edit({ ...mediaLengthFields(cue, 10), loop: true, loopOut });
+    media.updateCueDurationFromSource([cue]);
+    await answer['/song.wav']?.(12.5);
+    return getCueLoopRange(cue)?.loopOut;
+  };
+  assert.equal(await loopOutAfter('00:10.000'), 12.5);
+  assert.equal(await loopOutAfter('00:08.000'), 8);
 });

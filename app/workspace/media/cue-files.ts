@@ -5,13 +5,13 @@ import type { Needs } from '../services';
 import {
   type Cue,
   type CueFields,
-  getCueLoopRange,
   getCueTypeName,
   hasCuePoints,
   isMediaCue,
+  loopsToEnd,
   mediaLengthFields,
 } from '../show-model';
-import type { Analyses, CueFiles } from '.';
+import type { Analyses, CueFiles, Identity } from '.';
 import { loadMediaDuration } from './element-duration';
 import { getCueAudioSrc } from './sources';
 
@@ -25,8 +25,13 @@ export function createCueFiles(
 
   /**
    * Finds out about the cue's file. The answers count only if the cue still has that file by then.
+   * `before` is the cue as it was with the file for which its points were set.
    */
-  async function analyzeCue(cue: Cue, step: { unsaved?: false } = {}): Promise<void> {
+  async function analyzeCue(
+    cue: Cue,
+    step: { unsaved?: false } = {},
+    before: Cue = cue,
+  ): Promise<void> {
     const source = getCueAudioSrc(cue);
     if (!isMediaCue(cue) || source === null) return;
     const isPast = () => getCueAudioSrc(cue) !== source || !services.show.homeOf(cue);
@@ -34,7 +39,9 @@ export function createCueFiles(
       const inspection = await inspect(cue);
       const identity = (inspection?.ok && inspection.sourceIdentity) || null;
       const seconds =
-        (!hasCuePoints(cue) && analyses.getCountedSeconds(cue, identity)) ||
+        (hasCuePoints(cue)
+          ? getSecondsOfSame(before, identity)
+          : analyses.getCountedSeconds(cue, identity)) ||
         (inspection?.ok && inspection.durationSeconds) ||
         (await loadMediaDuration(
           clock,
@@ -76,6 +83,7 @@ export function createCueFiles(
       const path = isFile ? bridge.getDroppedFilePath(source) : source;
       const held = isFile && !path ? source : undefined;
       const file = held?.name ?? path;
+      const before = { ...cue };
       if (cue.fileObjectUrl) URL.revokeObjectURL(cue.fileObjectUrl);
       services.show.edit({}, (write) => {
         write.cue(cue, {
@@ -85,7 +93,7 @@ export function createCueFiles(
           ...(file !== '' && forgetLength(cue)),
         });
       });
-      await analyzeCue(cue);
+      await analyzeCue(cue, {}, before);
     },
 
     async updateCueDurationFromSource(cues, step) {
@@ -95,17 +103,25 @@ export function createCueFiles(
 }
 
 /**
+ * How long the cue's media was so far, when this is the same file: copied to another machine, it has
+ * another date, but as many bytes. What the file says of itself may be less exact, and would move the
+ * cue's points.
+ */
+function getSecondsOfSame({ durationSeconds, mvmedia }: Cue, identity: Identity) {
+  const isSame = identity !== null && identity.sizeBytes === mvmedia?.sourceIdentity?.sizeBytes;
+  return isSame && (durationSeconds || mvmedia.durationSeconds);
+}
+
+/**
  * The fields that were about the cue's last file and are wrong for another one: its length, and a
  * loop that went to its end.
  */
 function forgetLength(cue: Cue): CueFields {
-  const loop = getCueLoopRange({ ...cue, loopEnabled: true });
-  const loopsToEnd = loop !== null && loop.mediaEnd > 0 && loop.loopOut > loop.mediaEnd - 0.001;
   return {
     durationSeconds: undefined,
     duration: '00:00',
     mvmedia: undefined,
-    ...(loopsToEnd && { loopOut: '' }),
+    ...(loopsToEnd(cue) && { loopOut: '' }),
   };
 }
 

@@ -3,7 +3,11 @@ import {
   getTimecodeCueRange,
   getTimecodeRateInfo,
 } from '../../../morvane-core/control/timecode';
-import { formatDuration, parseDurationToSeconds } from '../../../morvane-core/time-text';
+import {
+  formatDuration,
+  formatDurationPrecise,
+  parseDurationToSeconds,
+} from '../../../morvane-core/time-text';
 import type { Cue, CueFields } from './cue';
 import { getCueTypeName } from './cue-types';
 
@@ -53,6 +57,12 @@ export function isOpenEnd(time: string | undefined): boolean {
   return ['', '00:00', '00:00.000'].includes(time ?? '');
 }
 
+/** Whether the cue's loop is set to end where its media does. It then does so with other media, too. */
+export function loopsToEnd(cue: Cue): boolean {
+  const end = getDurationSeconds(cue);
+  return end > 0 && parseDurationToSeconds(cue.loopOut) > end - 0.001;
+}
+
 /** What a cue stores of its media's length; null when that isn't known. */
 export function mediaLengthFields(cue: Cue, seconds: number): CueFields | null {
   if (known(seconds) === undefined) return null;
@@ -61,6 +71,7 @@ export function mediaLengthFields(cue: Cue, seconds: number): CueFields | null {
     durationSeconds: seconds,
     duration,
     ...(isOpenEnd(cue.endTime) && { endTime: duration }),
+    ...(loopsToEnd(cue) && { loopOut: formatDurationPrecise(seconds) }),
     mvmedia: {
       format: 'mvmedia',
       version: 2,
