@@ -16,7 +16,7 @@ export interface Frame {
 /** Shows the first page until another is opened. */
 export function createFrame(
   pages: Readonly<Record<string, SettingsPage>>,
-  { redraw, windowScope }: Pick<PageNeeds, 'redraw' | 'windowScope'>,
+  { copy, redraw, windowScope }: Pick<PageNeeds, 'copy' | 'redraw' | 'windowScope'>,
 ): Frame {
   const [tree, content] = [findElement('pageTree'), findElement('page')];
   const byKey = new Map(Object.entries(pages));
@@ -82,6 +82,12 @@ export function createFrame(
   });
   // When a field is left, it is drawn again: then it shows what became of its text.
   content.addEventListener('focusout', redraw);
+  // A field that is being written in keeps its text. When another show was opened, that is a text of
+  // the show before, and the next key would store it in the new one: so the field is left.
+  copy.onTakeOver((from) => {
+    const focused = document.activeElement;
+    if (from === 'elsewhere' && isTypingText() && focused instanceof HTMLElement) focused.blur();
+  });
 
   return { draw, open };
 }

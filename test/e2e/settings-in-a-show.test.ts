@@ -76,6 +76,8 @@ test('a cue is heard on its device, and another show brings its own', soundServe
   device.addOutput('hall');
   await status.getByText('Connected').waitFor();
 
+  // The next letter must not give the new show's output the name that stands here.
+  await page.getByLabel('Profile Name').focus();
   const other = path.join(temporaryFolder(), 'other.tavl');
   const profile = { id: 'default-output', name: 'Town hall', isDefault: true };
   const projectSettings = { audio: { outputProfiles: [profile] } };
@@ -83,6 +85,7 @@ test('a cue is heard on its device, and another show brings its own', soundServe
   await app.secondStart([other]);
   await workspace.getByRole('dialog').getByRole('button').last().click();
   await page.locator('[data-profile="default-output"]', { hasText: 'Town hall' }).waitFor();
+  await page.keyboard.press('x');
   await press(page, 'Apply');
   const { audio } = (await page.evaluate(async () => {
     const loaded = await PageBridge.loadSettings();
