@@ -76,11 +76,11 @@ function fades({ cueDefaults }: SettingsOfNewCues) {
 }
 
 function usualFieldsOfType(type: string, settings: SettingsOfNewCues): CueFields {
-  const { audioOutput, videoOutput } = settings.cueDefaults.routing;
+  const { videoOutput } = settings.cueDefaults.routing;
   const videoOutputs = settings.video.outputProfiles;
   switch (type) {
     case 'Audio':
-      return { audioOutput: savedAudioOutput(settings.audio.outputProfiles, audioOutput) };
+      return { audioOutput: usualAudioOutput(settings) };
     case 'Video':
       return {
         videoOutput:
@@ -108,6 +108,15 @@ function usualFieldsOfType(type: string, settings: SettingsOfNewCues): CueFields
     default:
       return {};
   }
+}
+
+/**
+ * The usual output of new cues, where the open show has it. It may have been chosen for another show
+ * or was deleted since, and a cue that names an output that isn't there can't play.
+ */
+function usualAudioOutput({ cueDefaults, audio }: SettingsOfNewCues): string {
+  const output = savedAudioOutput(audio.outputProfiles, cueDefaults.routing.audioOutput);
+  return audio.outputProfiles.some(({ id }) => id === output) ? output : 'default';
 }
 
 const GROUP_MODES = { all: 'All', playlist: 'Playlist', random: 'Random' } as const;
