@@ -5,26 +5,34 @@ import type { EmptyWindow } from './empty-window';
 /** The window that the operator used last, and what may cover it. All windows of a browser share one. */
 export interface LastUsed {
   window?: EmptyWindow;
-  /** The displays that films fill, by the target ids of their outputs. */
-  readonly films: Map<string, Rect>;
-  /** Films are in front of windows on their display, until the operator turns to one of these. */
-  filmsAreInFront: boolean;
+  /** By the target ids of their outputs. An output stays when its film has ended. */
+  readonly films: Map<string, Film>;
   /** The windows whose pages wait for an answer. They are in front of every film. */
   readonly asking: Set<EmptyWindow>;
 }
 
+interface Film {
+  /** The target id of its output. */
+  readonly output: string;
+  /** The display that it fills. */
+  readonly display: Rect;
+  /** It covers the windows on its display, until the operator turns to a window. */
+  isInFront: boolean;
+}
+
 export function createLastUsed(): LastUsed {
-  return { films: new Map(), filmsAreInFront: false, asking: new Set() };
+  return { films: new Map(), asking: new Set() };
 }
 
 /** The operator uses this window. Only where that proves it to be seen, no film is in front of it. */
 export function noteUse(lastUsed: LastUsed, window: EmptyWindow, isSeen: boolean): void {
   lastUsed.window = window;
   // A film that makes way for a question comes back.
-  if (isSeen && !lastUsed.asking.has(window)) lastUsed.filmsAreInFront = false;
+  if (!isSeen || lastUsed.asking.has(window)) return;
+  for (const film of lastUsed.films.values()) film.isInFront = false;
 }
 
-/** Has a question seen, whoever caused it. Once it is answered, the films cover its window again. */
+/** Has a question seen, whoever caused it. Once it is answered, the films before it are back. */
 export async function showQuestion(
   browser: DebuggingPipe,
   lastUsed: LastUsed,
@@ -34,21 +42,27 @@ export async function showQuestion(
   if (isAsking) lastUsed.asking.add(window);
   else lastUsed.asking.delete(window);
   const films = await findFilmsOn(browser, lastUsed, window);
-  if (films.length === 0 || !(isAsking || lastUsed.filmsAreInFront)) return;
-  for (const targetId of isAsking ? [window.targetId] : films) {
-    await browser.send('Target.activateTarget', { targetId });
+  if (films.length === 0) return;
+  if (isAsking) {
+    // It gets the keyboard, which its page may not notice.
+    lastUsed.window = window;
+    await browser.send('Target.activateTarget', { targetId: window.targetId });
+    return;
+  }
+  for (const { output } of films.filter(({ isInFront }) => isInFront)) {
+    await browser.send('Target.activateTarget', { targetId: output });
   }
 }
 
-/** The outputs whose films fill the display that this window is on. */
+/** The films that fill the display that this window is on. */
 export async function findFilmsOn(
   browser: DebuggingPipe,
   { films }: LastUsed,
   window: EmptyWindow,
-): Promise<string[]> {
+): Promise<Film[]> {
   if (films.size === 0) return [];
   const isOn = await locate(browser, window);
-  return [...films].flatMap(([output, display]) => (isOn(display) ? [output] : []));
+  return [...films.values()].filter(({ display }) => isOn(display));
 }
 
 /** Returns whether the window has the middle of its bounds on a display. */

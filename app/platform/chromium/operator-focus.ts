@@ -34,10 +34,7 @@ export function createOperatorFocus(
 
   return {
     async keepKeys() {
-      if (!staysBehind) {
-        lastUsed.films.set(output, bounds);
-        lastUsed.filmsAreInFront = true;
-      }
+      if (!staysBehind) lastUsed.films.set(output, { output, display: bounds, isInFront: true });
       await emulate(true);
     },
 
@@ -49,9 +46,10 @@ export function createOperatorFocus(
     },
 
     async goBehind() {
-      const { window, asking } = lastUsed;
-      if (!window || staysBehind) return;
-      lastUsed.filmsAreInFront = true;
+      const { window, films, asking } = lastUsed;
+      const film = films.get(output);
+      if (!window || !film) return;
+      film.isInFront = true;
       const isOn = await locate(browser, window);
       if (isOn(bounds) && !asking.has(window)) await activate(output);
     },
