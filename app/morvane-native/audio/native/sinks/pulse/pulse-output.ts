@@ -1,4 +1,4 @@
-import { SAMPLE_RATE } from '../../mixer/rate';
+import { framesOf, SAMPLE_RATE } from '../../mixer/rate';
 import { deviceIdOf, type Endpoint, type Sink, type SoundSource } from '../output-devices';
 import { createSilenceWatch } from '../silence';
 import {
@@ -18,9 +18,10 @@ const FIRST_LEAD = 4 * BLOCK;
 const LONGEST_LEAD = 16 * BLOCK;
 /**
  * While something sounds, so much more is mixed ahead: sound servers pause for 20 ms now and then. A
- * GO into silence needn't wait for that.
+ * GO into silence needn't wait for that. The server gets time to begin with the sound first.
  */
 const RESERVE = 4 * BLOCK;
+const BEGINNING = framesOf(200);
 
 export interface PulseOutput extends Sink {
   readonly state: 'opening' | 'open' | 'failed';
@@ -72,7 +73,8 @@ export function createPulseOutput(
     reserve = more;
     done(pulse.pa_stream_set_buffer_attr(stream, buffer(), null, null));
   }
-  const watchSilence = createSilenceWatch(() => setLead(lead - BLOCK));
+  const watchSilence = createSilenceWatch(() => setLead(reserve > 0 ? lead : lead - BLOCK, 0));
+  let heard = 0;
 
   /**
    * Mixes further ahead from now on when there was a gap, or nearly one: when the device had
@@ -131,8 +133,9 @@ export function createPulseOutput(
         source.render(block, channels);
         pulse.pa_stream_write(stream, block, block.byteLength, null, 0, 0);
         watchSilence(BLOCK, source.voices());
+        heard = source.voices() > 0 ? heard + BLOCK : 0;
       }
-      setLead(lead, source.voices() > 0 ? RESERVE : 0);
+      if (heard > BEGINNING) setLead(lead, RESERVE);
     },
   };
 }
