@@ -104,7 +104,7 @@ audio.connectToApplication({
     }),
 });
 
-const midi = createMidi({ appFolder, push: (...event) => bridge.push(...event) });
+const midi = createMidi({ appFolder, clock, push: (...event) => bridge.push(...event) });
 const networkControl = createNetworkControl({
   clock,
   sendToWorkspace: (commands) => windows.workspace?.push('network-osc-command', commands),

@@ -1,6 +1,5 @@
 import type { MidiPort } from '../bridge/requests/midi';
 import { resolveNativeMidiDeviceByIdOrName } from '../morvane-core/control/midi-device';
-import { readControl } from '../morvane-core/control/read-control';
 import {
   actions,
   type MidiAssignment,
@@ -48,25 +47,4 @@ export function isTaken(
       (!known.deviceId || !deviceId || known.deviceId === deviceId)
     );
   });
-}
-
-/** Hands over the next control that is moved on the input. The input is open until the end. */
-export function learnControl(
-  bridge: Pick<PageBridge, 'midiOpenInput' | 'midiCloseInput' | 'onMidiMessage'>,
-  inputId: string,
-  take: (control: MidiAssignment) => void,
-): () => void {
-  const stopListening = bridge.onMidiMessage((message) => {
-    const heard = readControl(message);
-    if (!heard) return;
-    const { deviceId, deviceName, type, channel, number } = heard;
-    take({ deviceId, deviceName, type, channel, number });
-  });
-  const opening = bridge.midiOpenInput(inputId);
-  return () => {
-    stopListening();
-    opening.then(({ ok }) => {
-      if (ok) bridge.midiCloseInput(inputId);
-    });
-  };
 }

@@ -210,7 +210,20 @@ test('a pad that is GO is learnt for a cue: it plays nothing, and one undo takes
   await strike(0x80, 60, 0);
   await strike(0x90, 60, 100);
   await says('Ch 1 / Note 60');
+  await untilEqual(() => capture.textContent(), 'Capture');
   assert.deepEqual(await started(page), []);
+  await page.waitForTimeout(300);
+
+  // The settings window learns by the same rule.
+  await page.evaluate(() => PageBridge.openSettings('shortcuts'));
+  const settings = await app.page('settings');
+  const pause = settings.locator('[data-shortcut="midi.pause"]');
+  await pause.getByRole('button', { name: 'Capture' }).click();
+  await pause.getByText('Move MIDI control').waitFor();
+  await strike(0x90, 60, 100);
+  await pause.getByText('Duplicate assignment').waitFor();
+  assert.deepEqual(await started(page), []);
+  await settings.close({ runBeforeUnload: true });
   await page.waitForTimeout(300);
   await strike(0x90, 60, 100);
   await until('GO', async () => (await started(page)).length === 1);

@@ -48,6 +48,15 @@ export const midiRequests = {
   /** From then on the page hears the input's messages, until it has closed it as often as opened. */
   midiOpenInput: opened('midi:open-input', device),
   midiCloseInput: closed('midi:close-input', device),
+  /**
+   * The next note or controller of the input, which nobody else hears. Skipped when the page has ended
+   * that, or learns another.
+   */
+  midiLearnControl: request<Result<{ message?: MidiMessage } & Skipped>>()(
+    'midi:learn-control',
+    device,
+  ),
+  midiEndLearning: done('midi:end-learning', () => []),
   midiCloseAllInputs: done('midi:close-all-inputs', () => []),
   midiOpenOutput: opened('midi:open-output', device),
   midiCloseOutput: closed('midi:close-output', device),

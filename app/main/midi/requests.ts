@@ -1,20 +1,26 @@
 import path from 'node:path';
 import type { Events, Handlers, PageLoad } from '../../bridge/operations';
+import type { Clock } from '../../morvane-core/clock';
 import { loadNativeMidi } from '../../morvane-native/midi';
 import { createPageHoldings } from '../page-holdings';
+import { createMidiLearning } from './learning';
 import { createMidiSubscriptions } from './subscriptions';
 
 interface MidiNeeds {
   appFolder: string;
+  clock: Clock;
   push<E extends keyof Events>(page: PageLoad, event: E, payload: Events[E]): void;
 }
 
 /** The machine's MIDI, for pages and for the application's end. */
-export function createMidi({ appFolder, push }: MidiNeeds) {
+export function createMidi({ appFolder, clock, push }: MidiNeeds) {
   const midi = loadNativeMidi(path.join(appFolder, 'morvane-native/midi'));
   const inputs = createMidiSubscriptions({ midi, push });
+  const learning = createMidiLearning(clock);
   const timecodes = createPageHoldings<number>(midi.stopMtcOutput);
-  midi.onMessage(inputs.sendNativeMidiMessageToSubscribers);
+  midi.onMessage((message) => {
+    if (!learning.takes(message)) inputs.sendNativeMidiMessageToSubscribers(message);
+  });
 
   return {
     handlers: {
@@ -22,6 +28,11 @@ export function createMidi({ appFolder, push }: MidiNeeds) {
       'midi:list-outputs': midi.listOutputs,
       'midi:open-input': (from, id) => inputs.addNativeMidiInputSubscription(from, String(id)),
       'midi:close-input': (from, id) => inputs.releaseNativeMidiInputSubscription(from, String(id)),
+      'midi:learn-control': (from, id) => learning.learn(from, String(id)),
+      'midi:end-learning'(from) {
+        learning.end(from);
+        return { ok: true };
+      },
       'midi:close-all-inputs'(from) {
         inputs.releaseMidiSubscriptionsOfWindow(from);
         return { ok: true };
@@ -44,6 +55,7 @@ export function createMidi({ appFolder, push }: MidiNeeds) {
       'midi:get-mtc-output-state': (_from, session) => midi.getMtcOutputState(session),
     } satisfies Partial<Handlers>,
     pageGone(page: PageLoad): void {
+      learning.end(page);
       inputs.releaseMidiSubscriptionsOfWindow(page);
       timecodes.end(page);
     },

@@ -8,6 +8,7 @@ import {
   keyboardEventMatchesAssignment,
   midiAssignmentDisplay,
   normalizeKeyboardAssignment,
+  normalizeKeyboardEvent,
   normalizeMidiAssignment,
   normalizeMidiMessage,
   setAssignment,
@@ -32,15 +33,26 @@ test('keys are read as people write them', () => {
   for (const [text, keys] of cases) assert.equal(normalizeKeyboardAssignment(text), keys);
 });
 
+const press = (key: string, held: object = {}) => ({
+  key,
+  ctrlKey: false,
+  altKey: false,
+  shiftKey: false,
+  metaKey: false,
+  ...held,
+});
+
+test('a key press that can be no assignment gives none', () => {
+  const cases: [ReturnType<typeof press>, string][] = [
+    [press('='), '='],
+    [press('+'), ''],
+    [press('+', { ctrlKey: true, shiftKey: true }), ''],
+    [press('Shift', { shiftKey: true }), ''],
+  ];
+  for (const [event, keys] of cases) assert.equal(normalizeKeyboardEvent(event), keys, event.key);
+});
+
 test('a key press matches with exactly its modifiers', () => {
-  const press = (key: string, held: object = {}) => ({
-    key,
-    ctrlKey: false,
-    altKey: false,
-    shiftKey: false,
-    metaKey: false,
-    ...held,
-  });
   const cases: [ReturnType<typeof press>, string, boolean][] = [
     [press(' '), 'Space', true],
     [press('z', { ctrlKey: true }), 'Ctrl+Z', true],

@@ -151,9 +151,12 @@ export function normalizeKeyboardAssignment(value: unknown): string {
   return key && [...MODIFIERS.filter((modifier) => held.has(modifier)), key].join('+');
 }
 
-/** The assignment that a key press stands for; empty for a modifier alone. */
+/**
+ * The assignment that a key press stands for; empty for a modifier alone, and for "+", which separates
+ * the parts of an assignment.
+ */
 export function normalizeKeyboardEvent(event: KeyPress | undefined, name = event?.key): string {
-  if (!event || !name || isModifier(name)) return '';
+  if (!event || !name || name === '+' || isModifier(name)) return '';
   const held = {
     Ctrl: event.ctrlKey,
     Alt: event.altKey,

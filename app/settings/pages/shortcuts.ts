@@ -12,8 +12,9 @@ import {
 } from '../../morvane-core/control/shortcuts';
 import type { Scope } from '../../morvane-core/scope';
 import { captureKey } from '../../page/capture-key';
+import { learnControl } from '../../page/learn-control';
 import { choiceField } from '../fields';
-import { isTaken, learnControl, learnInputOf } from '../midi-learn';
+import { isTaken, learnInputOf } from '../midi-learn';
 import type { PageNeeds, SettingsPage } from '../settings-page';
 
 type Kind = 'keyboard' | 'midi';
@@ -38,8 +39,8 @@ export function createShortcutsPage({
   redraw,
 }: Pick<PageNeeds, 'bridge' | 'copy' | 'redraw'>): SettingsPage {
   let inputs: readonly MidiPort[] = [];
-  /** The row that waits for a key or a control, and how to end that. */
-  let waiting: { row: Row; end(): void } | undefined;
+  /** The row that waits for a key or a control, whether it listens already, and how to end that. */
+  let waiting: { row: Row; listens: boolean; end(): void } | undefined;
   /** The row whose control was refused, since it does something else already. */
   let refused: Row | undefined;
 
@@ -68,21 +69,24 @@ export function createShortcutsPage({
       stopWaiting();
       assign('keyboard', action, keys);
     });
-    waiting = { row: `keyboard.${action}`, end };
+    waiting = { row: `keyboard.${action}`, listens: true, end };
   }
 
   async function waitForControl(action: ShortcutAction): Promise<void> {
     stopWaiting();
-    const row: Row = `midi.${action}`;
-    const mine = { row, end() {} };
+    const ended = new AbortController();
+    const mine = { row: `midi.${action}` as const, listens: false, end: () => ended.abort() };
     waiting = mine;
     await listInputs();
     const { port } = learnInput();
-    if (waiting !== mine || !port) return;
-    mine.end = learnControl(bridge, port.id, (control) => {
+    const take = (control: MidiAssignment) => {
       stopWaiting();
       takeControl(action, control);
-    });
+    };
+    if (port) await learnControl(bridge, port.id, take, ended.signal);
+    // The operator is only asked now: until the page listens, the control may still be GO.
+    mine.listens = true;
+    redraw();
   }
 
   function takeControl(action: ShortcutAction, control: MidiAssignment): void {
@@ -104,13 +108,14 @@ export function createShortcutsPage({
     const isKey = kind === 'keyboard';
     const assigned = isKey ? keyboard[action] : midiAssignmentDisplay(midi[action]);
     const isWaiting = waiting?.row === row;
-    const text = isWaiting
-      ? html`<span class="signal-wait">${isKey ? 'Press keys...' : 'Move MIDI control...'}</span>`
-      : refused === row
-        ? html`<span class="signal-problem">Duplicate assignment</span>`
-        : assigned
-          ? html`<span data-i18n-ignore data-ltr title=${assigned}>${assigned}</span>`
-          : html`<span class="quiet">Not assigned</span>`;
+    const text =
+      isWaiting && waiting?.listens
+        ? html`<span class="signal-wait">${isKey ? 'Press keys...' : 'Move MIDI control...'}</span>`
+        : refused === row
+          ? html`<span class="signal-problem">Duplicate assignment</span>`
+          : assigned
+            ? html`<span data-i18n-ignore data-ltr title=${assigned}>${assigned}</span>`
+            : html`<span class="quiet">Not assigned</span>`;
     return html`<div class="shortcut" role="group" aria-label=${LABELS[action]} data-shortcut=${row}>
       <b>${LABELS[action]}</b>
       ${text}

@@ -45,8 +45,7 @@ export function createControl(
 
   const runOscCommand = createOscCommands(services, listeners);
   const clockRules = createClockStartRules(services, listeners);
-  const midiLearn = createMidiLearn(services, () => midiInputs);
-  const midiInputs = createRuntimeNativeMidiAuthority(services, midiLearn.takes);
+  const midiInputs = createRuntimeNativeMidiAuthority(services);
   const setupShortcutMidiRuntime = createMidiRefresh(services, midiInputs, [
     createMidiShortcuts(services),
     createProfileInputs(services, createMidiStartRules(services, listeners, authority)),
@@ -77,7 +76,7 @@ export function createControl(
 
   return {
     ...createTimecodeCues(services, listeners),
-    learnMidi: midiLearn.learnMidi,
+    learnMidi: createMidiLearn(services),
     logic,
     globals: {
       MorvaneLogic: logic,

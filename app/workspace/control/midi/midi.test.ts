@@ -51,7 +51,7 @@ test('a pad that is plugged in late is heard, once for each press', async () => 
       listener({ deviceId: 'pad-2', deviceName: 'pad a ', timestamp: 0, data });
     }
   };
-  const inputs = createRuntimeNativeMidiAuthority(services, () => false);
+  const inputs = createRuntimeNativeMidiAuthority(services);
   const openInputs = createMidiRefresh(services, inputs, [createMidiShortcuts(services)]);
 
   openInputs();

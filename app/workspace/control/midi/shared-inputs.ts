@@ -21,10 +21,8 @@ interface Consumer {
   hear(message: MidiMessage): void;
 }
 
-/** Each message is offered to `takes` first. When that answers true, no consumer hears it. */
 export function createRuntimeNativeMidiAuthority(
   services: Needs<'bridge'>,
-  takes: (message: MidiMessage) => boolean,
 ): RuntimeNativeMidiAuthority {
   const consumers = new Map<string, Consumer>();
   // Consumers are served one after the other, so that none counts on an input that another is still
@@ -55,7 +53,6 @@ export function createRuntimeNativeMidiAuthority(
   }
 
   function pass(message: MidiMessage): void {
-    if (takes(message)) return;
     for (const [name, { held, hear }] of consumers) {
       if (!held.has(message.deviceId)) continue;
       try {

@@ -1,12 +1,7 @@
 import type { MidiDevice } from '../../../morvane-core/control/shortcuts';
-import {
-  formatAutomationMidiAssignment,
-  normalizeAutomationMidiAssignment,
-} from '../../../morvane-core/control/start-rules';
 import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Needs } from '../../services';
-import type { Cue } from '../../show-model';
 import type { CueListView } from '..';
 import { audioActionFields } from './actions/audio';
 import { fadeFields } from './actions/fade';
@@ -94,9 +89,11 @@ export function createInspector(services: InspectorNeeds): Inspector {
     mode: runModeFields,
     'time-loops': cueEditorFields,
   };
+  const hotKey = createHotKeyCapture(services, entering, drawSoon);
+  const midi = createMidiCapture(services, entering, drawSoon);
   const readouts: { readonly [Tab in PropertiesTab]?: readonly Readout[] } = {
     triggers: [
-      midiAssignment,
+      midi.assignment,
       createOscStatus(services),
       createMidiStatus(services, () => midiOutputs),
       timecodeMixerWarning,
@@ -111,8 +108,6 @@ export function createInspector(services: InspectorNeeds): Inspector {
     [...Object.values(fields).flat(), ...everywhere],
     drawSoon,
   );
-  const hotKey = createHotKeyCapture(services, entering, drawSoon);
-  const midi = createMidiCapture(services, entering, drawSoon);
   const commands = bindCommands(services, entering, targetField, hotKey, midi);
   letLoopCountBeTyped();
 
@@ -170,10 +165,3 @@ export function createInspector(services: InspectorNeeds): Inspector {
     },
   };
 }
-
-const midiAssignment: Readout = {
-  id: 'propMidiAssignment',
-  read: ({ startRules = {} }: Cue) => ({
-    text: formatAutomationMidiAssignment(normalizeAutomationMidiAssignment(startRules)),
-  }),
-};

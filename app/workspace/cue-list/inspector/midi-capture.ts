@@ -1,7 +1,12 @@
+import {
+  formatAutomationMidiAssignment,
+  normalizeAutomationMidiAssignment,
+} from '../../../morvane-core/control/start-rules';
 import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
 import type { Entering } from './enter';
+import type { Readout } from './readout';
 
 /** Learns what starts a cue from the MIDI device: the next note or controller that it sends. */
 export interface MidiCapture {
@@ -12,8 +17,12 @@ export interface MidiCapture {
   start(cues: readonly Cue[]): void;
   /** Ends the capture without a change. */
   cancel(): void;
+  /** The cue's control, or how the capture goes. */
+  readonly assignment: Readout;
   draw(): void;
 }
+
+const ASSIGNMENT = 'propMidiAssignment';
 
 export function createMidiCapture(
   services: Needs<'control' | 'settings' | 'show'>,
@@ -70,10 +79,15 @@ export function createMidiCapture(
   return {
     start,
     cancel: () => end('selection-or-cuelist-changed'),
+    assignment: {
+      id: ASSIGNMENT,
+      read: ({ startRules = {} }) => ({
+        text:
+          message || formatAutomationMidiAssignment(normalizeAutomationMidiAssignment(startRules)),
+      }),
+    },
     draw() {
-      const place = findElement('propMidiAssignment', HTMLInputElement);
-      place.classList.toggle('capturing', capture !== null);
-      if (message) place.value = message;
+      findElement(ASSIGNMENT).classList.toggle('capturing', capture !== null);
       const button = findElement('propMidiCapture', HTMLButtonElement);
       button.textContent = capture ? 'Listening…' : 'Capture';
       if (capture) button.disabled = true;

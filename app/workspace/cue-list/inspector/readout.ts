@@ -18,8 +18,6 @@ const NONE: Status = { text: '' };
 export function drawReadouts(readouts: readonly Readout[], cues: readonly Cue[]): void {
   for (const { id, read } of readouts) {
     const place = findElement(id);
-    // While a key or control is being captured, the place says how that goes.
-    if (place.classList.contains('capturing')) continue;
     const [first = NONE, ...others] = cues.map(read);
     const isMixed = others.some(({ text }) => text !== first.text);
     const { text, isGood } = isMixed ? ({ text: 'Multiple Values' } as Status) : first;
