@@ -21,6 +21,7 @@ const tell = (report: Report) => port.postMessage(report);
 const tellEndpoints = (endpoints: readonly Endpoint[]) => tell({ endpoints });
 const state = viewStreamState(memory);
 const mixer = new Mixer();
+const clock = createSystemClock();
 let expectPage = () => {};
 
 async function findDevices(): Promise<OutputDevices> {
@@ -46,6 +47,7 @@ async function findServerDevices(): Promise<OutputDevices | null> {
   try {
     const { findPulseDevices } = await import('./sinks/pulse/pulse-devices');
     return await findPulseDevices({
+      clock,
       onEndpoints: tellEndpoints,
       onServerBack: () => tell({ serverBack: true }),
     });
@@ -62,7 +64,7 @@ async function work(): Promise<void> {
   warmUp();
   if (!capture) raiseThreadPriority();
   const output = createOutput({
-    clock: createSystemClock(),
+    clock,
     devices,
     mixer,
     state,

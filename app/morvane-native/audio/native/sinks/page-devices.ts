@@ -16,7 +16,7 @@ import {
   type OutputDevices,
   type SoundSource,
 } from './output-devices';
-import { createSilenceWatch } from './silence';
+import { createSoundWatch } from './sound-watch';
 
 interface PageDevices extends OutputDevices {
   /** Lets a new page connect, with what is returned. */
@@ -72,7 +72,7 @@ export function createPageDevices({
   const devicesKnown = createGate();
   let pageEntered = createGate();
   const tell = (order: ToSoundOutput) => page?.send(JSON.stringify(order));
-  const watchSilence = createSilenceWatch(() => tell({ do: 'shorten-lead' }));
+  const watchSound = createSoundWatch();
 
   /** Resolves when the page has done it. */
   async function ask(order: ToSoundOutput): Promise<void> {
@@ -132,7 +132,7 @@ export function createPageDevices({
     }
     open.source.render(new Float32Array(block.buffer), channels);
     page?.send(block);
-    watchSilence(frames, open.source.voices());
+    if (watchSound(frames, open.source.voices()) === 'silence') tell({ do: 'shorten-lead' });
   }
 
   function enter(connected: WebSocket): void {

@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import type { Clock } from '../../../../../morvane-core/clock';
 import type { Endpoint, OutputDevices } from '../output-devices';
 import { createPulseOutput, type PulseOutput } from './pulse-output';
 import { createSoundServer, type SoundServerNeeds } from './sound-server';
@@ -17,9 +18,10 @@ const LONGEST_SEARCH_MS = 1000;
  * stands between the mixer and the server. Null when no such server answers.
  */
 export async function findPulseDevices({
+  clock,
   onEndpoints,
   onServerBack,
-}: SoundServerNeeds): Promise<OutputDevices | null> {
+}: SoundServerNeeds & { clock: Clock }): Promise<OutputDevices | null> {
   let endpoints: readonly Endpoint[] | null = null;
   let open: { output: PulseOutput; lost(): void } | null = null;
   let cancelNext = () => {};
@@ -69,7 +71,13 @@ export async function findPulseDevices({
     async open(endpoint, source) {
       const map = server.channelsOf(endpoint);
       if (!server.context || !map) throw new Error(`${endpoint.name} is no longer connected.`);
-      const output = createPulseOutput(server.context, endpoint, map, source);
+      const output = createPulseOutput({
+        clock,
+        context: server.context,
+        endpoint,
+        map,
+        source,
+      });
       await until(() => output.state !== 'opening', LONGEST_OPENING_MS);
       if (output.state !== 'open') {
         output.close();

@@ -1,0 +1,41 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { createHandClock } from '../../../../../test/support/clock';
+import { framesOf } from '../mixer/rate';
+import { BLOCK, createMixAhead } from './mix-ahead';
+
+test('sound is mixed further ahead after a gap, a close call and while it sounds', async () => {
+  const clock = createHandClock();
+  let voices = 0;
+  const ahead = createMixAhead({
+    clock,
+    source: { render() {}, voices: () => voices, lost() {} },
+    channels: 2,
+    write() {},
+    onLead() {},
+  });
+  ahead.begin();
+  async function play(heard: number, ms: number, fillsEachMs = 5) {
+    voices = heard;
+    for (let played = 0; played < ms; played += fillsEachMs) {
+      await clock.move(fillsEachMs);
+      ahead.fill(framesOf(fillsEachMs) + BLOCK, false);
+    }
+  }
+
+  const steps: [what: string, happens: () => unknown, blocks: number][] = [
+    ['nothing sounds', () => play(0, 100), 4],
+    ['a gap', () => ahead.fill(BLOCK, true), 5],
+    ['a fill after more than half of that', () => play(0, 15, 15), 6],
+    ['sound that begins', () => play(1, 50), 6],
+    ['sound that lasts', () => play(1, 200), 10],
+    ['a short pause', () => play(0, 500), 10],
+    ['silence', () => play(0, 1600), 6],
+    ['long silence', () => play(0, 10_000), 4],
+  ];
+  for (const [what, happens, blocks] of steps) {
+    await happens();
+    assert.equal(ahead.lead / BLOCK, blocks, what);
+  }
+  assert.equal(ahead.gaps, 1);
+});
