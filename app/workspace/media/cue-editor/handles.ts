@@ -34,7 +34,6 @@ export function createHandles(editor: Editor, view: View, { gainLine, markers, p
 
   function drag(press: PointerEvent, cue: Cue, grip: Grip): void {
     const endEdit = editInProgress.begin(() => {});
-    let hasMoved = false;
     const move = (event: PointerEvent) => {
       const fields = show.homeOf(cue) ? grip.move(cue, view.placeOf(event)) : null;
       if (!fields) return letGo();
@@ -42,10 +41,7 @@ export function createHandles(editor: Editor, view: View, { gainLine, markers, p
         ([name, value]) => JSON.stringify(cue[name as keyof Cue]) !== JSON.stringify(value),
       );
       if (!isNews) return;
-      // Only the first step of a drag is labelled for undo, which then leads back to what was there
-      // before.
-      show.edit(hasMoved ? {} : { undo: grip.label }, (write) => write.cue(cue, fields));
-      hasMoved = true;
+      show.edit({ undo: grip.label, gesture: press }, (write) => write.cue(cue, fields));
     };
     const letGo = followPointer(wave, press, {
       move,

@@ -26,6 +26,10 @@ test('cues of older versions get the form of today', () => {
     ],
     [{ type: 'Release', devampTarget: 'None' }, { actionCueId: '' }],
     [{ type: 'Network' }, { type: 'OSC', duration: '00:00', oscProfileId: '', oscMessage: '' }],
+    [
+      { type: 'Hold', oscProfileId: 7, oscMessage: 5 },
+      { oscProfileId: '7', oscMessage: '5' },
+    ],
     [{ type: 'Fade' }, { fadeGainTime: 3, fadeGainDb: -100 }],
     [
       { type: 'Fade', fadeGainTime: -1, fadeGainDb: 20 },

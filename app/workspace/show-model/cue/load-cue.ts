@@ -96,14 +96,14 @@ function readFieldsOfType(
     case 'OSC':
       return {
         startRules,
-        oscProfileId: String(cue.oscProfileId ?? ''),
-        oscMessage: String(cue.oscMessage ?? ''),
+        oscProfileId: cue.oscProfileId ?? '',
+        oscMessage: cue.oscMessage ?? '',
         duration: '00:00',
       };
     case 'MIDI':
       return {
         startRules,
-        midiProfileId: String(cue.midiProfileId ?? ''),
+        midiProfileId: cue.midiProfileId ?? '',
         midiMessage:
           cue.midiMessage === 'controlChange' || cue.midiMessage === 'programChange'
             ? cue.midiMessage
@@ -120,7 +120,7 @@ function readFieldsOfType(
         timecodeRangeFrom: from,
         timecodeRangeTo: to,
         timecodeTime: undefined,
-        timecodeMidiProfileId: String(cue.timecodeMidiProfileId ?? ''),
+        timecodeMidiProfileId: cue.timecodeMidiProfileId ?? '',
         timecodeMixerOutput: readNumberField('timecodeMixerOutput', cue.timecodeMixerOutput),
         duration: '00:00',
       };

@@ -83,6 +83,10 @@ const cueKinds: Kinds<CueRecord> = {
   startRules: 'record',
   actionCueId: 'text',
   devampTarget: 'text',
+  oscProfileId: 'text',
+  oscMessage: 'text',
+  midiProfileId: 'text',
+  timecodeMidiProfileId: 'text',
 };
 
 const startRuleKinds: Kinds<StartRules> = {

@@ -1,6 +1,7 @@
-import type { Cue, CueFields } from '../cue/cue';
+import type { Cue } from '../cue/cue';
 import { changedRange } from '../lists/row-range';
 import type { CueList, CueSelection } from '../show';
+import { type FieldChanges, joinChanges } from './field-changes';
 
 /** What it takes to go back over one step. */
 export interface HistoryEntry {
@@ -9,8 +10,9 @@ export interface HistoryEntry {
   shown: CueList;
   /** Every list that the step touched, with its rows when those changed. */
   lists: ReadonlyMap<CueList, RowsChange | null>;
-  /** The fields that the step changed, as they were. */
-  fields: ReadonlyMap<Cue, CueFields>;
+  fields: FieldChanges;
+  /** Steps of one gesture that follow each other are taken back together. */
+  gesture?: object;
 }
 
 export interface RowsChange {
@@ -30,8 +32,11 @@ export class History {
 
   /** A new step: what was taken back before can't be done again. */
   push(entry: HistoryEntry): void {
-    this.#entries.undo.push(entry);
-    if (this.#entries.undo.length > MOST_ENTRIES) this.#entries.undo.shift();
+    const { undo } = this.#entries;
+    const isSameGesture = entry.gesture !== undefined && undo.at(-1)?.gesture === entry.gesture;
+    const first = isSameGesture ? undo.pop() : undefined;
+    undo.push(first ? { ...first, fields: joinChanges(first.fields, entry.fields) } : entry);
+    if (undo.length > MOST_ENTRIES) undo.shift();
     this.#entries.redo = [];
   }
 

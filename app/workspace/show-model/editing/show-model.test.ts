@@ -145,6 +145,60 @@ test('undo takes back its own step alone and brings back the same cues', () => {
   assert.deepEqual(log, ['Undo: Delete cue', 'Redo', 'Nothing to redo']);
 });
 
+test('undo and redo change only those rules of a cue that their step changed', () => {
+  const { show, cue } = openShow('a');
+  const a = cue('a');
+  const set = (rules: Cue['startRules'], undo?: string) =>
+    show.edit({ undo }, (write) => write.cue(a, { startRules: { ...a.startRules, ...rules } }));
+  const noDay = {
+    mon: false,
+    tue: false,
+    wed: false,
+    thu: false,
+    fri: false,
+    sat: false,
+    sun: false,
+  };
+  set({ oscAddress: '/1', clockDays: noDay });
+  set({ oscAddress: '/7', clockDays: { ...noDay, mon: true } }, 'Rename cue number');
+  set({ hotCueKey: 'Q', clockDays: { ...noDay, mon: true, tue: true } });
+
+  show.undoCueEdit();
+  const undone = { oscAddress: '/1', hotCueKey: 'Q', clockDays: { ...noDay, tue: true } };
+  assert.deepEqual(a.startRules, undone);
+  set({ clockTriggerTime: '20:00:00' });
+  show.redoCueEdit();
+  assert.deepEqual(a.startRules, {
+    oscAddress: '/7',
+    hotCueKey: 'Q',
+    clockTriggerTime: '20:00:00',
+    clockDays: { ...noDay, mon: true, tue: true },
+  });
+});
+
+test('one undo takes a drag back, and what is dragged on after that is a step of its own', () => {
+  const { show, cue, log } = openShow('a');
+  const a = cue('a');
+  const gesture = {};
+  const drag = (...places: string[]) => {
+    for (const notes of places) {
+      show.edit({ undo: 'Move', gesture }, (write) => write.cue(a, { notes }));
+    }
+  };
+  const undone = () => {
+    show.undoCueEdit();
+    return a.notes;
+  };
+  show.edit({ undo: 'Rename cue' }, (write) => write.cue(a, { name: 'Overture', notes: '0' }));
+  drag('1', '2', '3');
+  assert.equal(undone(), '0');
+  drag('4', '5');
+  assert.equal(undone(), '0');
+  assert.equal(a.name, 'Overture');
+  undone();
+  assert.deepEqual([a.name, log.at(-1)], ['a', 'Undo: Rename cue']);
+});
+
 test('undo shows the list that it changes, and knows nothing of lists that are gone', () => {
   const { show, main, other, log, cue } = openShow('a G -b', 'x');
   show.edit({ undo: 'Rename cue' }, (write) => write.cue(cue('a'), { name: 'Overture' }));

@@ -1,7 +1,8 @@
 import type { Needs } from '../../services';
 import { linkLoadedRows, normalizeAndCompactGroupOrder } from '../groups/group-order';
-import type { CueList, ShowModel, ShowWriter } from '../show';
+import type { CueList, EditStep, ShowModel, ShowWriter } from '../show';
 import { changesOf, createAnnouncer } from './announce';
+import { changesSince, takeBackFields } from './field-changes';
 import {
   type Direction,
   History,
@@ -48,17 +49,14 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
     return result;
   }
 
-  function edit<T>(
-    { undo, unsaved }: { undo?: string; unsaved?: false },
-    change: (write: ShowWriter) => T,
-  ): T {
+  function edit<T>({ undo, unsaved, gesture }: EditStep, change: (write: ShowWriter) => T): T {
     if (!running) {
       return run(
         { keepOrder: false },
         () => edit({ undo, unsaved }, change),
         (step, label) => {
           const entry = label ? wayBack(step, label) : null;
-          if (entry) history.push(entry);
+          if (entry) history.push({ ...entry, gesture });
         },
       );
     }
@@ -88,7 +86,7 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
     if (lists.size === 0) return null;
     // A step that led the operator to another list leads back, too.
     if (state.active !== step.active && !lists.has(step.active)) lists.set(step.active, null);
-    return { label, shown: step.active, lists, fields: step.fields };
+    return { label, shown: step.active, lists, fields: changesSince(step.fields) };
   }
 
   /** Goes back over a step. What else has changed since stays as it is. */
@@ -103,7 +101,7 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
       write.selection(list, change.selection);
       if (rows !== change.before) mixed.push(list);
     }
-    writeFields(write, fields);
+    writeFields(write, takeBackFields(fields));
     for (const { cues } of mixed) writeFields(write, linkLoadedRows(cues));
 
     const [touched = shown] = lists.keys();
