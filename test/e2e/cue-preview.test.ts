@@ -2,7 +2,9 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import type { RunningTavolen } from '../support/app';
-import { makeNoise, soundOf } from '../support/media';
+import { dragGrip } from '../support/build-cues';
+import { steepest } from '../support/capture';
+import { makeMedia, makeNoise, soundOf } from '../support/media';
 import { decodersOf } from '../support/processes';
 import { type SoundDevice, startSoundDevice } from '../support/sound-device';
 import { selectCue, startWithShow } from '../support/steps';
@@ -27,7 +29,22 @@ before(async () => {
   const cueEditorMarkers = { in: 25, out: 40, markers };
   const cue = { id: '1', number: '1', name: 'One', type: 'Audio', file, durationSeconds: 20 };
   const options = { userData, environment: device.environment };
-  [app, page] = await startWithShow({ cues: [{ ...cue, cueEditorMarkers }] }, options);
+  const quiet = {
+    id: '2',
+    number: '2',
+    name: 'Quiet',
+    type: 'Audio',
+    file: await makeMedia({ type: 'wav', seconds: 30, sound: ['steady'] }),
+    durationSeconds: 30,
+    mixerOutputRouting: [1, 2, 3, 4, 5, 6].map((output) => ({
+      output,
+      leftSource: output === 5 ? '1' : '0',
+      rightSource: output === 6 ? '2' : '0',
+      gainDb: -20,
+    })),
+    cueEditorGainEnvelope: { keyframes: [{ id: 'all', percent: 50, gainDb: 0 }] },
+  };
+  [app, page] = await startWithShow({ cues: [{ ...cue, cueEditorMarkers }, quiet] }, options);
   await selectCue(page, 'One');
   await page.getByRole('tab', { name: 'Cue Editor' }).click();
 });
@@ -58,4 +75,20 @@ test('the preview plays the frames that the show plays, and rests at In', soundS
   assert.deepEqual(places, ['5.0', '5.0'], JSON.stringify(stretches));
   assert.equal(await page.locator('#cueEditorPlayhead').isVisible(), true);
   await until('the end of its decoder', () => decodersOf(userData).length === 0);
+});
+
+test('the preview is as loud as the loudest output, and follows an edit', soundServer, async () => {
+  await selectCue(page, 'Quiet');
+  const recording = await device.record();
+  await page.getByRole('button', { name: 'Play preview' }).click();
+  const isHeard = (level: number) =>
+    until(`a level of ${level}`, () => Math.abs((recording.samples().at(-1) ?? 0) - level) < 1e-4);
+  await isHeard(0.05);
+  const before = recording.samples().length;
+  await dragGrip(page, 'gain all', 0.5, 0.6);
+  const title = (await page.locator('.gain-point').getAttribute('title')) ?? '';
+  await isHeard(0.05 * 10 ** (Number.parseFloat(title) / 20));
+  const left = recording.samples().filter((_, at) => at >= before && at % 2 === 0);
+  await recording.end();
+  assert.ok(steepest(left) < 0.001, `steps of ${steepest(left)}`);
 });

@@ -3,15 +3,16 @@ import { readFileSync } from 'node:fs';
 import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import type { RunningTavolen } from '../support/app';
-import { captureSound, SAMPLE_RATE as RATE } from '../support/capture';
+import { dragGrip } from '../support/build-cues';
+import { captureSound, SAMPLE_RATE as RATE, steepest } from '../support/capture';
 import { makeMedia } from '../support/media';
-import { runMenu, startWithShow } from '../support/steps';
+import { runMenu, selectCue, startWithShow } from '../support/steps';
 import { until } from '../support/until';
 
 /** The files hold this throughout, so the capture shows the gain of each cue. */
 const FULL = 0.5;
 
-const sound = captureSound(6);
+const sound = captureSound(8);
 let app: RunningTavolen;
 let page: Page;
 
@@ -57,8 +58,18 @@ before(async () => {
       },
       cueEditorMarkers: { in: 50, out: 100, markers: [] },
     }),
+    cue(7, 'Turns', {
+      file: short,
+      loopEnabled: true,
+      cueEditorGainEnvelope: { keyframes: [{ gainDb: -40 }, { percent: 50, gainDb: 0 }] },
+      cueEditorMarkers: { in: 25, out: 50, markers: [] },
+    }),
+    cue(8, 'Edited', {
+      ...endless,
+      cueEditorGainEnvelope: { keyframes: [{ id: 'all', percent: 50, gainDb: 0 }] },
+    }),
     {
-      number: '7',
+      number: '9',
       name: 'Announcement',
       type: 'Audio',
       ...endless,
@@ -102,12 +113,8 @@ async function noteWaits(): Promise<() => Promise<number>> {
 /** The gain that it has now. */
 const gainNow = (output: number) => sound.lastOn(output) / FULL;
 
-/** The greatest change from one sample to the next. */
-function steepest(levels: Float32Array): number {
-  return levels.reduce(
-    (most, level, at) => Math.max(most, Math.abs(level - (levels[at - 1] ?? level))),
-    0,
-  );
+function isAbout(db: number, wanted: number, what: string, tolerance = 0.05): void {
+  assert.ok(Math.abs(db - wanted) < tolerance, `${what}: ${db} dB, not ${wanted}`);
 }
 
 test('a cue fades in with its first sound and out to silence at its end, evenly', async () => {
@@ -142,19 +149,54 @@ test('what a Fade cue has softened is saved at its old level', async () => {
 });
 
 test('an envelope shapes a cue from its first sample on, also from an In point', async () => {
-  const longestWait = await noteWaits();
   await go('Rises');
   await page.getByText('Cue 6 finished').waitFor();
   const heard = gains(6).subarray(0, 3.8 * RATE);
   const dbAt = (second: number) => 20 * Math.log10(heard[second * RATE] ?? 0);
   assert.ok(Math.abs(dbAt(0) + 30) < 0.01, `it began at ${dbAt(0)} dB`);
-  const late = 0.4 + (await longestWait());
-  for (const second of [1, 2, 3]) {
-    const db = 7.5 * second - 30;
-    const off = Math.abs(dbAt(second) - db);
-    assert.ok(off < 7.5 * late, `${dbAt(second)} dB at ${second} s, not ${db}`);
-  }
+  for (const second of [1, 2, 3]) isAbout(dbAt(second), 7.5 * second - 30, `at ${second} s`);
   assert.ok(steepest(heard) < 0.005, `steps of ${steepest(heard)}`);
+});
+
+test('an envelope stays with its places through turns and jumps, and an edit is heard without a click', async () => {
+  await go('Turns');
+  const turning = await until('the third turn', () => {
+    const heard = gains(7);
+    return heard.length > 4.1 * RATE && heard;
+  });
+  const dbAt = (heard: Float32Array, second: number) => 20 * Math.log10(heard[second * RATE] ?? 0);
+  for (const second of [0, 1, 2, 3, 4]) {
+    isAbout(dbAt(turning, second), second % 2 === 0 ? -20 : -10, `at ${second} s`);
+  }
+
+  const card = page.locator('.running-cue-card', { hasText: 'Turns' });
+  await page.getByRole('button', { name: 'Pause', exact: true }).click();
+  await until('the pause', () => gainNow(7) === 0);
+  const pausedAt = gains(7).length;
+  const track = (await card.locator('.running-cue-track').boundingBox()) ?? assert.fail('No bar');
+  await page.mouse.click(track.x + 0.45 * track.width, track.y + 2);
+  await selectCue(page, 'Turns');
+  await page.getByRole('button', { name: 'Play', exact: true }).click();
+  const resumed = await until('the new place', () => {
+    const heard = gains(7).subarray(pausedAt);
+    const from = heard.findIndex((gain) => gain > 0);
+    return from >= 0 && heard.length > from + 0.3 * RATE && heard.subarray(from);
+  });
+  // The card counts the whole file, of which the line has risen by nine tenths there.
+  isAbout(dbAt(resumed, 0.01), -4, 'behind the jump', 0.7);
+  isAbout(dbAt(resumed, 0.21) - dbAt(resumed, 0.01), 2, 'from there on');
+  await card.locator('.running-cue-close').click();
+
+  await go('Edited');
+  await until('the cue', () => gainNow(8) === 1);
+  await selectCue(page, 'Edited');
+  await page.getByRole('tab', { name: 'Cue Editor' }).click();
+  await dragGrip(page, 'gain all', 0.5, 0.6);
+  const title = await page.locator('.gain-point').getAttribute('title');
+  const wanted = 10 ** (Number.parseFloat(title ?? '') / 20);
+  assert.ok(wanted < 0.5, `${title}`);
+  await until('the new level', () => Math.abs(gainNow(8) - wanted) < 1e-4);
+  assert.ok(steepest(gains(8)) < 0.005, `steps of ${steepest(gains(8))}`);
 });
 
 test('an announcement lowers songs evenly, also one that fades out, and none after Stop All', async () => {

@@ -67,3 +67,11 @@ export function routeTo(outputCount: number, left: number, right?: number): obje
     })),
   };
 }
+
+/** The greatest change from one sample to the next. */
+export function steepest(levels: Float32Array): number {
+  return levels.reduce(
+    (most, level, at) => Math.max(most, Math.abs(level - (levels[at - 1] ?? level))),
+    0,
+  );
+}

@@ -8,6 +8,8 @@ export interface Passes {
   readonly again: number | null;
   /** A stretch that is longer than the file ends with silence: a picture goes on meanwhile. */
   readonly padded?: boolean;
+  /** How loud each place of the file is heard; without it, as it is. */
+  readonly gain?: FileGain;
 }
 
 export interface Stretch {
@@ -16,6 +18,22 @@ export interface Stretch {
   readonly to: number | null;
   /** How often it is heard in all; null: without end. */
   readonly times: number | null;
+}
+
+/** A line of gain over a file. It belongs to the places, however often they are heard. */
+export interface FileGain {
+  /** By their places. */
+  readonly keyframes: readonly GainPoint[];
+  /** The file's length, of which each place is a share; 0 while nobody knows it. */
+  readonly frames: number;
+}
+
+export interface GainPoint {
+  readonly percent: number;
+  /** -60 is silence. */
+  readonly gainDb: number;
+  /** How the gain moves on to the next point. */
+  readonly interpolation: 'linear' | 'curve';
 }
 
 /** How far a voice has got with its passes, and what it holds of its file. */

@@ -1,4 +1,5 @@
-import { choiceOf, listOf, numberOf, recordOf, textOf } from '../settings/stored-values';
+import type { FileGain, GainPoint } from '../../bridge/requests/passes';
+import { choiceOf, isRecord, listOf, numberOf, recordOf, textOf } from '../settings/stored-values';
 import { dbToLinear, normalizeDbValue } from './levels';
 
 /** A curve of gain over the media, by position. */
@@ -6,14 +7,8 @@ export interface GainEnvelope {
   keyframes: GainKeyframe[];
 }
 
-export interface GainKeyframe {
-  id: string;
-  /** Of the media's length. */
-  percent: number;
-  /** -60 is silence. */
-  gainDb: number;
-  /** How the gain moves on to the next keyframe. */
-  interpolation: 'linear' | 'curve';
+export interface GainKeyframe extends GainPoint {
+  readonly id: string;
 }
 
 /** What is read of a cue; a show may hold anything there. */
@@ -23,21 +18,31 @@ interface WithEnvelope {
 
 /** The keyframes of a cue by their position. Each has an id of its own, the same at each reading. */
 export function normalizeCueGainEnvelopeRuntime(cue: WithEnvelope): GainEnvelope {
-  const { keyframes } = recordOf(cue.cueEditorGainEnvelope);
+  return { keyframes: readKeyframes(recordOf(cue.cueEditorGainEnvelope).keyframes) };
+}
+
+function readKeyframes(stored: unknown): GainKeyframe[] {
   const ids = new Set<string>();
-  const read = listOf(keyframes, Number.POSITIVE_INFINITY).map((stored, index): GainKeyframe => {
-    const { id, percent, gainDb, interpolation } = recordOf(stored);
+  const read = listOf(stored, Number.POSITIVE_INFINITY).map((one, index): GainKeyframe => {
+    const { id, percent, gainDb, interpolation } = recordOf(one);
     let own = textOf(id, `gain-runtime-${index}`);
     while (ids.has(own)) own = `${own}-${index}`;
     ids.add(own);
     return {
       id: own,
       percent: numberOf(percent, 0, 0, 100),
-      gainDb: numberOf(gainDb, 0, -60, 10),
+      gainDb: normalizeDbValue(gainDb, 0),
       interpolation: choiceOf(textOf(interpolation).toLowerCase(), ['linear', 'curve'], 'linear'),
     };
   });
-  return { keyframes: read.sort((a, b) => a.percent - b.percent) };
+  return read.sort((a, b) => a.percent - b.percent);
+}
+
+/** What a page sent; nothing for a file that is heard as it is. */
+export function readFileGain(sent: unknown): FileGain | undefined {
+  if (!isRecord(sent)) return undefined;
+  const keyframes = readKeyframes(sent.keyframes);
+  return keyframes.length > 0 ? { keyframes, frames: numberOf(sent.frames, 0, 0) } : undefined;
 }
 
 /**
@@ -46,7 +51,8 @@ export function normalizeCueGainEnvelopeRuntime(cue: WithEnvelope): GainEnvelope
  */
 const known = new WeakMap<object, readonly GainKeyframe[]>();
 
-function keyframesOf(cue: WithEnvelope): readonly GainKeyframe[] {
+/** The same keyframes, for whoever asks often. */
+export function keyframesOf(cue: WithEnvelope): readonly GainKeyframe[] {
   const { cueEditorGainEnvelope: stored } = cue;
   if (typeof stored !== 'object' || stored === null) return [];
   let keyframes = known.get(stored);
@@ -55,10 +61,6 @@ function keyframesOf(cue: WithEnvelope): readonly GainKeyframe[] {
     known.set(stored, keyframes);
   }
   return keyframes;
-}
-
-export function cueHasRuntimeGainEnvelope(cue: WithEnvelope): boolean {
-  return keyframesOf(cue).length > 0;
 }
 
 /** The gain at a second of the media; between keyframes it moves in dB. */
@@ -72,12 +74,12 @@ export function evaluateCueGainEnvelope(
 }
 
 /** While the length is unknown, everything lies at the beginning. */
-function toPercent(seconds: number, durationSeconds: number): number {
-  return durationSeconds > 0 ? numberOf((seconds / durationSeconds) * 100, 0, 0, 100) : 0;
+function toPercent(at: number, length: number): number {
+  return length > 0 ? numberOf((at / length) * 100, 0, 0, 100) : 0;
 }
 
 /** In dB, at a share of the media. */
-export function gainAt(keyframes: readonly GainKeyframe[], percent: number): number {
+export function gainAt(keyframes: readonly GainPoint[], percent: number): number {
   const next = keyframes.findIndex((keyframe) => keyframe.percent >= percent);
   const [left, right] = [keyframes[next - 1], keyframes[next]];
   if (!right) return keyframes.at(-1)?.gainDb ?? 0;
@@ -85,4 +87,38 @@ export function gainAt(keyframes: readonly GainKeyframe[], percent: number): num
   const progress = (percent - left.percent) / (right.percent - left.percent);
   const eased = left.interpolation === 'curve' ? progress ** 2 * (3 - 2 * progress) : progress;
   return normalizeDbValue(left.gainDb + (right.gainDb - left.gainDb) * eased);
+}
+
+/**
+ * The gain is worked out every 5 ms of the file, and goes there on a straight line. So a step in
+ * the line doesn't click.
+ */
+const GAIN_FRAMES = 240;
+
+/**
+ * Makes sound as loud as it is heard at its places. Each side holds `count` frames, those of the file from
+ * `frame` on, from `at` on.
+ */
+export function applyFileGain(
+  { keyframes, frames }: FileGain,
+  frame: number,
+  sides: readonly Float32Array[],
+  at: number,
+  count: number,
+): void {
+  const gainOf = (point: number) => dbToLinear(gainAt(keyframes, toPercent(point, frames)));
+  for (let done = 0; done < count; ) {
+    const since = (frame + done) % GAIN_FRAMES;
+    const begin = frame + done - since;
+    const first = gainOf(begin);
+    const step = (gainOf(begin + GAIN_FRAMES) - first) / GAIN_FRAMES;
+    const end = Math.min(count, done + GAIN_FRAMES - since);
+    for (const side of sides) {
+      let gain = first + since * step;
+      for (let i = at + done; i < at + end; i += 1, gain += step) {
+        side[i] = (side[i] as number) * gain;
+      }
+    }
+    done = end;
+  }
 }

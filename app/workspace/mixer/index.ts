@@ -16,6 +16,11 @@ export interface Mixer extends SourceLevel, Devices, Watchdogs, Meters, Ducking 
   getLastOutput(cue: Cue): number;
   /** The volume of a cue that has but one, as a linear gain. */
   getCueMixerVolume(cue: Cue): number;
+  /**
+   * How loud the cue is on the output that hears most of it, as a linear gain. What moves its level
+   * while it runs doesn't count.
+   */
+  getLoudestGain(cue: Cue): number;
 
   readonly fades: Fades;
   /** The cue's media stands elsewhere now, so its envelope's level there is sent at once. */

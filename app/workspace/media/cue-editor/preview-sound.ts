@@ -1,3 +1,4 @@
+import { applyFileGain } from '../../../morvane-core/sound/gain-envelope';
 import {
   enter,
   PASS_RATE,
@@ -18,6 +19,8 @@ export interface PreviewSound {
   playFrom(frame: number, passes: Passes): void;
   /** Goes on from where the sound stands, with these passes. */
   change(passes: Passes): void;
+  /** How loud all of it is, as a linear gain. */
+  setLevel(level: number): void;
   /** The frame of the file that is heard now. */
   frame(): number;
   end(): void;
@@ -33,18 +36,19 @@ interface Slice {
    */
   runs: { offset: number; frame: number }[];
   source: AudioBufferSourceNode;
+  fade: GainNode;
 }
 
 const SLICE_FRAMES = PASS_RATE / 2;
 const MOST_BLOCKS = 8;
-/** The gain is worked out every 10 ms, and goes there on a straight line. */
-const GAIN_FRAMES = PASS_RATE / 100;
 const NOTHING = new Float32Array(0);
 const NO_STRETCH: Stretch = { from: 0, to: 0, times: 1 };
 /** How much sound is always on its way to the output. */
 const AHEAD_FRAMES = PASS_RATE;
 /** How soon a change is heard. The output already has the sound up to then. */
 const SOON_FRAMES = PASS_RATE / 40;
+/** What was heard until a change or a jump gives way to the new sound over 5 ms, without a click. */
+const FADE_SECONDS = 0.005;
 
 /** Opens the machine's output. That takes longer than decoding, so it is kept between previews. */
 export const openPreviewOutput = () =>
@@ -53,8 +57,6 @@ export const openPreviewOutput = () =>
 export function createPreviewSound(
   output: AudioContext,
   sound: PageSound,
-  /** What the sound is multiplied by at a frame of the file. */
-  gainAt: (frame: number) => number,
   ended: (error?: unknown) => void,
 ): PreviewSound {
   let slices: Slice[] = [];
@@ -62,11 +64,16 @@ export function createPreviewSound(
   /** Where the next slice begins in the passes; null when nothing comes any more. */
   let next: Place | null = null;
   let nextAt = 0;
+  /** The next slice takes over from other sound. */
+  let fadesIn = false;
   let first = 0;
   /** Goes up with every jump, so that sound which was read for the old place is dropped. */
   let plan = 0;
   let timer = 0;
   const blocks = new Map<number, Promise<Float32Array>>();
+  const level = new GainNode(output);
+  level.connect(output.destination);
+  let loudness = 1;
 
   const now = () => Math.round(output.currentTime * PASS_RATE);
   /** How long sound takes from the page to the loudspeaker, in frames. */
@@ -83,7 +90,13 @@ export function createPreviewSound(
 
   function goOn(from: Place, at: number): void {
     plan += 1;
-    for (const { source, at: begin } of slices) source.stop(Math.max(begin, at) / PASS_RATE);
+    const until = at / PASS_RATE + FADE_SECONDS;
+    for (const { source, fade, at: begin } of slices) {
+      fade.gain.setValueAtTime(1, at / PASS_RATE);
+      fade.gain.linearRampToValueAtTime(0, until);
+      source.stop(Math.max(begin / PASS_RATE, until));
+    }
+    fadesIn = slices.length > 0;
     slices = slices.filter((slice) => slice.at < at);
     for (const slice of slices) slice.frames = Math.min(slice.frames, at - slice.at);
     next = from;
@@ -149,24 +162,28 @@ export function createPreviewSound(
 
   function write(buffer: AudioBuffer, offset: number, pcm: Float32Array, frame: number): void {
     const [left, right] = [buffer.getChannelData(0), buffer.getChannelData(1)];
-    for (let i = 0, gain = 1, step = 0; i < pcm.length / 2; i += 1, gain += step) {
-      if (i % GAIN_FRAMES === 0) {
-        gain = gainAt(frame + i);
-        step = (gainAt(frame + i + GAIN_FRAMES) - gain) / GAIN_FRAMES;
-      }
-      left[offset + i] = (pcm[2 * i] as number) * gain;
-      right[offset + i] = (pcm[2 * i + 1] as number) * gain;
+    const frames = pcm.length / 2;
+    for (let i = 0; i < frames; i += 1) {
+      left[offset + i] = pcm[2 * i] as number;
+      right[offset + i] = pcm[2 * i + 1] as number;
     }
+    if (passes.gain) applyFileGain(passes.gain, frame, [left, right], offset, frames);
   }
 
   function schedule(buffer: AudioBuffer, runs: Slice['runs'], frames: number): void {
     const source = output.createBufferSource();
     source.buffer = buffer;
-    source.connect(output.destination);
+    const fade = new GainNode(output);
+    source.connect(fade).connect(level);
     // When decoding took so long that there was a gap, the slice begins as soon as it can.
     nextAt = Math.max(nextAt, now() + SOON_FRAMES / 5);
+    if (fadesIn) {
+      fade.gain.setValueAtTime(0, nextAt / PASS_RATE);
+      fade.gain.linearRampToValueAtTime(1, nextAt / PASS_RATE + FADE_SECONDS);
+      fadesIn = false;
+    }
     source.start(nextAt / PASS_RATE, 0, frames / PASS_RATE);
-    slices.push({ at: nextAt, frames, runs, source });
+    slices.push({ at: nextAt, frames, runs, source, fade });
     nextAt += frames;
   }
 
@@ -183,6 +200,12 @@ export function createPreviewSound(
       const slice = sliceAt(at);
       if (slice) goOn(enter(passes, frameIn(slice, at)), at);
     },
+    setLevel(gain) {
+      if (gain === loudness) return;
+      loudness = gain;
+      if (slices.length === 0) level.gain.value = gain;
+      else level.gain.setTargetAtTime(gain, output.currentTime, FADE_SECONDS);
+    },
     frame() {
       const time = now() - lateness();
       const slice = sliceAt(time) ?? slices.findLast(({ at }) => at <= time);
@@ -192,6 +215,7 @@ export function createPreviewSound(
       plan += 1;
       clearTimeout(timer);
       for (const { source } of slices) source.stop();
+      level.disconnect();
       sound.release();
     },
   };

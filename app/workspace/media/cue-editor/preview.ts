@@ -1,10 +1,4 @@
 import { errorText } from '../../../morvane-core/error-text';
-import {
-  type GainKeyframe,
-  gainAt,
-  normalizeCueGainEnvelopeRuntime,
-} from '../../../morvane-core/sound/gain-envelope';
-import { dbToLinear } from '../../../morvane-core/sound/levels';
 import { PASS_RATE, toFrame } from '../../../morvane-core/sound/passes';
 import {
   type Cue,
@@ -39,9 +33,8 @@ interface Playing {
   cue: Cue;
   source: string;
   sound: PreviewSound;
-  /** A text of all that is heard of the cue: its points, loop and levels. */
+  /** What the cue plays of its file, as text. */
   signature: string;
-  keyframes: readonly GainKeyframe[];
 }
 
 export function createPreview(editor: Editor): Preview {
@@ -55,10 +48,7 @@ export function createPreview(editor: Editor): Preview {
   const canPlay = (cue: Cue) => getCueTypeName(cue) === 'audio' && getCueAudioSrc(cue) !== null;
   const inPointOf = (cue: Cue) => getCueEditorRuntimeModel(cue)?.inSeconds ?? 0;
   const secondsOf = ({ sound }: Playing) => sound.frame() / PASS_RATE;
-  const signatureOf = (cue: Cue) =>
-    JSON.stringify([getCuePasses(cue), cue.cueEditorGainEnvelope, levelOf(cue)]);
-  const levelOf = (cue: Cue) =>
-    dbToLinear(mixer.getEffectiveCueSourceMixerDb(cue)) * mixer.master.gain;
+  const signatureOf = (cue: Cue) => JSON.stringify(getCuePasses(cue));
 
   function play(cue: Cue, seconds: number): void {
     end();
@@ -68,29 +58,17 @@ export function createPreview(editor: Editor): Preview {
       cue,
       source: getCueAudioSrc(cue) ?? '',
       signature: signatureOf(cue),
-      keyframes: normalizeCueGainEnvelopeRuntime(cue).keyframes,
-      sound: createPreviewSound(
-        output,
-        transport.openPageSound(cue),
-        (frame) => levelOf(cue) * envelopeAt(own, frame),
-        (error) => {
-          if (playing !== own) return;
-          if (error) services.log(`The preview of cue ${cue.number} ended: ${errorText(error)}`);
-          stop();
-        },
-      ),
+      sound: createPreviewSound(output, transport.openPageSound(cue), (error) => {
+        if (playing !== own) return;
+        if (error) services.log(`The preview of cue ${cue.number} ended: ${errorText(error)}`);
+        stop();
+      }),
     };
     playing = own;
     rest = null;
+    own.sound.setLevel(mixer.getLoudestGain(cue));
     own.sound.playFrom(toFrame(seconds), getCuePasses(cue, null, getHeardBefore(cue, seconds)));
     editor.drawSoon();
-  }
-
-  function envelopeAt({ cue, keyframes }: Playing, frame: number): number {
-    if (keyframes.length === 0) return 1;
-    const duration = getDurationSeconds(cue);
-    const percent = duration > 0 ? Math.min(100, (frame / PASS_RATE / duration) * 100) : 0;
-    return dbToLinear(gainAt(keyframes, percent));
   }
 
   function end(): void {
@@ -151,10 +129,10 @@ export function createPreview(editor: Editor): Preview {
         rest = null;
         return;
       }
+      sound.setLevel(mixer.getLoudestGain(cue));
       const next = signatureOf(cue);
       if (next === signature) return;
       playing.signature = next;
-      playing.keyframes = normalizeCueGainEnvelopeRuntime(cue).keyframes;
       sound.change(getCuePasses(cue, null, getHeardBefore(cue, secondsOf(playing))));
     },
   };

@@ -1,25 +1,25 @@
-import {
-  cueHasRuntimeGainEnvelope,
-  evaluateCueGainEnvelope,
-  normalizeCueGainEnvelopeRuntime,
-} from '../../../morvane-core/sound/gain-envelope';
+import { evaluateCueGainEnvelope, keyframesOf } from '../../../morvane-core/sound/gain-envelope';
 import type { ActiveCue } from '../../playback';
-import { type Cue, getCueTypeName, getDurationSeconds, runtimeGains } from '../../show-model';
+import { type Cue, getDurationSeconds, runtimeGains } from '../../show-model';
 import type { GainLine } from './gain-lines';
+
+/**
+ * The envelope of a cue that the page's own player plays. Native engines get it with the passes
+ * through the file, and need nobody who follows it.
+ */
 
 /** A keyframe so near counts as passed: players tell their place in such steps. */
 const PASSED_MS = 0.5;
 
-/** Only Audio cues have one that sounds. */
-export function hasEnvelope(cue: Cue): boolean {
-  return getCueTypeName(cue) === 'audio' && cueHasRuntimeGainEnvelope(cue);
+export function followsEnvelope({ cue, player }: ActiveCue): boolean {
+  return player !== null && keyframesOf(cue).length > 0;
 }
 
 /** The gain of the cue's envelope from this second of its media on. */
 export function envelopeLine(cue: Cue, seconds: number): GainLine {
   const duration = getDurationSeconds(cue);
-  const next = normalizeCueGainEnvelopeRuntime(cue)
-    .keyframes.map(({ percent }) => ((percent / 100) * duration - seconds) * 1000)
+  const next = keyframesOf(cue)
+    .map(({ percent }) => ((percent / 100) * duration - seconds) * 1000)
     .find((inMs) => inMs > PASSED_MS);
   return {
     // Between keyframes the gain bends, so nobody may look far ahead.
@@ -32,5 +32,5 @@ export function envelopeLine(cue: Cue, seconds: number): GainLine {
 /** Before the cue's first sound: it is to begin at the level that its envelope has there. */
 export function prepareEnvelope(active: ActiveCue, seconds: number): void {
   const { cue } = active;
-  runtimeGains(cue).envelope = hasEnvelope(cue) ? envelopeLine(cue, seconds).gainIn(0) : 1;
+  runtimeGains(cue).envelope = followsEnvelope(active) ? envelopeLine(cue, seconds).gainIn(0) : 1;
 }

@@ -10,19 +10,25 @@ import { createFades, type OtherGains } from './fades';
 
 let clock: HandClock;
 let fades: Fades & OtherGains;
-let active: { pausedAt: number | null; cue: Cue };
+let active: { pausedAt: number | null; cue: Cue; player: object };
 /** Where the media stands in seconds. */
 let media: () => number;
 /** What the engine was asked for, and when it gets there. */
 let asked: { gain: number; dueMs: number }[];
+/** The level of the envelope that is heard: each order takes it on from there, on a straight line. */
+let heard: () => number;
 
 beforeEach(() => {
   clock = createHandClock();
   const begin = clock.now();
   media = () => (clock.now() - begin) / 1000;
   asked = [];
-  const refresh = ({ cue }: ActiveCue, rampMs: number) =>
+  heard = () => runtimeGains(active.cue).envelope;
+  const refresh = ({ cue }: ActiveCue, rampMs: number) => {
     asked.push({ gain: runtimeGains(cue).transportFade, dueMs: clock.now() - begin + rampMs });
+    const [from, to, at] = [heard(), runtimeGains(cue).envelope, clock.now()];
+    heard = () => from + (to - from) * Math.min(1, (clock.now() - at) / rampMs);
+  };
   fades = createFades({
     clock,
     playback: { getMediaSeconds: () => media() },
@@ -31,7 +37,7 @@ beforeEach(() => {
 });
 
 function run(fields: Partial<Cue>): ActiveCue {
-  active = { pausedAt: null, cue: { id: 'cue', type: 'Audio', ...fields } as Cue };
+  active = { pausedAt: null, player: {}, cue: { id: 'cue', type: 'Audio', ...fields } as Cue };
   return active as ActiveCue;
 }
 
@@ -129,28 +135,29 @@ test('a stop fade goes on from where the others are, and tells whether it got to
   assert.deepEqual(ends, [false, true, false]);
 });
 
-test('an envelope is met at each keyframe, and after a seek at once', async () => {
-  const gain = () => runtimeGains(active.cue).envelope;
+test("the page's own player meets an envelope at each keyframe, and after a seek at once", async () => {
+  const isHeard = (gain: number, what: string) =>
+    assert.ok(Math.abs(heard() - gain) < 1e-6, `${what}: ${heard()}, not ${gain}`);
   const dbAt = (percent: number, gainDb: number) =>
     ({ id: `${percent} ${gainDb}`, percent, gainDb, interpolation: 'linear' }) as const;
   const keyframes = [dbAt(0, -60), dbAt(1, 0), dbAt(50, 0), dbAt(50, -20)];
   const cue = run({ durationSeconds: 10, cueEditorGainEnvelope: { keyframes } });
   prepareEnvelope(cue, 0);
-  assert.equal(gain(), 0);
+  isHeard(0, 'at the beginning');
   fades.followEnvelope(cue);
   await clock.move(100);
-  assert.equal(gain(), 1);
+  isHeard(1, 'at the second point');
   const { length } = asked;
   await clock.move(4880);
   assert.equal(asked.length, length, 'nothing moves, so nothing is asked for');
-  assert.equal(gain(), 1);
-  await clock.move(40);
-  assert.ok(Math.abs(gain() - 0.1) < 1e-6, `${gain()} behind the step`);
+  isHeard(1, 'before the step');
+  await clock.move(50);
+  isHeard(0.1, 'behind the step');
 
   media = () => 3;
   fades.followEnvelope(cue);
-  assert.equal(gain(), 1);
-  assert.ok((asked.at(-1)?.dueMs ?? Infinity) <= 5020 + 20);
+  await clock.move(20);
+  isHeard(1, 'sought back');
 });
 
 test('a cue is lowered on one line with its fade, and also while it is paused', async () => {

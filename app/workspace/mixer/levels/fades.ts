@@ -2,7 +2,7 @@ import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
 import { getCueFadeSettings, runtimeGains } from '../../show-model';
 import type { Fades } from '..';
-import { hasEnvelope, prepareEnvelope } from './envelope';
+import { followsEnvelope, prepareEnvelope } from './envelope';
 import { rampLine } from './gain-lines';
 import { createGainSteps } from './gain-steps';
 
@@ -64,8 +64,8 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
     },
 
     followEnvelope(active) {
-      if (!hasEnvelope(active.cue) && runtimeGains(active.cue).envelope === 1) return;
-      if (active.mediaStartTime !== null) return steps.step(active, steps.movingNow(active), 0);
+      if (!followsEnvelope(active) && runtimeGains(active.cue).envelope === 1) return;
+      if (active.mediaStartTime !== null) return steps.jump(active);
       prepareEnvelope(active, services.playback.getMediaSeconds(active));
       services.mixer.refresh(active);
     },

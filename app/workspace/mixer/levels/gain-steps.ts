@@ -9,7 +9,7 @@ import {
   type RuntimeGains,
   runtimeGains,
 } from '../../show-model';
-import { envelopeLine, hasEnvelope } from './envelope';
+import { envelopeLine, followsEnvelope } from './envelope';
 import { fadeOutLine, flatLine, type GainLine, type Ramp, rampLine } from './gain-lines';
 
 /** A cue has one level, so all that moves it goes into each request. */
@@ -38,6 +38,8 @@ export interface GainSteps {
   movingOf(active: ActiveCue): MovingCue;
   /** The cue with everything that moves it brought to this moment, for a change that is heard at once. */
   movingNow(active: ActiveCue): MovingCue;
+  /** The cue's media has jumped: its level there is sent at once, and once. */
+  jump(active: ActiveCue): void;
   /** Sends where the cue goes, so many milliseconds after its last step. */
   step(active: ActiveCue, own: MovingCue, passedMs: number): void;
   endRamp(own: MovingCue, reached: boolean): void;
@@ -87,7 +89,7 @@ export function createGainSteps(services: Needs<'clock' | 'playback' | 'mixer'>)
       const passed = Math.max(0, (active.pausedAt ?? now) - lastStep);
       if (own.duck && active.phase !== 'starting') own.duck.passedMs += now - lastStep;
       step(active, own, passed);
-      const isAtRest = !own.ramp && !own.fadeOut && !own.duck && !hasEnvelope(active.cue);
+      const isAtRest = !own.ramp && !own.fadeOut && !own.duck && !followsEnvelope(active);
       if (isAtRest) moving.delete(active);
     }
     lastStep = now;
@@ -151,7 +153,7 @@ export function createGainSteps(services: Needs<'clock' | 'playback' | 'mixer'>)
   function envelopeOf(active: ActiveCue): GainLine {
     const { cue, mediaStartTime } = active;
     if (mediaStartTime === null) return flatLine(runtimeGains(cue).envelope);
-    if (!hasEnvelope(cue)) return flatLine(1);
+    if (!followsEnvelope(active)) return flatLine(1);
     return envelopeLine(cue, services.playback.getMediaSeconds(active));
   }
 
@@ -189,6 +191,10 @@ export function createGainSteps(services: Needs<'clock' | 'playback' | 'mixer'>)
     get: (active) => moving.get(active),
     movingOf,
     movingNow,
+    jump(active) {
+      movingOf(active).dueInMs = 0;
+      stepAll();
+    },
     step,
     endRamp,
     end(active) {

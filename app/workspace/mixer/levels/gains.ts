@@ -19,8 +19,13 @@ export interface Levels {
 
 /** The gains of a voice into each output of a native engine. */
 export function getVoiceOutputGains(cue: Cue, levels: Levels): OutputGains {
-  const group = dbToLinear(cue.mixerGroupDb ?? cue.groupMixerDb ?? 0);
-  return atLevel(getOutputGains(cue), levelOf(cue, levels) * group);
+  return atLevel(getOutputGains(cue), levelOf(cue, levels) * storedGroupGain(cue));
+}
+
+/** The gain into the output that hears most of the cue, whatever moves its level while it runs. */
+export function getLoudestGain(cue: Cue, levels: Levels): number {
+  const { left, right } = atLevel(getOutputGains(cue), stillLevel(levels) * storedGroupGain(cue));
+  return Math.max(0, ...left, ...right);
 }
 
 /** The gains of the two sides of a stereo device, where the page itself plays the cue. */
@@ -36,7 +41,16 @@ export function getCueStereoRoutingGains(
   };
 }
 
-function levelOf(cue: Cue, { sourceDb, master }: Levels): number {
+function levelOf(cue: Cue, levels: Levels): number {
   const { transportFade, duck, envelope } = runtimeGains(cue);
-  return dbToLinear(sourceDb) * transportFade * duck * envelope * master;
+  return stillLevel(levels) * transportFade * duck * envelope;
+}
+
+function stillLevel({ sourceDb, master }: Levels): number {
+  return dbToLinear(sourceDb) * master;
+}
+
+/** Older shows have it. Nothing in the workspace changes it. */
+function storedGroupGain({ mixerGroupDb, groupMixerDb }: Cue): number {
+  return dbToLinear(mixerGroupDb ?? groupMixerDb ?? 0);
 }

@@ -1,7 +1,15 @@
-import { PASS_RATE, type Passes, type Stretch, toFrame } from '../../../morvane-core/sound/passes';
+import { keyframesOf } from '../../../morvane-core/sound/gain-envelope';
+import {
+  type FileGain,
+  PASS_RATE,
+  type Passes,
+  type Stretch,
+  toFrame,
+} from '../../../morvane-core/sound/passes';
 import type { Cue } from './cue';
 import { getCueLoopRange, type LoopState } from './cue-loop';
 import { type CueEditorModel, getCueEditorRuntimeModel } from './cue-points';
+import { getCueTypeName } from './cue-types';
 import { getDurationSeconds } from './durations';
 
 /**
@@ -50,15 +58,21 @@ export function getCuePasses(
   const to = isToTheEnd ? null : toFrame(end);
 
   const first = split(toFrame(model?.inSeconds ?? 0), to, model, { heard, isReleased });
-  const padded = model === null;
-  if (!loop || isReleased) return { ...first, again: null, padded };
+  const how = { padded: model === null, gain: getFileGain(cue) };
+  if (!loop || isReleased) return { ...first, again: null, ...how };
   const anew = split(toFrame(loop.from), to, model, { heard: NOTHING_HEARD, isReleased });
   return {
     stretches: [...first.stretches, ...anew.stretches],
     owners: [...first.owners, ...anew.owners],
     again: first.stretches.length,
-    padded,
+    ...how,
   };
+}
+
+/** Only Audio cues have one that is heard. */
+function getFileGain(cue: Cue): FileGain | undefined {
+  const keyframes = getCueTypeName(cue) === 'audio' ? keyframesOf(cue) : [];
+  return keyframes.length > 0 ? { keyframes, frames: toFrame(getDurationSeconds(cue)) } : undefined;
 }
 
 /** What counts as heard when somebody moves the sound to this second: all markers before it. */

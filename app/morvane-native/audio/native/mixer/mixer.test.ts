@@ -238,6 +238,39 @@ test('other passes take over without a break, as far as the place is still heard
   }
 });
 
+test('a gain line is heard at its places, after each turn and jump, and an edit is no click', () => {
+  const lineFrom = (gainDb: number): Passes => ({
+    stretches: [{ from: 0, to: 1000 * MS, times: null }],
+    again: null,
+    gain: {
+      keyframes: [
+        { percent: 0, gainDb, interpolation: 'linear' },
+        { percent: 50, gainDb: 0, interpolation: 'linear' },
+      ],
+      frames: 1000 * MS,
+    },
+  });
+  const { mixer, play } = setUp(steady(SECOND), { armed: true });
+  mixer.setPasses('a', lineFrom(-40), 0, 1);
+  mixer.start(['a']);
+  const dbAfter = (ms: number) => 20 * Math.log10(play(ms * MS + 1).at(-1) ?? 0);
+  const isAbout = (db: number, wanted: number, what: string) =>
+    assert.ok(Math.abs(db - wanted) < 0.1, `${what}: ${db} dB, not ${wanted}`);
+  isAbout(dbAfter(0), -40, 'the first sample');
+  isAbout(dbAfter(250), -20, 'half of the way');
+  isAbout(dbAfter(700), 0, 'the end');
+  isAbout(dbAfter(50), -40, 'the next turn');
+  mixer.setPasses('a', lineFrom(-40), 0.75 * SECOND, 2);
+  isAbout(dbAfter(5), 0, 'a jump');
+  mixer.setPasses('a', lineFrom(-40), 0.25 * SECOND, 3);
+  isAbout(dbAfter(5), -19.6, 'a jump back');
+  mixer.setPasses('a', lineFrom(-10), null, 4);
+  const heard = play(5 * MS + 1);
+  const steps = heard.map((sample, i) => Math.abs(sample - (heard[i - 1] ?? sample)));
+  assert.ok(Math.max(...steps) < 0.01, `an edit jumps by ${Math.max(...steps)}`);
+  isAbout(20 * Math.log10(heard.at(-1) ?? 0), -4.8, 'an edit');
+});
+
 test('the meters show the last 50 ms', () => {
   const { mixer, play } = setUp(steady(1000));
   play(1000);

@@ -1,3 +1,4 @@
+import { applyFileGain } from '../../../../morvane-core/sound/gain-envelope';
 import {
   type Passes,
   type Place,
@@ -78,7 +79,7 @@ export class Strand {
     if (!eq || !isHeard) return;
     const { frame } = this.place;
     const from = Math.max(0, frame - LARGEST_BLOCK);
-    this.#filter.run(left, right, this.pcm.read(from, frame - from, COPIED, 0), eq);
+    this.#filter.run(left, right, this.#read(from, frame - from, 0), eq);
   }
 
   /** The next frame sounds at full level, and nothing of what was heard before rings on. */
@@ -99,7 +100,7 @@ export class Strand {
 
   /** Adds the next frames to the outputs; answers how many there were. */
   play(count: number, outputs: Float64Array[]): number {
-    const isPlain = !this.eq && !this.scope && this.#volumeStep === 0;
+    const isPlain = !this.eq && !this.scope && !this.passes.gain && this.#volumeStep === 0;
     const { frame } = this.place;
     const isWithin = isPlain && !this.ended && frame + count < this.#stretchEnd() - FADE_FRAMES;
     const inPlace = isWithin ? this.pcm.find(frame, count) : null;
@@ -157,8 +158,14 @@ export class Strand {
     return done;
   }
 
+  /** Copies frames of the file, as loud as they are heard at their places. */
   #read(frame: number, count: number, at: number): number {
-    if (frame < this.pcm.fileEnd) return this.pcm.read(frame, count, COPIED, at);
+    const { gain } = this.passes;
+    if (frame < this.pcm.fileEnd) {
+      const got = this.pcm.read(frame, count, COPIED, at);
+      if (gain) applyFileGain(gain, frame, COPIED, at, got);
+      return got;
+    }
     left.fill(0, at, at + count);
     right.fill(0, at, at + count);
     return count;

@@ -84,11 +84,11 @@ export class Voice {
     const next = enter(passes, frame ?? place.frame);
     const { sounding } = this;
     const jumps = frame !== null || next.frame !== place.frame;
-    if (jumps) this.breakOff();
+    const hasGain = passes.gain !== undefined || this.#strand.passes.gain !== undefined;
+    if (sounding && (jumps || hasGain)) this.#crossFade();
+    else if (jumps && this.running) this.#strand.startAfresh();
     this.#strand.passes = passes;
     this.#strand.goTo(next);
-    if (jumps && sounding) this.#strand.fadeIn();
-    else if (jumps && this.running) this.#strand.startAfresh();
     this.#report[inReport.order] = number;
     this.#tell();
   }
@@ -104,11 +104,7 @@ export class Voice {
   setEq(band: Partial<VoiceEq>): void {
     const eq = peakingCoefficients(band);
     const { sounding } = this;
-    if (sounding && (eq || this.#strand.eq)) {
-      this.breakOff();
-      this.#strand.fadeIn();
-      this.#sounding = true;
-    }
+    if (sounding && (eq || this.#strand.eq)) this.#crossFade();
     this.#strand.setEq(eq, sounding);
   }
 
@@ -124,6 +120,13 @@ export class Voice {
   breakOff(): void {
     if (this.#sounding) this.leave(this.#strand.fadingCopy());
     this.#sounding = false;
+  }
+
+  /** What changes now takes over from the sound as it was until now. */
+  #crossFade(): void {
+    this.breakOff();
+    this.#strand.fadeIn();
+    this.#sounding = true;
   }
 
   /** Stands still, and fades in when it is played on. */

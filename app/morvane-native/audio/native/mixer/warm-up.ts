@@ -1,9 +1,13 @@
-import { WHOLE_FILE } from '../../../../morvane-core/sound/passes';
+import { type Passes, WHOLE_FILE } from '../../../../morvane-core/sound/passes';
 import { Mixer } from './mixer';
 import { SAMPLE_RATE } from './rate';
 import { REPORT_LENGTH } from './voice-report';
 
 const BLOCKS = 400;
+const LEVELLED: Passes = {
+  ...WHOLE_FILE,
+  gain: { keyframes: [{ percent: 0, gainDb: -6, interpolation: 'curve' }], frames: SAMPLE_RATE },
+};
 
 /**
  * Plays through all that voices do, unheard. What runs for the first time is many times slower, and
@@ -22,7 +26,7 @@ export function warmUp(): void {
     }
     if (i % 40 === 10) mixer.setLevels('a', [0.5], [0, 0.5], 960);
     if (i % 40 === 20) mixer.setEq('a', { enabled: true, frequency: 1000, gainDb: 3, q: 1 });
-    if (i % 40 === 30) mixer.setPasses('a', WHOLE_FILE, 0, i);
+    if (i % 40 === 30) mixer.setPasses('a', LEVELLED, 0, i);
     mixer.render(block, 2);
   }
 }
