@@ -4,6 +4,7 @@ import {
   normalizeKeyboardAssignment,
   normalizeMidiAssignment,
 } from '../control/shortcuts';
+import { clampMasterDb, readDb } from '../sound/levels';
 import { readAudioEngine, sanitizeProfiles } from './audio-profiles';
 import type { SettingsDocument } from './document';
 import type { Unchecked } from './merge';
@@ -175,7 +176,7 @@ export function sanitizeAudio({ masterDb, ...audio }: Stored['audio']) {
       showClippingIndicator: Boolean(monitoring.showClippingIndicator),
     },
     engine: readAudioEngine(audio.engine),
-    ...(typeof masterDb === 'number' && { masterDb }),
+    ...(readDb(masterDb) !== undefined && { masterDb: clampMasterDb(masterDb) }),
   };
 }
 

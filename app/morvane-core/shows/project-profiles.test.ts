@@ -24,7 +24,7 @@ test('devices are read from any version, and what is none is left out', () => {
   const cases: [stored: object, read: (settings: ProjectSettings) => unknown, expected: unknown][] =
     [
       [{ audio: { masterDb: 8 } }, ({ audio }) => audio.masterDb, 6],
-      [{ audio: { masterDb: '-∞' } }, ({ audio }) => audio.masterDb, 0],
+      [{ audio: { masterDb: '-∞' } }, ({ audio }) => audio.masterDb, -60],
       [
         { audio: { outputProfiles: [null, 'x', { name: 'Foyer' }] } },
         ({ audio }) => audio.outputProfiles.map(({ id, name }) => [id, name]),

@@ -4,8 +4,9 @@ import type { MidiControl, SettingsDocument } from '../settings/document';
 import { sanitizeMidiProfiles, singleMidiDevice } from '../settings/midi-profiles';
 import { sanitizeNetworkProfiles } from '../settings/network-profiles';
 import type { AudioEngine } from '../settings/profiles';
-import { isRecord, listOf, numberOf, recordOf, textOf } from '../settings/stored-values';
+import { isRecord, listOf, recordOf, textOf } from '../settings/stored-values';
 import { sanitizeVideoOutputs } from '../settings/video-profiles';
+import { clampMasterDb } from '../sound/levels';
 import { parseVideoProfileResolution } from '../video/video-routes';
 
 /** The devices, networks and the master level that belong to a show and travel in its file. */
@@ -30,7 +31,7 @@ export function readProjectSettings(stored: unknown): ProjectSettings {
   return {
     audio: {
       engine: readAudioEngine(audio?.engine),
-      masterDb: numberOf(audio?.masterDb, 0, -60, 6),
+      masterDb: clampMasterDb(audio?.masterDb),
       outputProfiles: sanitizeProfiles(recordsOf(audio?.outputProfiles), 'output'),
       inputProfiles: sanitizeProfiles(recordsOf(audio?.inputProfiles), 'input'),
     },

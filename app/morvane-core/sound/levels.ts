@@ -1,6 +1,6 @@
 /**
  * Levels in dB, read however they are written: "-6", "−6 dB", "-∞". Mixer levels are silent at -60,
- * source levels go on to -100.
+ * source levels go on to -100. Whoever reads a stored level does it through this file.
  */
 
 export function normalizeDbValue(value: unknown, fallback = -6): number {
@@ -43,7 +43,8 @@ export function formatMasterDb(value: unknown): string {
   return db <= -59.95 ? '-∞' : `${oneDecimal(db)} dB`;
 }
 
-function readDb(value: unknown, silence: number): number | undefined {
+/** Undefined for what is no level. */
+export function readDb(value: unknown, silence = -100): number | undefined {
   if (typeof value === 'number') return Number.isFinite(value) ? value : undefined;
   const text = String(value ?? '').replaceAll('−', '-');
   if (text.includes('∞')) return silence;

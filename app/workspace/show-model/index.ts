@@ -12,7 +12,7 @@ export * from './cue/cue-loop';
 export type * from './cue/cue-media';
 export * from './cue/cue-output';
 export * from './cue/cue-points';
-export type * from './cue/cue-sound';
+export * from './cue/cue-sound';
 export * from './cue/cue-state';
 export * from './cue/cue-types';
 export * from './cue/durations';

@@ -1,6 +1,6 @@
 import { isRecord } from '../../../morvane-core/settings/stored-values';
-import { dbToLinear, MAX_LINEAR_GAIN, normalizeDbValue } from '../../../morvane-core/sound/levels';
-import type { Cue, MixerOutputRoute } from '../../show-model';
+import { dbToLinear, MAX_LINEAR_GAIN } from '../../../morvane-core/sound/levels';
+import { type Cue, type MixerOutputRoute, readMixerOutputRoute } from '../../show-model';
 
 /** Which outputs a cue's sound reaches. */
 
@@ -30,15 +30,8 @@ export function normalizeCueMixerOutputRouting(
   }
   return Array.from({ length: count }, (_, index) => {
     const output = index + 1;
-    // Older shows call some of it by other names.
-    const row = stored.get(output) ?? {};
-    return {
-      output,
-      name: String(row.name || `Out ${output}`),
-      leftSource: String(row.leftSource ?? row.left ?? (output === 1 ? '1' : '0')),
-      rightSource: String(row.rightSource ?? row.right ?? (output === 2 ? '2' : '0')),
-      gainDb: normalizeDbValue(row.gainDb ?? row.db, 0),
-    };
+    const usual = { left: output === 1 ? '1' : '0', right: output === 2 ? '2' : '0' };
+    return readMixerOutputRoute(stored.get(output) ?? {}, output, usual);
   });
 }
 

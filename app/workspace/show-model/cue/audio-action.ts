@@ -1,4 +1,4 @@
-import { numberOf } from '../../../morvane-core/settings/stored-values';
+import { readDb } from '../../../morvane-core/sound/levels';
 import type { Cue } from './cue';
 
 export type AudioAction = NonNullable<NonNullable<Cue['startRules']>['audioAction']>;
@@ -18,5 +18,5 @@ export const USUAL_DUCK_DB = -12;
 /** The level in dB to which an announcement lowers other sound; 0 leaves it as it is. */
 export function getDuckLevelDb({ startRules }: Cue): number {
   const level = startRules?.duckLevelDb ?? startRules?.duckAmountDb;
-  return numberOf(level, USUAL_DUCK_DB, Number.NEGATIVE_INFINITY, 0);
+  return Math.min(0, readDb(level) ?? USUAL_DUCK_DB);
 }

@@ -1,3 +1,6 @@
+import { normalizeDbValue } from '../../../morvane-core/sound/levels';
+import type { StoredRecord } from './stored-fields';
+
 /** What a cue stores about its sound. */
 
 /** Which channels of the source reach one output. */
@@ -10,6 +13,24 @@ export interface MixerOutputRoute {
   rightSource: string;
   /** -60 is silence. */
   gainDb: number;
+}
+
+/**
+ * Reads one row of a table of outputs, whatever version wrote it. `usual` are the sources of a row
+ * that names none.
+ */
+export function readMixerOutputRoute(
+  row: StoredRecord,
+  output: number,
+  usual: { left: string; right: string },
+): MixerOutputRoute {
+  return {
+    output,
+    name: String(row.name || `Out ${output}`),
+    leftSource: String(row.leftSource ?? row.left ?? usual.left),
+    rightSource: String(row.rightSource ?? row.right ?? usual.right),
+    gainDb: normalizeDbValue(row.gainDb ?? row.db, 0),
+  };
 }
 
 export interface SourceChannel {

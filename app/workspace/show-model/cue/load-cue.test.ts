@@ -73,6 +73,10 @@ test('cues of older versions get the form of today', () => {
       { startRules: { oscAddress: undefined, duckTime: 2, later: 1 } },
     ],
     [
+      { type: 'Audio', mixerSourceDb: '-∞', mixerGroupDb: '−6 dB', groupMixerDb: 'loud' },
+      { mixerSourceDb: -100, mixerGroupDb: -6, groupMixerDb: undefined },
+    ],
+    [
       { type: 'Laser', power: 9, _duckAudioGain: 0.3, fileObjectUrl: 'blob:1' },
       { type: 'Laser', power: 9, _duckAudioGain: undefined, fileObjectUrl: undefined },
     ],

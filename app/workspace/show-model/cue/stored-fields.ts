@@ -1,5 +1,6 @@
 import type { FadeFields, StartRules } from '../../../morvane-core/control/start-rules';
 import { isRecord } from '../../../morvane-core/settings/stored-values';
+import { readDb } from '../../../morvane-core/sound/levels';
 import type { CueRecord } from './cue';
 
 /** What a stored file says, before it is known to be what it should be. */
@@ -12,6 +13,7 @@ const readers = {
     const number = typeof value === 'string' && value.trim() ? Number(value) : value;
     return Number.isFinite(number) ? number : undefined;
   },
+  level: (value: unknown) => readDb(value),
   flag: (value: unknown) => ofType('boolean', value),
   record: (value: unknown) => (isRecord(value) ? value : undefined),
   list: (value: unknown) => (Array.isArray(value) ? value : undefined),
@@ -68,14 +70,14 @@ const cueKinds: Kinds<CueRecord> = {
   routing: 'record',
   sourceChannels: 'list',
   routingMatrix: 'record',
-  mixerSourceDb: 'number',
+  mixerSourceDb: 'level',
   mixerAssignLeft: 'text',
   mixerAssignRight: 'text',
   mixerOutputRouting: 'list',
   mixer: 'record',
   selectedMixerOutputNumber: 'number',
-  mixerGroupDb: 'number',
-  groupMixerDb: 'number',
+  mixerGroupDb: 'level',
+  groupMixerDb: 'level',
   ...fadeKinds,
   videoOutput: 'text',
   selectedVideoZoneIds: 'list',
@@ -104,7 +106,7 @@ const startRuleKinds: Kinds<StartRules> = {
   oscAddressAuto: 'flag',
   ...fadeKinds,
   audioActionSource: 'text',
-  duckLevelDb: 'number',
+  duckLevelDb: 'level',
   duckTime: 'number',
   duckAudioEnabled: 'flag',
   duckAmountDb: 'text',

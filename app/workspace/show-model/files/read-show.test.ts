@@ -38,13 +38,20 @@ test('an old show has one routing table for the cues that have none', () => {
   const own = [{ output: 2 }];
   const { lists } = readShow(
     JSON.stringify({
-      mixerRouting: [{ left: '1', db: 20 }],
+      mixerRouting: [
+        { left: '1', db: 20 },
+        { output: 2, right: '2', db: '-∞' },
+        { output: 3, leftSource: '1', gainDb: '-20 dB' },
+      ],
+      cuelists: [],
       cues: [{ id: 'a' }, { id: 'b', mixerOutputRouting: own }],
     }),
   );
   const [a, b] = lists.active.cues;
   assert.deepEqual(a?.mixerOutputRouting, [
     { output: 1, name: 'Out 1', leftSource: '1', rightSource: '0', gainDb: 10 },
+    { output: 2, name: 'Out 2', leftSource: '0', rightSource: '2', gainDb: -60 },
+    { output: 3, name: 'Out 3', leftSource: '1', rightSource: '0', gainDb: -20 },
   ]);
   assert.deepEqual(b?.mixerOutputRouting, own);
 });

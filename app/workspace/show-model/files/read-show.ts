@@ -1,12 +1,11 @@
-import { isRecord, numberOf, textOf } from '../../../morvane-core/settings/stored-values';
+import { isRecord, numberOf } from '../../../morvane-core/settings/stored-values';
 import {
   extractProjectSettingsFromShowObject,
   type ProjectSettings,
   readProjectSettings,
 } from '../../../morvane-core/shows/project-profiles';
 import { extractCuesFromShowObject, parseShow } from '../../../morvane-core/shows/show-document';
-import type { MixerOutputRoute } from '../cue/cue-sound';
-import type { StoredRecord } from '../cue/stored-fields';
+import { readMixerOutputRoute } from '../cue/cue-sound';
 import { type ReadCueLists, readCueLists } from '../lists/stored-lists';
 
 /** A show as it was read, ready to take the place of the open one. */
@@ -31,27 +30,21 @@ export function emptyShow(): ReadShow {
   return readShow('[]');
 }
 
-/** Old shows have one routing table for all of their cues. Gives it to each of them. */
+/**
+ * Old shows have one routing table for all of their cues. Gives it to each of them. An output
+ * without sources is silent there.
+ */
 function withRoutingOfEachCue(document: unknown): unknown {
-  if (!isRecord(document) || !Array.isArray(document.mixerRouting) || document.cuelists) {
-    return document;
-  }
-  const routes = document.mixerRouting.filter(isRecord).map(readRoute);
+  if (!isRecord(document) || !Array.isArray(document.mixerRouting)) return document;
+  const hasLists = Array.isArray(document.cuelists) && document.cuelists.some(isRecord);
+  if (hasLists) return document;
+  const routes = document.mixerRouting
+    .filter(isRecord)
+    .map((row) => readMixerOutputRoute(row, numberOf(row.output, 1, 1), { left: '0', right: '0' }));
   const cues = extractCuesFromShowObject(document)?.map((cue) =>
     isRecord(cue) && !Array.isArray(cue.mixerOutputRouting)
       ? { ...cue, mixerOutputRouting: routes }
       : cue,
   );
   return { ...document, cues };
-}
-
-function readRoute(route: StoredRecord): MixerOutputRoute {
-  const output = numberOf(route.output, 1, 1);
-  return {
-    output,
-    name: textOf(route.name, `Out ${output}`),
-    leftSource: textOf(route.leftSource ?? route.left, '0'),
-    rightSource: textOf(route.rightSource ?? route.right, '0'),
-    gainDb: numberOf(route.gainDb ?? route.db, 0, -60, 10),
-  };
 }
