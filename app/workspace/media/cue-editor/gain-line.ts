@@ -81,8 +81,12 @@ export function createGainLine(editor: Editor, view: View, preview: Preview): Ga
     draw(cue) {
       const keyframes = cue ? keyframesOf(cue) : [];
       layer.classList.toggle('has-points', keyframes.length > 0);
+      // Delete takes the selected point, so no other may hide it.
+      const isOther = ({ id }: GainKeyframe) => Number(id !== selectedId);
+      const selectedFirst = keyframes.toSorted((a, b) => isOther(a) - isOther(b));
+      const topOf = ({ gainDb }: GainKeyframe) => gainToTopPercent(gainDb) / 100;
       render(
-        repeat(view.withoutCovered(keyframes), ({ id }) => id, point),
+        repeat(view.withoutCovered(selectedFirst, topOf), ({ id }) => id, point),
         layer,
       );
     },

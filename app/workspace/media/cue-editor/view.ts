@@ -22,9 +22,12 @@ export interface View {
   xOf(percent: number): number | null;
   /**
    * The points without those that lie on the same pixel as one before them: a show may hold
-   * thousands.
+   * thousands. `topOf` tells how far down a point is, from 0 to 1; without it they lie in one row.
    */
-  withoutCovered<Point extends { percent: number }>(points: readonly Point[]): Point[];
+  withoutCovered<Point extends { percent: number }>(
+    points: readonly Point[],
+    topOf?: (point: Point) => number,
+  ): Point[];
   /** The same as `xOf`; for a place outside of the view, its nearer side. */
   edgeOf(percent: number): number;
   /** What of the media lies under the pointer, and how far down it is, from 0 to 1. */
@@ -52,10 +55,11 @@ export function createView(editor: Editor, preview: Preview): View {
   let isMoving = false;
 
   /**
-   * The width of the view. It is measured once for each drawing: measured in between, the page
-   * would have to be laid out anew.
+   * The size of the view. It is measured once for each drawing: measured in between, the page would
+   * have to be laid out anew.
    */
   let width = 1;
+  let height = 1;
 
   wave
     .closest('.tab-content')
@@ -150,26 +154,28 @@ export function createView(editor: Editor, preview: Preview): View {
       const isSeen = x >= 0 && x <= width;
       return isSeen ? Math.round(x * devicePixelRatio) / devicePixelRatio : null;
     },
-    withoutCovered(points) {
-      const taken = new Set<number>();
-      return points.filter(({ percent }) => {
-        const x = Math.round(xOfPercent(viewport, width, percent));
-        const isFree = !taken.has(x);
-        taken.add(x);
+    withoutCovered(points, topOf = () => 0) {
+      const taken = new Set<string>();
+      return points.filter((point) => {
+        const x = Math.round(xOfPercent(viewport, width, point.percent));
+        const pixel = `${x} ${Math.round(topOf(point) * height)}`;
+        const isFree = !taken.has(pixel);
+        taken.add(pixel);
         return isFree && x >= -1 && x <= width + 1;
       });
     },
     edgeOf: (percent) => Math.min(width, Math.max(0, xOfPercent(viewport, width, percent))),
     placeOf({ clientX, clientY }) {
-      const { left, top, height } = wave.getBoundingClientRect();
+      const box = wave.getBoundingClientRect();
       return {
-        percent: percentAtX(viewport, width, clientX - left),
-        top: Math.min(1, Math.max(0, (clientY - top) / Math.max(1, height))),
+        percent: percentAtX(viewport, width, clientX - box.left),
+        top: Math.min(1, Math.max(0, (clientY - box.top) / Math.max(1, box.height))),
       };
     },
     draw(shown, topsOf) {
       cue = shown;
       width = Math.max(1, wave.clientWidth);
+      height = Math.max(1, wave.clientHeight);
       viewport = clampViewport(viewport, width);
       const duration = cue ? getDurationSeconds(cue) : 0;
       const isAudio = cue !== null && getCueTypeName(cue) === 'audio';
