@@ -6,7 +6,7 @@ import type { Run } from './run/run';
 export interface Seek {
   /** Moves the cue, and all that runs in a group, to this second of its card. */
   seekActiveBranch(run: Run, seconds: number): Promise<void>;
-  /** Takes a run there, from wherever it stands; never back into a part that is over. */
+  /** Takes a run there, from wherever it stands. */
   goToPlace(run: Run, place: PlaceInRun): Promise<void>;
   /** Moves what is heard and seen to this second of the media. */
   seekMedia(run: Run, seconds: number): Promise<void>;
@@ -44,7 +44,6 @@ export function createSeek(engine: Engine): Seek {
   async function goToPlace(run: Run, { phase, seconds }: PlaceInRun): Promise<void> {
     const inMedia = phase === 'playing' ? seconds : 0;
     if (phase === 'delay-out') engine.skipToDelayOut(run, seconds);
-    else if (run.phase === 'delay-out') engine.skipToDelayOut(run, 0);
     else if (run.phase !== 'delay-in') await movePlaying(run, inMedia);
     else if (phase === 'delay-in') engine.waitDelayIn(run, seconds);
     else engine.startCueNow(run, inMedia);

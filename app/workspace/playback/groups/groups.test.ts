@@ -204,6 +204,12 @@ test('a seek into a Delay Out leaves the rest of it', async () => {
   const cases: [what: string, group: ShowCue, to: number, done: number][] = [
     ["a child's, of an All group", group('All', 1, long), 29, 2],
     ["the group's own", group('All', 1, { ...long, postWait: '10' }), 34, 7],
+    [
+      "a Random group's own, whose length nobody knows",
+      group('Random', 1, { children: [holds('A', 0.5)], postWait: '10' }),
+      4,
+      7,
+    ],
     ['and not before its last pass', group('All', 2, { ...long, postWait: '10' }), 34, 41],
     [
       "a child's, of a Playlist",

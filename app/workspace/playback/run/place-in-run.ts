@@ -20,7 +20,7 @@ export interface PlaceInRun {
   seconds: number;
 }
 
-type Placed = Pick<Run, 'cue' | 'isGroup' | 'loopReleased' | 'group'>;
+type Placed = Pick<Run, 'cue' | 'isGroup' | 'phase' | 'loopReleased' | 'group'>;
 
 /** They are done as soon as they have acted. */
 const ACT_AT_ONCE = ['play', 'pause', 'stop', 'release', 'osc', 'midi'];
@@ -32,6 +32,11 @@ const ACT_AT_ONCE = ['play', 'pause', 'stop', 'release', 'osc', 'midi'];
 export function placeInRun(run: Placed, seconds: number): PlaceInRun {
   const { cue } = run;
   const delayIn = getCueDelayInSeconds(cue);
+  // What is over isn't played again. The card counts on from its length, an unknown one as 0.
+  if (run.phase === 'delay-out') {
+    const since = Math.max(0, seconds - delayIn - getMediaLength(cue));
+    return { phase: 'delay-out', seconds: Math.min(since, getCueDelayOutSeconds(cue)) };
+  }
   if (seconds < delayIn) return { phase: 'delay-in', seconds: Math.max(0, seconds) };
   const played = seconds - delayIn;
   const loop = isMediaCue(cue) ? getCueLoopRange(cue, run) : null;
@@ -62,7 +67,7 @@ export function isOverAfter(cue: Cue, sinceBeginning: number): boolean {
   if (sinceBeginning === 0) return false;
   const seconds = toCardSeconds(cue, sinceBeginning);
   const place = placeInRun(
-    { cue, isGroup: isGroupCue(cue), loopReleased: false, group: null },
+    { cue, isGroup: isGroupCue(cue), phase: 'delay-in', loopReleased: false, group: null },
     seconds,
   );
   return place.phase === 'delay-out' && place.seconds === getCueDelayOutSeconds(cue);
