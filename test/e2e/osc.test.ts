@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
 import { execFileSync, spawn } from 'node:child_process';
 import { test } from 'node:test';
+import { captureSound } from '../support/capture';
+import { makeMedia } from '../support/media';
 import { freePorts, openOscPeer } from '../support/network';
-import { startWithShow } from '../support/steps';
+import { startWithShow, withoutStopQuestion } from '../support/steps';
 import { oscPrograms } from '../support/systems';
 import { until } from '../support/until';
 
@@ -62,6 +64,35 @@ test('other programs run cues by OSC, and hear each step', oscPrograms, async (t
     const messages = () => heard.split('\n').flatMap((line) => /(\/\S+)/.exec(line)?.[1] ?? []);
     await until(`the answer to ${command}`, () => messages().length >= expected.length);
     assert.deepEqual(messages(), expected);
+  }
+});
+
+test('a desk stops all and starts a cue in one moment: that is heard beside the fades, and stays', async (t) => {
+  const capture = captureSound(2);
+  const [input = 0] = await freePorts(1);
+  const desk = await openOscPeer();
+  t.after(desk.end);
+  const file = await makeMedia({ type: 'wav', seconds: 60, sound: ['steady'] });
+  const bell = (number: string, output: number) => ({
+    ...hold(number, { stopFadeEnabled: true, stopFadeTime: '0.5' }),
+    type: 'Audio',
+    file,
+    ...capture.routeTo(output),
+  });
+  const [app, page] = await startWithShow(
+    { cues: [bell('1', 1), bell('5', 2)], projectSettings: projectSettings(input, desk.port) },
+    { args: capture.args, userData: withoutStopQuestion() },
+  );
+  t.after(app.close);
+  const stops = page.locator('#drawer > *', { hasText: 'Stopped all cues' });
+  for (const round of [1, 2, 3]) {
+    desk.send(input, '/tavolen/go_cue/1');
+    await until('the first cue', () => capture.lastOn(1) !== 0);
+    desk.send(input, '/tavolen/stopall');
+    desk.send(input, '/tavolen/go_cue/5');
+    await until('the end of the stop', async () => (await stops.count()) === round);
+    await until('the other cue alone', () => capture.lastOn(1) === 0 && capture.lastOn(2) !== 0);
+    assert.equal(await page.locator('.running-cue-card').count(), 1);
   }
 });
 

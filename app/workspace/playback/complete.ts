@@ -1,4 +1,4 @@
-import { getCueDelayOutSeconds, getNextFollowCue } from '../show-model';
+import { type Cue, getCueDelayOutSeconds, getNextFollowCue } from '../show-model';
 import type { Engine } from './engine';
 import { moveToPhase } from './run/phase';
 import { endPhaseAfter, type Run } from './run/run';
@@ -14,7 +14,12 @@ export interface Completion {
   skipToDelayOut(run: Run, atSeconds: number): void;
   /** The cue is done, without a Delay Out: tells its group, or starts what follows. */
   completeActiveCue(run: Run, message?: string): void;
+  /** The run is over. Its group goes on, or what follows, or else the operator with the next GO. */
+  goOnAfter(run: Run, end: RunEnd): void;
 }
+
+/** `broke-off`: it failed, or its time was over; nothing follows. `stopped`: somebody asked for it. */
+type RunEnd = 'finished' | 'broke-off' | 'stopped';
 
 /** Cues that start each other in a circle would keep the page busy if a round took less. */
 const SHORTEST_ROUND_MS = 50;
@@ -69,23 +74,37 @@ export function createCompletion(engine: Engine): Completion {
     }
     const { cue, isGroup } = run;
     services.control.emitCue(isGroup ? 'group.finished' : 'cue.finished', cue);
-    engine.stopActiveCue(run, { ended: true, reason: 'cue-finished' });
+    engine.endBranch(run, { reason: 'cue-finished' });
     if (message) services.log(message);
-    if (cue.autoFollow && !run.parent) follow(run);
+    goOnAfter(run, 'finished');
   }
 
-  /** Starts what stands behind the cue in its list now. Nothing follows one that was deleted. */
-  function follow(run: Run): void {
-    const { cue } = run;
-    const list = services.show.homeOf(cue);
-    const next = list && getNextFollowCue(cue, list.cues);
+  function goOnAfter(run: Run, end: RunEnd): void {
+    const { cue, parent } = run;
+    if (parent) {
+      parent.timers.after(0, () => {
+        parent.group?.childEnded(run, end === 'stopped' ? 'stopped' : 'played');
+      });
+    } else if (end !== 'stopped') {
+      // What stands behind the cue in its list now. Nothing follows one that was deleted.
+      const next = getNextFollowCue(cue, services.show.homeOf(cue)?.cues ?? []);
+      const hasFollowed = end === 'finished' && cue.autoFollow === true && follow(run, next);
+      if (next) engine.settleNextGo(run, next, hasFollowed);
+    }
+  }
+
+  /** Answers whether the next cue plays now. */
+  function follow(run: Run, next: Cue | null): boolean {
     // Play cues may go back in the list for ever, as long as time passes on the way.
     const tookTime = engine.timeOf(run) - run.lifecycleStartTime >= SHORTEST_ROUND_MS;
     const playedBy = tookTime ? [] : run.playedBy;
-    if (next) engine.playCue(next, { suppressSelectionAdvance: true, playedBy });
+    const { turn } = run;
+    const plays =
+      next !== null && engine.playCue(next, { suppressSelectionAdvance: true, playedBy, turn });
     services.log(
       next ? `Follow: started next cue ${next.number} ${next.name}` : 'Follow: no next cue',
     );
+    return plays;
   }
 
   function suppress(run: Run, message?: string): void {
@@ -98,7 +117,7 @@ export function createCompletion(engine: Engine): Completion {
     });
   }
 
-  return { finishCueWithPostWait, skipToDelayOut, completeActiveCue };
+  return { finishCueWithPostWait, skipToDelayOut, completeActiveCue, goOnAfter };
 }
 
 function endOf({ isGroup, cue }: Run): string {

@@ -3,6 +3,8 @@ import { createTargets, type Targets } from './actions/target';
 import { type Completion, createCompletion } from './complete';
 import { createGo, type Go } from './go';
 import { createLoops, type Loops } from './loops';
+import { createMayStart, type MayStart } from './may-start';
+import { createNextGo, type NextGo } from './next-go';
 import { createPause, type Pause } from './pause';
 import { type ActiveCues, createActiveCues } from './run/active-cues';
 import { createDisplay, type Display } from './run/display';
@@ -20,6 +22,8 @@ import { createStopAll, type StopAll } from './stop-all';
 export interface Engine
   extends ActiveCues,
     Go,
+    MayStart,
+    NextGo,
     Schedule,
     Completion,
     Pause,
@@ -55,6 +59,8 @@ export function createEngine(services: PlaybackServices): Engine {
   return Object.assign(engine, {
     ...createActiveCues(engine),
     ...createGo(engine),
+    ...createMayStart(engine),
+    ...createNextGo(engine),
     ...createSchedule(engine),
     ...createCompletion(engine),
     ...createPause(engine),

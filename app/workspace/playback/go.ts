@@ -1,9 +1,6 @@
 import {
   type Cue,
   type CueList,
-  getCueRuntimeState,
-  getNextFollowCue,
-  getNextManualGoCue,
   getNextPlayableCue,
   getNextVisibleCue,
   isGroupCue,
@@ -13,11 +10,15 @@ import {
 } from '../show-model';
 import type { GoOptions } from '.';
 import type { Engine } from './engine';
+import type { Turn } from './next-go';
 import type { Run } from './run/run';
 
 export interface Go {
-  /** GO. Passes over what can't play, and resumes what is paused. */
-  playCue(cue: Cue, how?: GoContext): void;
+  /**
+   * GO. Passes over what can't play, and resumes what is paused. Answers whether the cue plays now
+   * or has played.
+   */
+  playCue(cue: Cue, how?: GoContext): boolean;
 }
 
 /** What else playback itself tells with a GO. */
@@ -25,44 +26,51 @@ interface GoContext extends GoOptions {
   /** The Play cues that led here, and the run of the last one, which this GO never stops. */
   playedBy?: readonly Cue[];
   spare?: Run;
+  /** The GO that the cue follows from. */
+  turn?: Turn | null;
 }
 
 export function createGo(engine: Engine): Go {
   const { services } = engine;
 
-  function playCue(cue: Cue, how: GoContext = {}): void {
-    const { show, log } = services;
-    const list = show.homeOf(cue);
-    if (!list) return;
-    if (!isPlayableCue(cue)) {
-      passOver(cue, list, how);
-    } else if (engine.getActiveCue(cue)?.pausedAt != null && !engine.isStoppingAll()) {
-      // A cue doesn't start twice.
-      engine.resumeCue();
-    } else {
-      const isPreparing = getCueRuntimeState(cue) === 'PREPARING';
-      const refusal = isPreparing
-        ? `Cue ${cue.number} is preparing output. Please wait.`
-        : engine.whyNotStart(cue);
-      if (refusal) log(refusal);
-      else start(cue, list, how);
+  function playCue(cue: Cue, how: GoContext = {}): boolean {
+    const list = services.show.homeOf(cue);
+    if (!list) return false;
+    if (!isPlayableCue(cue)) return passOver(cue, list, how);
+    const verdict = engine.mayStart(cue, how.startedBy);
+    switch (verdict) {
+      case 'starts':
+      case 'starts anew':
+      case 'active':
+        start(cue, list, how);
+        return true;
+      case 'paused':
+        // A cue doesn't start twice.
+        engine.resumeCue();
+        return true;
+      default:
+        engine.logRefusal(verdict, cue);
+        return verdict === 'preparing';
     }
   }
 
   function start(cue: Cue, list: CueList, how: GoContext): void {
     if (engine.activeCues().length === 0) services.mixer.resetMasterVuAndMixerMeters();
     else if (stopsOthers(cue)) stopOthers(how.spare);
-    const run = engine.scheduleCue(cue, { playedBy: how.playedBy });
-    if (run || !isGroupCue(cue)) moveSelection(cue, list, how);
+    const movesSelection = !how.suppressSelectionAdvance && list === services.show.active;
+    const turn = movesSelection ? engine.beginTurn(cue, list) : null;
+    const run = engine.scheduleCue(cue, { playedBy: how.playedBy, turn: turn ?? how.turn });
+    if (!turn || (!run && isGroupCue(cue))) return;
+    engine.moveSelection(cue, turn, how.triggerSource === 'manual');
   }
 
-  function passOver(cue: Cue, list: CueList, how: GoContext): void {
+  function passOver(cue: Cue, list: CueList, how: GoContext): boolean {
     services.log(`Cue ${cue.number} ${cue.name} is disabled and was skipped`);
     const after = list.cues.indexOf(cue) + 1;
     const visible = list === services.show.active && getNextVisibleCue(list.cues, after);
     if (visible) services.cueList.selectCue(visible);
     const next = isNonPlayableCue(cue) && getNextPlayableCue(list.cues, after);
-    if (next) playCue(next, how);
+    return next ? playCue(next, how) : false;
   }
 
   function stopsOthers(cue: Cue): boolean {
@@ -87,14 +95,6 @@ export function createGo(engine: Engine): Go {
     for (const run of [...engine.activeCues()]) {
       if (run !== spared) engine.stopActiveCue(run, { reason: 'stop-previous' });
     }
-  }
-
-  /** To what comes next, in the list that the operator sees. */
-  function moveSelection(cue: Cue, list: CueList, how: GoContext): void {
-    if (how.suppressSelectionAdvance || list !== services.show.active) return;
-    const isManual = how.triggerSource === 'manual';
-    const next = (isManual ? getNextManualGoCue : getNextFollowCue)(cue, list.cues);
-    if (next) services.cueList.selectCue(next);
   }
 
   return { playCue };

@@ -61,6 +61,8 @@ export interface GoOptions {
   triggerSource?: 'manual';
   /** Leaves the selection where it is. */
   suppressSelectionAdvance?: true;
+  /** The run that the GO comes from. Once that is being stopped, it starts nothing more. */
+  startedBy?: ActiveCue;
 }
 
 export interface ShutdownOptions {

@@ -5,11 +5,9 @@ import {
   getCueDelayInSeconds,
   getCueEditorRuntimeModel,
   getCueFadeSettings,
-  getPlayableGroupChildren,
   isControlActionCueType,
   isGroupCue,
   isMediaCue,
-  isPlayableCue,
   runtimeGains,
   setCueRuntimeState,
 } from '../show-model';
@@ -22,8 +20,6 @@ import { CueError, during, endPhaseAfter, type Run, untilResumed } from './run/r
 export interface Schedule {
   /** Starts the cue after its Delay In. Null, with the reason in the log, when it can't. */
   scheduleCue(cue: Cue, how?: StartOptions): Run | null;
-  /** Why a cue may not start now, whatever runs; null when it may. */
-  whyNotStart(cue: Cue): string | null;
   /** Lets the rest of the Delay In pass, from this second of it on. */
   waitDelayIn(run: Run, atSeconds: number): void;
   /** The Delay In is over: readies and begins the media at this second, for 0 at its In point. */
@@ -35,26 +31,16 @@ export interface Schedule {
 export function createSchedule(engine: Engine): Schedule {
   const { services } = engine;
 
-  function whyNotStart(cue: Cue): string | null {
-    const { show } = services;
-    if (engine.isStoppingAll() || show.file.replacing) {
-      return `Playback is stopping: cue ${cue.number} was not started`;
-    }
-    if (!isPlayableCue(cue)) {
-      return `${kindOf(cue)} ${cue.number} ${cue.name} is disabled and was skipped`;
-    }
-    if (!isGroupCue(cue)) return null;
-    const children = getPlayableGroupChildren(cue, show.homeOf(cue)?.cues ?? []);
-    return children.length > 0 ? null : `Group ${cue.number} has no enabled child cues`;
-  }
-
   function scheduleCue(cue: Cue, how: StartOptions = {}): Run | null {
-    const refusal =
-      whyNotStart(cue) ??
-      (engine.getActiveCue(cue) ? `${kindOf(cue)} ${cue.number} is already active` : null);
-    if (refusal) {
-      services.log(refusal);
+    const verdict = engine.mayStart(cue, how.parent);
+    if (verdict !== 'starts' && verdict !== 'starts anew') {
+      engine.logRefusal(verdict, cue);
       return null;
+    }
+    const last = engine.getActiveCue(cue);
+    if (last) {
+      engine.stopActiveCue(last, { reason: 'started-anew' });
+      engine.leave(last);
     }
     const run = engine.createActiveCue(cue, how);
     engine.goToPlace(run, placeInRun(run, toCardSeconds(cue, how.atSeconds ?? 0)));
@@ -130,7 +116,7 @@ export function createSchedule(engine: Engine): Schedule {
     return Math.max(0, getCueEditorRuntimeModel(cue)?.inSeconds ?? 0);
   }
 
-  return { scheduleCue, whyNotStart, waitDelayIn, startCueNow, beginCue };
+  return { scheduleCue, waitDelayIn, startCueNow, beginCue };
 }
 
 /** It is a share of the media's length, which older shows know in whole seconds or not at all. */

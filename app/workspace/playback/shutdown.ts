@@ -2,6 +2,7 @@ import { errorText } from '../../morvane-core/error-text';
 import { setCueRuntimeState } from '../show-model';
 import type { ShutdownOptions } from '.';
 import type { Engine } from './engine';
+import type { Run } from './run/run';
 
 export interface Shutdown {
   /**
@@ -9,9 +10,12 @@ export interface Shutdown {
    * calls while it runs gets the same.
    */
   shutdown(reason: string, how?: ShutdownOptions): Promise<void>;
-  /** Refuses every start until `work` is done. */
-  whileNothingStarts(work: () => Promise<void>): Promise<void>;
-  isStoppingAll(): boolean;
+  isShuttingDown(): boolean;
+  /**
+   * Ends these runs at once, then closes the video outputs and the sound stream, unless another cue
+   * plays by then. Resolves when all that is done.
+   */
+  endRuns(runs: readonly Run[], reason: string, how?: ShutdownOptions): Promise<void>;
 }
 
 /** A voice or picture that hasn't ended by then won't. */
@@ -22,20 +26,24 @@ const SHORTEST_SETTLE_MS = 25;
 export function createShutdown(engine: Engine): Shutdown {
   const { services } = engine;
   let running: Promise<void> | null = null;
-  let holds = 0;
+  let isShuttingDown = false;
 
-  async function whileNothingStarts(work: () => Promise<void>): Promise<void> {
-    holds += 1;
+  async function endAll(reason: string, how: ShutdownOptions): Promise<void> {
+    isShuttingDown = true;
     try {
-      await work();
+      await endRuns([...engine.activeCues()], reason, how);
     } finally {
-      holds -= 1;
+      isShuttingDown = false;
+      running = null;
     }
   }
 
-  async function stopEverything(reason: string, how: ShutdownOptions): Promise<void> {
-    const { control, transport, mixer, video, watchdogLog } = services;
-    const runs = [...engine.activeCues()];
+  async function endRuns(
+    runs: readonly Run[],
+    reason: string,
+    how: ShutdownOptions = {},
+  ): Promise<void> {
+    const { control, watchdogLog } = services;
     const hadRunning = runs.length > 0;
     watchdogLog('playback-shutdown-authority-start', { reason, runningCount: runs.length });
     control.emit('playback.shutdownAuthority.start', { reason, runningCount: runs.length });
@@ -44,23 +52,30 @@ export function createShutdown(engine: Engine): Shutdown {
     const silent = Promise.all(runs.map((run) => engine.silence(run)));
     for (const { cue } of runs) setCueRuntimeState(cue, 'STOPPING', 'Stopping cue');
     await Promise.race([silent, wait(LONGEST_END_MS)]);
-    for (const run of runs.reverse()) {
+    for (const run of runs.toReversed()) {
       await attempt('cue', () => engine.leave(run, { reason }));
     }
+    await closeOutputs(reason, how);
+    watchdogLog('playback-shutdown-authority-complete', { reason, hadRunning });
+    control.emit('playback.shutdownAuthority.complete', { reason, hadRunning });
+  }
 
+  /** Cues that were started meanwhile keep what they play through. */
+  async function closeOutputs(reason: string, how: ShutdownOptions): Promise<void> {
+    const { transport, mixer, video } = services;
+    const isQuiet = () => engine.activeCues().length === 0;
     await attempt('video', () => {
-      if (how.closeVideo !== false) video.closeVideoOutputScreen();
+      if (isQuiet() && how.closeVideo !== false) video.closeVideoOutputScreen();
     });
     await wait(Math.max(SHORTEST_SETTLE_MS, how.settleMs ?? SETTLE_MS));
     await attempt('sound', async () => {
+      if (!isQuiet()) return;
       await transport.closeStream();
       transport.invalidateAudioRuntimeReady(`shutdown:${reason}`);
       mixer.resetMasterVuAndMixerMeters();
       if (how.skipPreparationReschedule) return;
       transport.scheduleNativeAudioPreparationCandidates('stop-all-cleanup', { immediate: true });
     });
-    watchdogLog('playback-shutdown-authority-complete', { reason, hadRunning });
-    control.emit('playback.shutdownAuthority.complete', { reason, hadRunning });
   }
 
   /** Whatever fails, the rest is stopped as well. */
@@ -77,12 +92,10 @@ export function createShutdown(engine: Engine): Shutdown {
   }
 
   return {
-    whileNothingStarts,
-    isStoppingAll: () => holds > 0,
+    endRuns,
+    isShuttingDown: () => isShuttingDown,
     shutdown(reason, how = {}) {
-      running ??= whileNothingStarts(() => stopEverything(reason, how)).finally(() => {
-        running = null;
-      });
+      running ??= endAll(reason, how);
       return running;
     },
   };

@@ -3,7 +3,10 @@ import type { Engine } from './engine';
 import { restoreSingleGroupInspectorSelection } from './selected-group';
 
 export interface StopAll {
-  /** Asks while cues run, then fades and stops them all. False when the operator said no. */
+  /**
+   * Asks while cues run, then fades and stops all that run by then. What GO starts meanwhile stays.
+   * False when the operator said no.
+   */
   stopAll(how?: { skipConfirm?: true; immediate?: true }): Promise<boolean>;
 }
 
@@ -16,20 +19,25 @@ export function createStopAll(engine: Engine): StopAll {
   let asked: Promise<boolean> | null = null;
 
   async function stop(immediate?: true): Promise<true> {
-    const { control, show, log } = services;
-    control.emit('app.stopAll', { runningCount: engine.activeCues().length });
-    await engine.whileNothingStarts(async () => {
-      const roots = engine.activeCues().filter(({ parent }) => !parent);
+    const runs = [...engine.activeCues()];
+    services.control.emit('app.stopAll', { runningCount: runs.length });
+    forgetErrors();
+    if (!immediate) {
+      const roots = runs.filter(({ parent }) => !parent);
       // Whatever goes wrong with a fade, all of them are stopped.
-      if (!immediate) await Promise.allSettled(roots.map((run) => engine.fadeOutBranch(run)));
-      await engine.shutdown('stop-all');
-    });
-    for (const cue of show.lists.flatMap(({ cues }) => cues)) {
-      if (getCueRuntimeState(cue) !== 'READY') setCueRuntimeState(cue, 'READY');
+      await Promise.allSettled(roots.map((run) => engine.fadeOutBranch(run)));
     }
+    await engine.endRuns(runs.filter(engine.isActiveCueStillRunning), 'stop-all');
     restoreSingleGroupInspectorSelection(services);
-    log('Stopped all cues');
+    services.log('Stopped all cues');
     return true;
+  }
+
+  /** Rows of cues that run are written when these end. */
+  function forgetErrors(): void {
+    for (const cue of services.show.lists.flatMap(({ cues }) => cues)) {
+      if (getCueRuntimeState(cue) === 'ERROR') setCueRuntimeState(cue, 'READY');
+    }
   }
 
   return {

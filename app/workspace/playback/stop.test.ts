@@ -79,7 +79,7 @@ test('from the press on, nothing comes of a cue that fades out', async () => {
   }
 });
 
-test('Stop All lets each cue fade for its time, and refuses to start others until all is silent', async () => {
+test('Stop All lets each cue fade for its time, and what GO starts beside the fades stays', async () => {
   const show = await runShow({
     cues: [
       { number: '1', ...audio, ...fading(0.5), autoFollow: true },
@@ -91,27 +91,48 @@ test('Stop All lets each cue fade for its time, and refuses to start others unti
       [0, 'go', '1'],
       [0, 'go', '2'],
       [0, 'go', '3'],
-      [5, 'select', '1'],
       [5, 'stopAll'],
-      [6, 'go', '4'],
-      [8.1, 'go', '4'],
-      [10, 'go', '4'],
+      [5, 'go', '4'],
+      [6, 'go', '1'],
     ],
   });
   assert.deepEqual(show.journal, [
     '0.000 started 1',
     '0.000 started 2',
     '5.000 stopped 3',
-    '6.000 refused 4',
+    '5.000 started 4',
+    '6.000 stopped 1',
+    '6.000 started 1',
     '8.000 stopped 2',
-    '8.000 stopped 1',
-    '8.100 refused 4',
-    '10.000 started 4',
-    '20.000 finished 4',
-    '20.000 stopped 4',
+    '15.000 finished 4',
+    '15.000 stopped 4',
+    '16.000 finished 1',
+    '16.000 stopped 1',
+    '16.000 started 2',
+    '26.000 finished 2',
+    '26.000 stopped 2',
   ]);
-  assert.equal(show.services.show.active.selection.current, show.cue('1'));
   assertNothingLeft(show);
+});
+
+test('outputs are closed once nothing plays, and not under a cue that has just begun', async () => {
+  const hold = { type: 'Hold', duration: '00:01' };
+  const cases: [what: string, goAt: number | null, closed: string[]][] = [
+    ['nothing comes', null, ['pictures', 'sound']],
+    ['GO in the same moment', 0, []],
+    ['GO while devices settle', 0.1, ['pictures']],
+  ];
+  for (const [what, goAt, expected] of cases) {
+    const { services, clock, cue } = openShow({ cues: [{ number: '1', ...hold }] });
+    const closed: string[] = [];
+    services.video.closeVideoOutputScreen = () => void closed.push('pictures');
+    services.transport.closeStream = async () => void closed.push('sound');
+    services.playback.stopAll();
+    if (goAt) await clock.move(goAt * 1000);
+    if (goAt !== null) services.playback.playCue(cue('1'));
+    await clock.move(5000);
+    assert.deepEqual(closed, expected, what);
+  }
 });
 
 test('Stop All that is asked for again while its question waits fades out all the same', async () => {

@@ -18,8 +18,10 @@ export interface Stop {
   fadeOutBranch(root: Run): Promise<void>;
   /** Ends this run alone, and resolves when nothing of it is heard or seen any more. */
   silence(run: Run): Promise<void>;
-  /** Takes a run that has ended from the list, and tells everybody. */
+  /** Takes a run that has ended from the list, and tells everybody, once. */
   leave(run: Run, how?: StopOptions): void;
+  /** Ends the run and all that it started, at once. What comes of that is up to the caller. */
+  endBranch(root: Run, how: StopOptions): void;
 }
 
 export function createStop(engine: Engine): Stop {
@@ -34,15 +36,17 @@ export function createStop(engine: Engine): Stop {
         return;
       }
     }
-    const branch = getActiveBranch(run, engine.activeCues());
-    for (const one of branch) one.timers.end();
-    for (const one of branch.reverse()) endActiveCue(one, one === run ? how : {});
-    restoreSingleGroupInspectorSelection(services);
-    services.log(`Stopped cue ${run.cue.number || '?'}`);
+    endBranch(run, how);
     const hasHadItsTurn = how.ended || how.error !== undefined;
-    run.parent?.timers.after(0, () => {
-      run.parent?.group?.childEnded(run, hasHadItsTurn ? 'played' : 'stopped');
-    });
+    engine.goOnAfter(run, hasHadItsTurn ? 'broke-off' : 'stopped');
+  }
+
+  function endBranch(root: Run, how: StopOptions): void {
+    const branch = getActiveBranch(root, engine.activeCues());
+    for (const run of branch) run.timers.end();
+    for (const run of branch.reverse()) endActiveCue(run, run === root ? how : {});
+    restoreSingleGroupInspectorSelection(services);
+    services.log(`Stopped cue ${root.cue.number || '?'}`);
   }
 
   async function fadeOutBranch(root: Run): Promise<void> {
@@ -91,7 +95,7 @@ export function createStop(engine: Engine): Stop {
 
   function leave(run: Run, { error, reason }: StopOptions = {}): void {
     const { cue, isGroup } = run;
-    engine.removeActiveCue(run);
+    if (!engine.removeActiveCue(run)) return;
     Object.assign(runtimeGains(cue), { transportFade: 1, duck: 1, envelope: 1 });
     setCueRuntimeState(cue, error === undefined ? 'READY' : 'ERROR', error);
     services.control.emitCue(isGroup ? 'group.stopped' : 'cue.stopped', cue, { reason });
@@ -103,7 +107,7 @@ export function createStop(engine: Engine): Stop {
     return getCueFadeSettings(cue, services.settings.document.cueDefaults.fade.stopFade).stopFade;
   }
 
-  return { stopActiveCue, fadeOutBranch, silence, leave };
+  return { stopActiveCue, endBranch, fadeOutBranch, silence, leave };
 }
 
 function isStopping({ phase }: Run): boolean {

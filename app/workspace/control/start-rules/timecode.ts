@@ -11,10 +11,11 @@ export function followTimecode(
   listeners: Listeners,
   { active, session, frameRate, toFrame, pass, isPaused, isHeld }: RunningTimecode,
 ): void {
-  if (!session || isPaused || active.phase === 'stopping') return;
+  if (!session || isPaused) return;
   // A busy page sees the end late. Nothing starts by what lies behind it.
   const frame = Math.min(session.frame, toFrame);
   const crossed = movePass(pass, frame, getTimecodeRateInfo(frameRate));
   if (isHeld || crossed.length === 0) return;
-  startCues(services, listeners.find(...crossed.map((frame) => ({ frame, frameRate }))));
+  const cues = listeners.find(...crossed.map((frame) => ({ frame, frameRate })));
+  startCues(services, cues, active);
 }

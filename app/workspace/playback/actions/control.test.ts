@@ -35,7 +35,7 @@ test('a control cue acts on its target in whatever state that is', async () => {
     ['Play', 'playing', 'dispatched 1', ['5 refused', '15 finished', '15 stopped']],
     ['Play', 'paused', 'dispatched 1', ['5 resumed', '16 finished', '16 stopped']],
     ['Play', 'delayOut', 'dispatched 1', ['5 refused', '6.5 finished', '6.5 stopped']],
-    ['Play', 'stopping', 'dispatched 1', ['5 refused', '6 stopped']],
+    ['Play', 'stopping', 'dispatched 1', ['5 stopped', '7 started', '20 finished', '20 stopped']],
     ['Pause', 'idle', 'target is not running: 1', []],
     ['Pause', 'delayIn', 'dispatched 1', ['5 paused']],
     ['Pause', 'playing', 'dispatched 1', ['5 paused']],

@@ -16,13 +16,14 @@ export interface ActiveCues {
   onChange(listener: () => void): () => void;
 
   createActiveCue(cue: Cue, how: StartOptions): Run;
-  removeActiveCue(run: Run): void;
+  /** False when it has gone already. */
+  removeActiveCue(run: Run): boolean;
   /** Tells those who listen that a run has changed. */
   changed(): void;
 }
 
 /** How a cue is started, apart from what the cue itself says. */
-export interface StartOptions extends Partial<Pick<Run, 'parent' | 'playedBy'>> {
+export interface StartOptions extends Partial<Pick<Run, 'parent' | 'playedBy' | 'turn'>> {
   /** Where on its card it begins, in seconds: a Delay In that lies before is left out. */
   atSeconds?: number;
   startPaused?: boolean;
@@ -56,7 +57,7 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
       return () => listeners.delete(listener);
     },
 
-    createActiveCue(cue, { parent, playedBy, startPaused = false }) {
+    createActiveCue(cue, { parent, playedBy, turn, startPaused = false }) {
       const now = services.clock.now();
       lastId += 1;
       const run: Run = {
@@ -78,6 +79,7 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
         decks: [],
         startAtSeconds: 0,
         playedBy: playedBy ?? [],
+        turn: turn ?? null,
         launch: null,
         group: null,
       };
@@ -88,8 +90,10 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
 
     removeActiveCue(run) {
       const place = runs.indexOf(run);
-      if (place >= 0) runs.splice(place, 1);
+      if (place < 0) return false;
+      runs.splice(place, 1);
       byCue.delete(run.cue);
+      return true;
     },
   };
 }

@@ -1,5 +1,6 @@
 import type { PausableTimers } from '../../../morvane-core/pausable-timers';
 import type { Cue } from '../../show-model';
+import type { Turn } from '../next-go';
 import type { ActiveCue, Phase } from './active-cue';
 import { isMediaOver } from './phase';
 
@@ -25,6 +26,8 @@ export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent'
   startAtSeconds: number;
   /** The Play cues that led to it, one started by the other. */
   readonly playedBy: readonly Cue[];
+  /** The operator's GO that it was started by, or follows from. */
+  readonly turn: Turn | null;
   /** What it starts together with, in the same moment. Its start asks after a first wait. */
   launch: Launch | null;
   /** Of a group, once it plays: how it goes through what it holds. */

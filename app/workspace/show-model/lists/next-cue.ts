@@ -10,18 +10,23 @@ export function getNextFollowCue(cue: Cue, cues: readonly Cue[]): Cue | null {
   return row < 0 ? null : getNextPlayableCue(cues, rowAfter(row, cues));
 }
 
+/** All that start by themselves once this cue has played, one behind the other. */
+export function getFollowers(cue: Cue, cues: readonly Cue[]): Cue[] {
+  const followers: Cue[] = [];
+  let row = cues.indexOf(cue);
+  while (cues[row]?.autoFollow) {
+    row = playableRow(cues, rowAfter(row, cues));
+    const follower = cues[row];
+    if (follower) followers.push(follower);
+  }
+  return followers;
+}
+
 /** The cue that needs the next GO: the first one after this that neither follows nor is hidden. */
 export function getNextManualGoCue(cue: Cue, cues: readonly Cue[]): Cue | null {
-  let row = cues.indexOf(cue);
-  if (row < 0) return null;
-  let last = cue;
-  while (last.autoFollow) {
-    const next = playableRow(cues, rowAfter(row, cues));
-    const follower = cues[next];
-    if (!follower) return null;
-    [row, last] = [next, follower];
-  }
-  return getNextVisibleCue(cues, rowAfter(row, cues));
+  const last = getFollowers(cue, cues).at(-1) ?? cue;
+  const row = cues.indexOf(last);
+  return row < 0 ? null : getNextVisibleCue(cues, rowAfter(row, cues));
 }
 
 /** The first playable cue from this row on. */

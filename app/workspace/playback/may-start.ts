@@ -1,0 +1,102 @@
+import {
+  type Cue,
+  getCueRuntimeState,
+  getPlayableGroupChildren,
+  isGroupCue,
+  isPlayableCue,
+} from '../show-model';
+import type { Engine } from './engine';
+import type { Phase } from './run/active-cue';
+import type { Run } from './run/run';
+
+/** Whether a cue may start now. Every start asks here, and nobody else refuses one. */
+export interface MayStart {
+  /** `starter`: the run that starts the cue, unless the operator, a device or a follow does. */
+  mayStart(cue: Cue, starter?: Pick<Run, 'phase'> | null): StartVerdict;
+  logRefusal(refusal: StartRefusal, cue: Cue): void;
+}
+
+export type StartVerdict =
+  | 'starts'
+  /** What is left of its last run ends at once. */
+  | 'starts anew'
+  | StartRefusal;
+
+export type StartRefusal = 'stopping' | 'disabled' | 'empty' | 'paused' | 'preparing' | 'active';
+
+/** All that counts when a cue is to start. */
+export interface StartWish {
+  /** The sound engine changes, another show is opened, or this one is closed. */
+  isShuttingDown: boolean;
+  /** How far the run has got that starts the cue: its group, or the timecode that it waits for. */
+  starter: Phase | null;
+  /** A group without enabled children is empty. */
+  cue: 'playable' | 'disabled' | 'empty';
+  /** How far the cue's own last run has got, while there is one. */
+  own: { phase: Phase; isPaused: boolean; isPreparing: boolean } | null;
+}
+
+/**
+ * Stop All refuses nothing by itself: it ends what runs when it is confirmed, and what GO starts
+ * beside its fades stays. But whatever is being stopped starts nothing more.
+ */
+export function judgeStart({ isShuttingDown, starter, cue, own }: StartWish): StartVerdict {
+  if (isShuttingDown || (starter && isBeingStopped(starter))) return 'stopping';
+  const running = own && !isBeingStopped(own.phase) ? own : null;
+  if (running?.isPaused) return 'paused';
+  if (cue !== 'playable') return cue;
+  if (running) return running.isPreparing ? 'preparing' : 'active';
+  return own ? 'starts anew' : 'starts';
+}
+
+export function createMayStart(engine: Engine): MayStart {
+  const { services } = engine;
+
+  function stateOf(cue: Cue): StartWish['cue'] {
+    if (!isPlayableCue(cue)) return 'disabled';
+    if (!isGroupCue(cue)) return 'playable';
+    const rows = services.show.homeOf(cue)?.cues ?? [];
+    return getPlayableGroupChildren(cue, rows).length > 0 ? 'playable' : 'empty';
+  }
+
+  return {
+    mayStart(cue, starter) {
+      const own = engine.getActiveCue(cue);
+      return judgeStart({
+        isShuttingDown: engine.isShuttingDown() || services.show.file.replacing,
+        starter: starter?.phase ?? null,
+        cue: stateOf(cue),
+        own: own
+          ? {
+              phase: own.phase,
+              isPaused: own.pausedAt !== null,
+              isPreparing: getCueRuntimeState(cue) === 'PREPARING',
+            }
+          : null,
+      });
+    },
+    logRefusal: (refusal, cue) => services.log(tellRefusal(refusal, cue)),
+  };
+}
+
+function tellRefusal(refusal: StartRefusal, cue: Cue): string {
+  const { number, name } = cue;
+  const kind = isGroupCue(cue) ? 'Group' : 'Cue';
+  switch (refusal) {
+    case 'stopping':
+      return `Playback is stopping: cue ${number} was not started`;
+    case 'disabled':
+      return `${kind} ${number} ${name} is disabled and was skipped`;
+    case 'empty':
+      return `Group ${number} has no enabled child cues`;
+    case 'preparing':
+      return `Cue ${number} is preparing output. Please wait.`;
+    case 'paused':
+    case 'active':
+      return `${kind} ${number} is already active`;
+  }
+}
+
+function isBeingStopped(phase: Phase): boolean {
+  return phase === 'stopping' || phase === 'ended';
+}

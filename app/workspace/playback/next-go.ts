@@ -1,0 +1,71 @@
+import {
+  type Cue,
+  type CueList,
+  type CueSelection,
+  getFollowers,
+  getNextFollowCue,
+  getNextManualGoCue,
+  selectOnly,
+} from '../show-model';
+import type { Engine } from './engine';
+import type { Run } from './run/run';
+
+/** Keeps the selection on the cue that the next GO is to play. */
+export interface NextGo {
+  /** GO is about to start the cue: remembers what will follow by itself. */
+  beginTurn(cue: Cue, list: CueList): Turn;
+  /** GO has started the cue: selects what comes next. */
+  moveSelection(cue: Cue, turn: Turn, isManual: boolean): void;
+  /**
+   * The run is over and `next` comes behind it. When that was to follow and didn't, the next GO
+   * plays it. When it has followed, the next GO isn't for it any more.
+   */
+  settleNextGo(run: Run, next: Cue, hasFollowed: boolean): void;
+}
+
+/** What a GO has made of the selection. The cues that follow by themselves belong to it as well. */
+export interface Turn {
+  readonly list: CueList;
+  /** The selection passes over them, since they start by themselves. */
+  readonly followers: readonly Cue[];
+  /** As GO has left it. Any other is the operator's own. */
+  selection: CueSelection;
+}
+
+export function createNextGo({ services }: Pick<Engine, 'services'>): NextGo {
+  /** GO may leave the selection as it is, at the end of a list. */
+  const latest = new WeakMap<CueList, Turn>();
+
+  function isUntouched(turn: Turn): boolean {
+    return latest.get(turn.list) === turn && turn.list.selection === turn.selection;
+  }
+
+  function select(turn: Turn, cue: Cue | null): void {
+    if (!cue || !isUntouched(turn)) return;
+    const { show } = services;
+    show.edit({ unsaved: false }, (write) => write.selection(turn.list, selectOnly(cue)));
+    turn.selection = turn.list.selection;
+  }
+
+  return {
+    beginTurn(cue, list) {
+      const turn = { list, followers: getFollowers(cue, list.cues), selection: list.selection };
+      latest.set(list, turn);
+      return turn;
+    },
+
+    moveSelection(cue, turn, isManual) {
+      const { cues } = turn.list;
+      select(turn, isManual ? getNextManualGoCue(cue, cues) : getNextFollowCue(cue, cues));
+    },
+
+    settleNextGo({ turn }, next, hasFollowed) {
+      if (!turn) return;
+      const { list, followers, selection } = turn;
+      if (!hasFollowed && followers.includes(next)) select(turn, next);
+      if (hasFollowed && selection.current === next) {
+        select(turn, getNextManualGoCue(next, list.cues));
+      }
+    },
+  };
+}
