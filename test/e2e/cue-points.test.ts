@@ -12,10 +12,15 @@ const capture = captureSound(8);
 let app: RunningTavolen;
 let page: Page;
 let source: Float32Array;
+let longSource: Float32Array;
+/** So long files are fetched piece by piece. */
+const LONG_SECONDS = 130;
 
 before(async () => {
   const file = await makeNoise('wav', 12, ['-c:a', 'pcm_f32le']);
   source = soundOf(file);
+  const long = await makeNoise('wav', LONG_SECONDS);
+  longSource = soundOf(long);
   const cue = (name: string, pair: number, fields: object) => ({
     id: name,
     number: name,
@@ -40,6 +45,7 @@ before(async () => {
     { id: 'End loop', number: 'End loop', name: 'End loop', type: 'Release', actionCueId: 'Loop' },
     cue('Out', 2, { postWait: '00:02', autoFollow: true, cueEditorMarkers: { in: 10, out: 15 } }),
     cue('Next', 2, { cueEditorMarkers: { in: 50, out: 60 } }),
+    cue('Long', 3, { file: long, durationSeconds: LONG_SECONDS }),
   ];
   [app, page] = await startWithShow({ cues }, { args: capture.args });
 });
@@ -112,4 +118,27 @@ test('behind Out there is silence through the Delay Out, and then the next cue',
   const silence = capture.heardOn(5, 6).subarray(2 * (out.heardAt + 0.6 * RATE), 2 * next.heardAt);
   assert.equal(silence.filter((sample) => sample !== 0).length, 0);
   assert.ok(silence.length / 2 >= 2 * RATE - 4800, `${silence.length / 2 / RATE} s`);
+});
+
+test('a long cue that was sought in a pause is heard from there alone', async () => {
+  const sound = () => capture.heardOn(7, 8);
+  await go('Long');
+  await until('the long cue', () => sound().some((sample) => sample !== 0));
+  await page.locator('#previewPauseBtn').click();
+  await until('the pause', () =>
+    sound()
+      .subarray(-RATE)
+      .every((sample) => sample === 0),
+  );
+  const paused = sound().length;
+  const card = page.locator('.running-cue-card', { hasText: 'Long' });
+  const { width = 0 } = (await card.locator('.running-cue-track').boundingBox()) ?? {};
+  await card.locator('.running-cue-track').click({ position: { x: width / 2, y: 4 } });
+  await selectCue(page, 'Long');
+  await page.locator('#previewPlayBtn').click();
+  const [first] = await until('the sound behind the jump', () => {
+    const stretches = stretchesOf(sound().subarray(paused), longSource);
+    return stretches.length > 0 && stretches;
+  });
+  assert.ok(Math.abs((first?.sourceAt ?? 0) / RATE - LONG_SECONDS / 2) < 1);
 });

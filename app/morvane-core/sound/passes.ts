@@ -48,6 +48,16 @@ export function readPasses(sent: unknown): Passes {
   };
 }
 
+/** Behind the last frame that is heard of a stretch, in a file that ends at this frame. */
+export function endOfStretch(
+  { stretches, padded }: Passes,
+  stretch: number,
+  fileEnd: number,
+): number {
+  const to = stretches[stretch]?.to ?? null;
+  return to === null || (to > fileEnd && !padded) ? fileEnd : to;
+}
+
 /** Where a voice goes on behind the end of its stretch; null when it has played all its passes. */
 export function turn(passes: Passes, { stretch, made }: Place): Place | null {
   const now = passes.stretches[stretch];

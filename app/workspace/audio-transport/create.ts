@@ -37,7 +37,7 @@ export function createTransport(
   const requests = createVoiceRequests(services);
   const preparations = createPreparations(services);
   const stream = createOutputStream(services);
-  const longAudio = createLongAudio(services, preparations, requests);
+  const longAudio = createLongAudio(services, preparations, requests, (voice) => cycle.arm(voice));
   const cycle = createCycle(services, requests, longAudio);
   const window = createPreparationWindow(services, preparations, stream);
   const decodeCache = createDecodeCache(services);

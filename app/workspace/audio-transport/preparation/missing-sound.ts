@@ -27,7 +27,7 @@ export function findMissingSound(
 }
 
 /** The first frame from this one on that isn't there. */
-function behindHeld(held: readonly Range[], frame: number): number {
+export function behindHeld(held: readonly Range[], frame: number): number {
   const piece = held.find(({ from, to }) => from <= frame && frame < to);
   return piece ? behindHeld(held, piece.to) : frame;
 }

@@ -1,6 +1,6 @@
 import type { VoicePlace } from '../../../bridge/requests/passes';
 import { errorText } from '../../../morvane-core/error-text';
-import { PASS_RATE } from '../../../morvane-core/sound/passes';
+import { endOfStretch, PASS_RATE, toFrame } from '../../../morvane-core/sound/passes';
 import type { Needs } from '../../services';
 import { getCuePasses, getCueTypeName, getDurationSeconds, getHeard } from '../../show-model';
 import type { LongAudio } from './long-audio';
@@ -38,7 +38,7 @@ export function createCycle(
 
   function arm(voice: CueVoice): void {
     voice.endTimer();
-    if (!voice.sounds || voice.holdings.ended) return;
+    if (!voice.state.plays || voice.state.sought || voice.stay.ended) return;
     let isArmed = true;
     let stopWaiting = () => {};
     voice.endTimer = () => {
@@ -73,7 +73,7 @@ export function createCycle(
         services.playback.setMediaSeconds(voice.active, place.seconds);
       }
       const hasMoved = place.seconds !== last?.seconds || place.turns !== last.turns;
-      if (hasMoved) movedAt = clock.now();
+      if (hasMoved || waitsForSound(place)) movedAt = clock.now();
       if (place.through || clock.now() - movedAt >= STANDSTILL_MS) return finish(voice);
       last = place;
       await wait(pauseUntilTurn(voice, place));
@@ -82,9 +82,11 @@ export function createCycle(
 
   /** How long until the engine is asked again: shortly before the end, and then at the end. */
   function pauseUntilTurn({ passes, active }: CueVoice, place: VoicePlace): number {
-    const stretch = passes.stretches[place.stretch];
-    const to = stretch?.to ?? place.fileEnd ?? getDurationSeconds(active.cue) * PASS_RATE;
+    const fileEnd = place.fileEnd ?? getDurationSeconds(active.cue) * PASS_RATE;
+    const to = endOfStretch(passes, place.stretch, fileEnd);
     const left = Math.max(0, (to / PASS_RATE - place.seconds) * 1000);
+    // The file is longer than the show says.
+    if (left === 0 && place.fileEnd === null) return SHORTEST_PAUSE_MS;
     const mayEnd = place.stretch === passes.stretches.length - 1 && passes.again === null;
     const pause = left > 2 * LOOK_AHEAD_MS ? left - LOOK_AHEAD_MS : left + 1;
     return Math.min(LONGEST_PAUSE_MS, mayEnd ? pause : Math.max(SHORTEST_PAUSE_MS, left + 1));
@@ -121,20 +123,27 @@ export function createCycle(
   }
 
   async function send(voice: CueVoice): Promise<void> {
-    // One that isn't ready yet is asked again when it sounds.
-    if (!voice.released || !voice.notePlan()) return;
-    const { active, moves } = voice;
+    const { active, stay, state, planNow: plan } = voice;
+    // One that isn't ready yet, or is on its way elsewhere, is asked again when it is there.
+    if (!state.released || state.sought || plan === voice.plan) return;
     const place = await requests.place(voice);
-    if (voice.moves !== moves || voice.holdings.ended || place.through) return;
+    if (stay.ended || place.through) return;
     const heard = getHeard(voice.passes, voice.heard, place);
     const passes = getCuePasses(active.cue, active, heard);
-    Object.assign(voice, { heard, passes });
+    Object.assign(voice, { heard, passes, plan });
     await requests.setPasses(voice, passes, null);
-    if (voice.moves !== moves || voice.holdings.ended) return;
+    if (stay.ended) return;
     services.playback.setMediaSeconds(active, await requests.position(voice));
     arm(voice);
     longAudio.follow(voice);
   }
 
   return { arm, update };
+}
+
+/** The sound at which it stands is still being decoded. */
+function waitsForSound({ seconds, held, fileEnd }: VoicePlace): boolean {
+  const frame = toFrame(seconds);
+  const isThere = held.some(({ from, to }) => from <= frame && frame < to);
+  return !isThere && frame < (fileEnd ?? Number.POSITIVE_INFINITY);
 }

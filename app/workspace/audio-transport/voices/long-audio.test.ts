@@ -5,9 +5,17 @@ import { PASS_RATE, toFrame } from '../../../morvane-core/sound/passes';
 import type { Preparations, WantedSound } from '../preparation/preparations';
 import { createLongAudio } from './long-audio';
 import type { VoiceRequests } from './voice-requests';
+import { change } from './voice-state';
 import { CueVoice } from './voices';
 
-test('while the sound for a seek is decoded, none is fetched for the place before', async () => {
+test('a seek has only the sound of its new place fetched, unless enough of it is there', async () => {
+  assert.deepEqual(await fetchForSeek(140), [140]);
+  assert.deepEqual(await fetchForSeek(9.7), [9.7]);
+  assert.deepEqual(await fetchForSeek(3), []);
+});
+
+/** Begins with the first ten seconds of its file. */
+async function fetchForSeek(seconds: number): Promise<number[]> {
   const cues = [{ number: '1', type: 'Audio', durationSeconds: 400 }];
   const { services, clock, cue } = openShow({ cues });
   services.playback.playCue(cue('1'));
@@ -35,13 +43,14 @@ test('while the sound for a seek is decoded, none is fetched for the place befor
     services,
     preparations as unknown as Preparations,
     requests as VoiceRequests,
+    () => {},
   );
   longAudio.feed(voice, {
     path: '',
     sampleRate: PASS_RATE,
     range: { startSeconds: 0, seconds: 10 },
   });
-  voice.moves += 1;
-  await Promise.all([longAudio.bring(voice, 140), clock.move(150)]);
-  assert.deepEqual(fetched, [140]);
-});
+  voice.state = change(voice.state, { sought: true });
+  await Promise.all([longAudio.bring(voice, voice.entryAt(seconds)), clock.move(150)]);
+  return fetched;
+}

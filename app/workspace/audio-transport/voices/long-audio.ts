@@ -1,12 +1,18 @@
 import { errorText } from '../../../morvane-core/error-text';
-import { PASS_RATE, type Range, toFrame } from '../../../morvane-core/sound/passes';
+import {
+  endOfStretch,
+  enter,
+  PASS_RATE,
+  type Range,
+  toFrame,
+} from '../../../morvane-core/sound/passes';
 import type { Needs } from '../../services';
-import { findMissingSound, type MissingSound } from '../preparation/missing-sound';
+import { behindHeld, findMissingSound, type MissingSound } from '../preparation/missing-sound';
 import { MORVANE_NATIVE_HYBRID_CHUNK_SECONDS } from '../preparation/preparation-plan';
 import type { Patience, Preparations, WantedSound } from '../preparation/preparations';
 import { tellEarlyEnd } from '../unheard';
 import type { VoiceRequests } from './voice-requests';
-import type { CueVoice } from './voices';
+import type { CueVoice, Entry } from './voices';
 
 /**
  * Feeds voices that don't hold their whole file, since it is long or wasn't ready at GO. What will
@@ -16,8 +22,8 @@ import type { CueVoice } from './voices';
 export interface LongAudio {
   /** Goes on behind the beginning that the voice already holds. */
   feed(voice: CueVoice, wanted: LongSound): void;
-  /** Has the sound at this second of the media there, before the voice is moved to it. */
-  bring(voice: CueVoice, seconds: number): Promise<void>;
+  /** Has the sound there with which the voice begins anew, before it is moved. */
+  bring(voice: CueVoice, entry: Entry): Promise<void>;
   /** The cue's points have changed, or the voice was moved: other parts of the file come next. */
   follow(voice: CueVoice): void;
 }
@@ -43,13 +49,15 @@ export function createLongAudio(
   services: Needs<'clock' | 'log' | 'watchdogLog'>,
   preparations: Preparations,
   requests: VoiceRequests,
+  /** The file of a voice ends where nobody may have known. */
+  onEndFound: (voice: CueVoice) => void,
 ): LongAudio {
   const { clock } = services;
   const feeds = new WeakMap<CueVoice, Feed>();
 
   function later(voice: CueVoice, feed: Feed, ms: number): void {
     feed.endTimer();
-    if (!voice.holdings.ended) feed.endTimer = clock.after(ms, () => refillInTurn(voice, feed));
+    if (!voice.stay.ended) feed.endTimer = clock.after(ms, () => refillInTurn(voice, feed));
   }
 
   async function refillInTurn(voice: CueVoice, feed: Feed): Promise<void> {
@@ -65,28 +73,33 @@ export function createLongAudio(
   }
 
   async function refill(voice: CueVoice, feed: Feed): Promise<void> {
-    const { moves } = voice;
-    const isPast = () => voice.moves !== moves || voice.holdings.ended;
+    const { stay, state } = voice;
+    // What is fetched for the place that it leaves would drive out again what it needs there.
+    if (state.sought) return;
     let missing: MissingSound | null = null;
     try {
       const place = await requests.place(voice);
-      if (isPast()) return;
+      if (stay.ended) return;
       missing = findMissingSound(voice.passes, place, 2 * AHEAD);
       const wait = ((missing?.after ?? 2 * AHEAD) - AHEAD) / PASS_RATE;
       if (!missing || wait > 0) return later(voice, feed, Math.max(RETRY_MS, wait * 1000));
-      await fetchPiece(voice, feed, missing, isPast, { isForLater: missing.after > URGENT });
-      if (!isPast()) later(voice, feed, 0);
+      await fetchPiece(voice, feed, missing, { isForLater: missing.after > URGENT });
+      if (!stay.ended) later(voice, feed, 0);
     } catch (error) {
-      if (isPast()) return;
+      if (stay.ended) return;
       services.watchdogLog('chunked-long-audio-range-append-failed', {
         cueId: voice.active.cue.id,
         startSeconds: missing && missing.from / PASS_RATE,
         error: errorText(error),
       });
       const mayYetCome = /PREPARED_AUDIO_NOT_READY|PREPARATION_MEMORY_LIMIT/.test(errorText(error));
-      if (!missing || mayYetCome || missing.after > 0) return later(voice, feed, RETRY_MS);
+      if (!missing || mayYetCome) return later(voice, feed, RETRY_MS);
+      // A medium may be plugged in again for as long as something of it is there to be heard.
+      const left = (missing.after / PASS_RATE) * 1000;
+      if (left > 0) return later(voice, feed, Math.min(RETRY_MS, left));
       tellEarlyEnd(services, voice.active.cue, missing.from, errorText(error));
-      requests.close(voice, missing.from).catch(() => {});
+      await requests.close(voice, missing.from).catch(() => {});
+      onEndFound(voice);
     }
   }
 
@@ -94,22 +107,24 @@ export function createLongAudio(
     voice: CueVoice,
     { wanted }: Feed,
     { from, to }: Range,
-    isPast: () => boolean,
     patience?: Patience,
   ): Promise<void> {
+    const { stay } = voice;
     const frames = Math.min(PIECE, to - from);
     const range = { startSeconds: from / PASS_RATE, seconds: frames / PASS_RATE };
     // One decoder goes on through the file: starting one costs more than a piece does.
     const sound = await preparations.take(
       { ...wanted, range, stream: voice.stream },
-      voice.holdings,
+      stay,
       patience,
     );
     try {
-      if (isPast()) return;
+      if (stay.ended) return;
       const last = sound.frameCount < frames;
       await requests.append(voice, sound, { from, last });
-      if (last) tellEarlyEnd(services, voice.active.cue, from + sound.frameCount);
+      if (!last) return;
+      tellEarlyEnd(services, voice.active.cue, from + sound.frameCount);
+      onEndFound(voice);
     } finally {
       sound.release();
     }
@@ -123,19 +138,18 @@ export function createLongAudio(
       later(voice, feed, 0);
     },
 
-    async bring(voice, seconds) {
+    async bring(voice, { passes, startSeconds }) {
       const feed = feeds.get(voice);
       if (!feed) return;
-      // What is fetched for the place that the voice leaves would drive this out again.
-      feed.endTimer();
-      const { moves } = voice;
-      const isPast = () => voice.moves !== moves || voice.holdings.ended;
-      const from = toFrame(seconds);
+      const { stay } = voice;
+      const { frame, stretch } = enter(passes, toFrame(startSeconds));
       const { held, fileEnd } = await requests.place(voice);
-      const isHeld = held.some((piece) => piece.from <= from && from < piece.to);
-      if (isPast() || isHeld || (fileEnd !== null && from >= fileEnd)) return;
-      const to = from + toFrame(feed.wanted.range.seconds);
-      await fetchPiece(voice, feed, { from, to }, isPast);
+      const end = endOfStretch(passes, stretch, fileEnd ?? Number.POSITIVE_INFINITY);
+      if (stay.ended || behindHeld(held, frame) >= Math.min(frame + URGENT, end)) return;
+      await fetchPiece(voice, feed, {
+        from: frame,
+        to: frame + toFrame(feed.wanted.range.seconds),
+      });
     },
 
     follow(voice) {

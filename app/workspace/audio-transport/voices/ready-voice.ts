@@ -48,7 +48,7 @@ export function createReadyVoice(
     const { holdings } = voice;
     // Only the page can read an address.
     if (voice.engine === 'asio' && !getNativePreparationLocalPath(cue)) {
-      voice.enter(atSeconds);
+      Object.assign(voice, voice.entryAt(atSeconds));
       const { sampleRate } = stream;
       const sound = toPreparedSound(await decodeCache.get(cue, sampleRate));
       return { wanted: { path: cue.file ?? '', sampleRate }, sound };
@@ -56,7 +56,7 @@ export function createReadyVoice(
     await ensureNativeHybridDurationForPreparation(services, cue);
     holdings.check();
     // In and Out are shares of the file's length, which is known by now.
-    voice.enter(atSeconds);
+    Object.assign(voice, voice.entryAt(atSeconds));
     const { sampleRate } = stream;
     const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, isForcedBounded(cue));
     const wanted = getWantedSound(cue, plan, voice.startSeconds, voice.stream);

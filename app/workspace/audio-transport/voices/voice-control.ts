@@ -8,6 +8,7 @@ import type { Cycle } from './cycle';
 import type { LongAudio } from './long-audio';
 import type { ReadyVoice } from './ready-voice';
 import type { VoiceRequests } from './voice-requests';
+import { change } from './voice-state';
 import type { CueVoice, Voices } from './voices';
 
 type VoiceControl = Pick<
@@ -41,10 +42,21 @@ export function createVoiceControl(
 ): VoiceControl {
   const { bridge, clock } = services;
 
-  /** Playback's clock goes by what is heard. */
+  /** Has the engine play the voice or not, as its state says from now on. */
+  async function set(voice: CueVoice, wishes: Parameters<typeof change>[1]): Promise<void> {
+    const { plays } = voice.state;
+    voice.state = change(voice.state, wishes);
+    if (voice.state.plays === plays) return;
+    await (plays ? requests.pause(voice) : requests.start([voice]));
+    note(voice, plays ? 'native-voice-paused' : 'native-voice-resumed');
+  }
+
+  /** The voice is where it should be, and playback's clock goes by what is heard. */
   function goOnFrom(voice: CueVoice, seconds: number): void {
+    if (voice.state.sought || voice.stay.ended) return;
     services.playback.setMediaSeconds(voice.active, seconds);
     cycle.arm(voice);
+    cycle.update(voice);
     longAudio.follow(voice);
   }
 
@@ -95,16 +107,15 @@ export function createVoiceControl(
     async release(ready) {
       const released = ready.flatMap((active) => voices.get(active) ?? []);
       for (const voice of released) {
-        voice.released = true;
-        voice.paused = voice.active.pausedAt !== null;
+        const paused = voice.active.pausedAt !== null;
+        voice.state = change(voice.state, { released: true, paused });
       }
-      const sounding = released.filter((voice) => voice.sounds);
+      const sounding = released.filter(({ state }) => state.plays);
       if (sounding.length === 0) return;
       await requests.start(sounding);
       for (const voice of sounding) {
-        if (!voice.sounds || voice.holdings.ended) continue;
+        if (!voice.state.plays || voice.holdings.ended) continue;
         goOnFrom(voice, voice.startSeconds);
-        cycle.update(voice);
         reportStart(voice);
       }
     },
@@ -112,53 +123,55 @@ export function createVoiceControl(
     async pause(active) {
       const voice = voices.get(active);
       if (!voice) return;
-      voice.paused = true;
       voice.endTimer();
-      if (!voice.released) return;
-      await requests.pause(voice);
-      note(voice, 'native-voice-paused');
+      await set(voice, { paused: true });
     },
 
     async resume(active) {
       const voice = voices.get(active);
       if (!voice) return;
-      voice.paused = false;
-      if (!voice.released) return;
-      await requests.start([voice]);
-      note(voice, 'native-voice-resumed');
+      const { stay } = voice;
+      await set(voice, { paused: false });
+      // One that is on its way to another place sounds from there on, once it is there.
+      if (!voice.state.plays || voice.state.sought) return;
       const seconds = await requests.position(voice);
-      if (voice.sounds && !voice.holdings.ended) goOnFrom(voice, seconds);
+      if (voice.state.plays && !stay.ended) goOnFrom(voice, seconds);
     },
 
     async seek(active, seconds) {
       const voice = voices.get(active);
       if (!voice) return;
       voice.endTimer();
-      voice.moves += 1;
-      const { moves, passes, heard } = voice;
-      const isPast = () => voice.moves !== moves || voice.holdings.ended;
-      voice.enter(seconds);
+      voice.leave();
+      const { stay } = voice;
+      voice.state = change(voice.state, { sought: true });
+      const entry = voice.entryAt(seconds);
+      let at = entry.startSeconds;
       try {
-        await longAudio.bring(voice, voice.startSeconds);
-        if (isPast()) return;
-        await requests.setPasses(voice, voice.passes, voice.startSeconds);
-        note(voice, 'native-voice-seeked', { seconds: voice.startSeconds });
-        if (!isPast()) goOnFrom(voice, voice.startSeconds);
+        await longAudio.bring(voice, entry);
+        if (stay.ended) return;
+        Object.assign(voice, entry);
+        await requests.setPasses(voice, entry.passes, at);
+        note(voice, 'native-voice-seeked', { seconds: at });
       } catch (error) {
-        if (isPast()) return;
-        Object.assign(voice, { passes, heard });
-        // The sound is where it was.
+        if (stay.ended) return;
         note(voice, 'global-playback-seek-failed', { seconds, error: errorText(error) });
-        goOnFrom(voice, await requests.position(voice));
+        // The sound is where it was, or gone altogether.
+        at = await requests.position(voice).catch(() => at);
       }
+      if (stay.ended) return;
+      const begun = set(voice, { sought: false });
+      goOnFrom(voice, at);
+      await begun;
     },
 
     async getSeconds(active) {
       const voice = voices.get(active);
-      if (!voice?.released) return null;
+      if (!voice?.state.released || voice.state.sought) return null;
+      const { stay } = voice;
       // A device that is gone has nothing to tell.
       const place = await requests.place(voice).catch(() => null);
-      return place && !place.through && !voice.holdings.ended ? place.seconds : null;
+      return place && !place.through && !stay.ended ? place.seconds : null;
     },
 
     releaseLoop(active) {

@@ -1,26 +1,44 @@
 import { enter, PASS_RATE, toFrame } from '../../../morvane-core/sound/passes';
 import type { ActiveCue } from '../../playback';
-import { type CuePasses, getCuePasses, getHeardBefore, NOTHING_HEARD } from '../../show-model';
+import {
+  type CuePasses,
+  getCuePasses,
+  getHeardBefore,
+  type Heard,
+  NOTHING_HEARD,
+} from '../../show-model';
 import type { Voice } from '..';
 import { Holdings } from '../holdings';
+import { WAITING } from './voice-state';
+
+/** What a voice plays from a second of its media on. */
+export interface Entry {
+  /** That second, or the first one behind it that the cue plays. */
+  startSeconds: number;
+  passes: CuePasses;
+  /** What counts as heard before. */
+  heard: Heard;
+  /** What the cue plays from its beginning on, as text: most edits leave it as it is. */
+  plan: string;
+}
 
 /** The sound of a running cue, from the first step of its start until it is finalised. */
-export class CueVoice implements Voice {
+export class CueVoice implements Voice, Entry {
   readonly holdings = new Holdings();
   /** The engine knows it, and takes levels for it. */
   loaded = false;
-  /** Playback has let it sound; a paused one waits for its resume all the same. */
-  released = false;
-  paused = false;
-  /** The second of the media at which it waits for its release, or was moved to. */
+  /** Changed by `VoiceControl` alone. */
+  state = WAITING;
+  /**
+   * What is asked and fetched for the place where it is, or is on its way to. The next seek ends
+   * this.
+   */
+  stay = new Holdings();
+  /** What the engine was told to play last. */
   startSeconds = 0;
-  /** What the engine was told to play last, and what was heard before. */
   passes: CuePasses;
   heard = NOTHING_HEARD;
-  /** What the cue plays from its beginning on, as text: most edits leave it as it is. */
   plan = '';
-  /** Goes up with every seek, so that what was begun for an older place is dropped. */
-  moves = 0;
   /** Nobody waits for the end of its sound any more. */
   endTimer = () => {};
   /** Resolves when the engine holds it no more. */
@@ -35,31 +53,31 @@ export class CueVoice implements Voice {
   ) {
     this.passes = getCuePasses(active.cue, active);
     this.holdings.own(() => this.endTimer());
+    this.holdings.own(() => this.stay.end());
   }
 
-  /** From this second of the media on, or from the first one behind it that the cue plays. */
-  enter(seconds: number): void {
+  entryAt(seconds: number): Entry {
     const { cue } = this.active;
-    this.notePlan();
-    this.heard = getHeardBefore(cue, seconds);
-    this.passes = getCuePasses(cue, this.active, this.heard);
-    this.startSeconds = enter(this.passes, toFrame(seconds)).frame / PASS_RATE;
+    const heard = getHeardBefore(cue, seconds);
+    const passes = getCuePasses(cue, this.active, heard);
+    const startSeconds = enter(passes, toFrame(seconds)).frame / PASS_RATE;
+    return { startSeconds, passes, heard, plan: this.planNow };
   }
 
-  /** Notes what the cue plays of its file now. Answers whether that has changed. */
-  notePlan(): boolean {
-    const before = this.plan;
-    this.plan = JSON.stringify(getCuePasses(this.active.cue, this.active));
-    return this.plan !== before;
+  /** What the cue plays of its file now; `plan` is what the engine was told. */
+  get planNow(): string {
+    return JSON.stringify(getCuePasses(this.active.cue, this.active));
+  }
+
+  /** Gives up what is on its way for the place where it is. */
+  leave(): void {
+    this.stay.end();
+    this.stay = new Holdings();
   }
 
   /** Names the decoder that goes on through its file, when that is long. */
   get stream(): string {
     return `cue-${this.id}`;
-  }
-
-  get sounds(): boolean {
-    return this.released && !this.paused;
   }
 }
 

@@ -1,5 +1,6 @@
 import { applyFileGain } from '../../../../morvane-core/sound/gain-envelope';
 import {
+  endOfStretch,
   type Passes,
   type Place,
   passBy,
@@ -112,9 +113,7 @@ export class Strand {
 
   /** Where the present stretch ends, as far as the file's length is known. */
   #stretchEnd(): number {
-    const to = this.passes.stretches[this.place.stretch]?.to ?? null;
-    const { fileEnd } = this.pcm;
-    return to === null || (to > fileEnd && !this.passes.padded) ? fileEnd : to;
+    return endOfStretch(this.passes, this.place.stretch, this.pcm.fileEnd);
   }
 
   /** Brings the next frames into `COPY` as they are to be heard; answers how many there were. */

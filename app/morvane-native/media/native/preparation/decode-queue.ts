@@ -40,6 +40,8 @@ export class DecodeQueue {
     for (const job of this.#running) {
       if (job.id !== id) continue;
       job.stopped = true;
+      // What its decoder would have gone on with is lost.
+      if (this.#isKept(job)) this.#streams.delete(job.sound.stream ?? '');
       job.reader?.close();
     }
   }
@@ -73,7 +75,8 @@ export class DecodeQueue {
   }
 
   #isBusy(stream: string | undefined): boolean {
-    return stream !== undefined && [...this.#running].some(({ sound }) => sound.stream === stream);
+    if (stream === undefined) return false;
+    return [...this.#running].some(({ sound, stopped }) => !stopped && sound.stream === stream);
   }
 
   async #run(job: Job): Promise<void> {

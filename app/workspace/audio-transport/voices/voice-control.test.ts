@@ -1,0 +1,222 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { HandClock } from '../../../../test/support/clock';
+import { randomFrom } from '../../../../test/support/random';
+import { openShow, type Step, take } from '../../../../test/support/run-show';
+import type { VoicePlace } from '../../../bridge/requests/passes';
+import { PASS_RATE, type Range, toFrame } from '../../../morvane-core/sound/passes';
+import type { ActiveCue } from '../../playback';
+import type { OutputStream } from '../engines/stream';
+import type { Holdings } from '../holdings';
+import { behindHeld } from '../preparation/missing-sound';
+import type { Preparations, PreparedSound } from '../preparation/preparations';
+import { createCycle } from './cycle';
+import { createLoadVoice } from './load-voice';
+import { createLongAudio } from './long-audio';
+import { createReadyVoice } from './ready-voice';
+import { createVoiceControl } from './voice-control';
+import type { VoiceRequests } from './voice-requests';
+import { Voices } from './voices';
+
+type Pick = ReturnType<typeof randomFrom>;
+
+/** So long the decoder takes at most for a piece. */
+const SLOWEST_MS = 1000;
+/** The card counts on while its sound is decoded, which another cue's may hold up. In seconds. */
+const LONGEST_SILENCE = (2 * SLOWEST_MS) / 1000 + 0.5;
+const LENGTHS = { long: 200, short: 20 };
+/** A failure comes again with `SOAK_SEED` set to what was printed. */
+const seed = Number(process.env.SOAK_SEED) || Date.now() % 1_000_000;
+
+test(`however the operator jumps, the sound is where the card says (seed ${seed})`, async () => {
+  const pick = randomFrom(seed);
+  const { show, engine } = openShowWithEngine(pick);
+  const { playback } = show.services;
+  for (let round = 0; round < 300; round += 1) {
+    const steps = Array.from({ length: pick([2, 4, 8]) }, () => pickStep(pick));
+    for (const step of steps) {
+      take(show, step);
+      await show.clock.move(pick([0, 20, 45, 100, 300]));
+    }
+    // The slowest decoder is done by then.
+    await show.clock.move(6000);
+    const told = steps.map(([, ...step]) => step.join(' ')).join(', ');
+    assert.deepEqual(engine.astray, [], told);
+    for (const run of playback.activeCues()) {
+      const { plays, seconds } = engine.voices.get(run.cue.number) ?? assert.fail(told);
+      assert.equal(plays, run.pausedAt === null, told);
+      // One that was paused before it was heard goes to its place when it is released.
+      if (run.phase === 'starting') continue;
+      const off = seconds - playback.getMediaSeconds(run);
+      assert.ok(Math.abs(off) < 0.1, `${told}: ${off.toFixed(2)} s beside the card`);
+    }
+  }
+  playback.stopAll();
+  await show.clock.move(1000);
+  assert.equal(engine.voices.size, 0);
+});
+
+function pickStep(pick: Pick): Step {
+  const cue = pick(['long', 'long', 'short'] as const);
+  const seconds = pick([0, 0.3, 0.45, 0.5, 0.65, 0.8, 0.98]) * LENGTHS[cue];
+  return pick<Step>([
+    [0, 'go', cue],
+    [0, 'go', cue],
+    [0, 'pause', cue],
+    [0, 'resume', cue],
+    [0, 'resume', cue],
+    [0, 'seek', cue, seconds],
+    [0, 'seek', cue, seconds],
+    [0, 'cut', cue],
+  ]);
+}
+
+/** Running cues sound through an engine and a decoder that take their time. */
+function openShowWithEngine(pick: Pick) {
+  const cues = Object.entries(LENGTHS).map(([number, durationSeconds]) => ({
+    ...{ number, type: 'Audio', file: `/${number}.wav`, durationSeconds },
+  }));
+  const show = openShow({ cues });
+  const { services, clock } = show;
+  const done = async () => {};
+  Object.assign(services.bridge, {
+    resetNativeAudioSequentialStream: done,
+    setNativeWasapiAuthorityReady: done,
+    reportPlaybackStartupLatency: done,
+  });
+  const voices = new Voices();
+  const engine = createEngine(clock, pick, services.playback.getMediaSeconds);
+  const { requests } = engine;
+  const preparations = createDecoder(clock, pick);
+  const stream = { engine: 'wasapi', sampleRate: PASS_RATE, device: null, join: done };
+  const longAudio = createLongAudio(services, preparations, requests, (voice) => cycle.arm(voice));
+  const cycle = createCycle(services, requests, longAudio);
+  const parts = { stream: stream as unknown as OutputStream, voices, requests, longAudio, cycle };
+  const readyVoice = createReadyVoice(services, {
+    ...parts,
+    preparations,
+    decodeCache: { get: () => assert.fail(), clear: () => {} },
+    loadVoice: createLoadVoice(services, requests, longAudio),
+    isForcedBounded: () => false,
+  });
+  Object.assign(services.transport, createVoiceControl(services, { ...parts, readyVoice }));
+  return { show, engine };
+}
+
+/** What an engine holds for a voice. It plays on by the clock, up to where sound is missing. */
+class Playing {
+  held: readonly Range[] = [];
+  fileEnd: number | null = null;
+  plays = false;
+  #frame = 0;
+  #since = 0;
+
+  constructor(private readonly clock: HandClock) {}
+
+  get frame(): number {
+    const played = this.plays ? toFrame((this.clock.now() - this.#since) / 1000) : 0;
+    return Math.min(this.#frame + played, behindHeld(this.held, this.#frame));
+  }
+
+  get seconds(): number {
+    return this.frame / PASS_RATE;
+  }
+
+  goOnFrom(frame: number): void {
+    this.#frame = frame;
+    this.#since = this.clock.now();
+  }
+}
+
+function createEngine(clock: HandClock, pick: Pick, getCardSeconds: (active: ActiveCue) => number) {
+  const voices = new Map<string, Playing>();
+  /** Voices that began to sound at another place than the card's. */
+  const astray: string[] = [];
+  let latest = 0;
+
+  /** Carries out what it is asked in that order, and answers later. */
+  function answer<Answer>(work: () => Answer): Promise<Answer> {
+    latest = Math.max(latest, clock.now() + pick([0, 1, 5, 40]));
+    return new Promise<void>((resolve) => clock.after(latest - clock.now(), resolve)).then(work);
+  }
+  function order({ active }: { active: ActiveCue }, work: (voice: Playing) => void) {
+    return answer(() => {
+      const voice = voices.get(active.cue.number);
+      if (!voice) return;
+      voice.goOnFrom(voice.frame);
+      work(voice);
+    });
+  }
+  function add(voice: Playing, from: number, frames: number): void {
+    voice.held = [...voice.held, { from, to: from + frames }];
+  }
+
+  const requests: VoiceRequests = {
+    load: ({ active }, { frameCount }, from) =>
+      answer(() => {
+        const voice = new Playing(clock);
+        voices.set(active.cue.number, voice);
+        add(voice, from, frameCount);
+        voice.goOnFrom(from);
+      }),
+    append: (voice, { frameCount }, { from, last }) =>
+      order(voice, (playing) => {
+        add(playing, from, frameCount);
+        if (last) playing.fileEnd = from + frameCount;
+      }),
+    close: (voice, at) =>
+      order(voice, (playing) => {
+        playing.fileEnd = at ?? playing.held.at(-1)?.to ?? 0;
+      }),
+    async start(started) {
+      for (const voice of started) {
+        const expected = getCardSeconds(voice.active);
+        await order(voice, (playing) => {
+          playing.plays = true;
+          const off = Math.abs(playing.seconds - expected);
+          if (off > LONGEST_SILENCE) astray.push(`${playing.seconds} for ${expected}`);
+        });
+      }
+    },
+    pause: (voice) =>
+      order(voice, (playing) => {
+        playing.plays = false;
+      }),
+    setPasses: (voice, _passes, seconds) =>
+      order(voice, (playing) => {
+        if (seconds !== null) playing.goOnFrom(toFrame(seconds));
+      }),
+    place: ({ active }) =>
+      answer((): VoicePlace => {
+        const { seconds, frame, held, fileEnd } = voices.get(active.cue.number) ?? assert.fail();
+        const through = frame === fileEnd;
+        return { seconds, duration: 0, stretch: 0, made: 0, turns: 0, through, held, fileEnd };
+      }),
+    position: async (voice) => (await requests.place(voice)).seconds,
+    destroy: ({ active }) => answer(() => void voices.delete(active.cue.number)),
+  };
+  return { voices, astray, requests };
+}
+
+/** One decoder, which does one thing after the other unless that is given up. */
+function createDecoder(clock: HandClock, pick: Pick): Preparations {
+  let busy = Promise.resolve();
+  const pause = () => new Promise<void>((resolve) => clock.after(20, resolve));
+
+  async function decode(holdings: Holdings): Promise<void> {
+    for (let ms = pick([20, 100, 400, SLOWEST_MS]); ms > 0 && !holdings.ended; ms -= 20)
+      await pause();
+  }
+  return {
+    ready: async () => {},
+    async take({ path, range }, holdings) {
+      busy = busy.then(() => decode(holdings));
+      await busy;
+      holdings.check();
+      const length = path.includes('long') ? LENGTHS.long : LENGTHS.short;
+      const { startSeconds, seconds } = range ?? { startSeconds: 0, seconds: length };
+      const frameCount = Math.max(0, toFrame(Math.min(seconds, length - startSeconds)));
+      return { frameCount, sampleRate: PASS_RATE, release() {} } as PreparedSound;
+    },
+  };
+}
