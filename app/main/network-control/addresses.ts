@@ -22,7 +22,7 @@ export function listAdapters(
   );
 }
 
-/** Where the profile listens: one address, as a rule, and not every network of the machine. */
+/** Where the profile would listen now: at one address, and not in every network of the machine. */
 export function resolveBind(
   { adapterId, localIp }: Pick<Profile, 'adapterId' | 'localIp'>,
   adapters: readonly NetworkAdapter[],
@@ -31,8 +31,11 @@ export function resolveBind(
   if (chosen) return chosen.address;
   if (localIp && !/^auto/i.test(localIp)) return localIp;
   const preferred = adapters.find(({ address }) => isPrivate(address)) ?? adapters[0];
-  return preferred?.address ?? '0.0.0.0';
+  return preferred?.address ?? EVERYWHERE;
 }
+
+/** Listening here, a profile hears what is sent to any address of the machine. */
+export const EVERYWHERE = '0.0.0.0';
 
 /** Whether the profile listens to this sender. */
 export function isAllowed(

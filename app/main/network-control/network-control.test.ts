@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { once } from 'node:events';
-import { connect } from 'node:net';
+import { type AddressInfo, connect, createServer } from 'node:net';
 import { type TestContext, test } from 'node:test';
 import { freePorts, openOscPeer } from '../../../test/support/network';
 import { until } from '../../../test/support/until';
@@ -86,6 +86,39 @@ test('the status moves to another port while a silent client is connected', asyn
   assert.deepEqual(await ask('/status', 'POST'), [404, 'Tavolen Remote']);
   const taken = await apply({ osc: { inputPort: osc }, localIp: '192.0.2.1' });
   assert.match(String(taken), /^error: .*EADDRNOTAVAIL/);
+});
+
+test('a port that another program has silences nothing else, and opens once it is free', async (t) => {
+  const { peer, heard, network, apply } = await start(t);
+  const [osc = 0, free = 0] = await freePorts(2);
+  const other = await openOscPeer();
+  const web = createServer().listen(0, '127.0.0.1');
+  t.after(() => web.close());
+  await once(web, 'listening');
+  const taken = (web.address() as AddressInfo).port;
+  const states = await apply(
+    { id: 'a', osc: { inputPort: osc }, remoteAccess: { enabled: true, port: taken } },
+    {
+      id: 'b',
+      osc: { inputPort: other.port, send: true, outputPort: peer.port },
+      remoteAccess: { enabled: true, port: free },
+    },
+  );
+  assert.match(
+    String(states[0]),
+    new RegExp(`^error: Port ${taken} .*Listening 127.0.0.1:${osc}$`),
+  );
+  assert.match(String(states[1]), new RegExp(`^error: Port ${other.port} [^.]*EADDRINUSE`));
+  peer.send(osc, '/go');
+  await until('the message', () => heard.length === 1);
+  assert.equal(await network.send('b', '/go', []), true);
+  assert.equal((await fetch(`http://127.0.0.1:${free}/status`)).status, 200);
+
+  other.end();
+  const state = () => network.status().find(({ profileId }) => profileId === 'b')?.state;
+  await until('the port', () => state() === 'listening');
+  peer.send(other.port, '/go');
+  await until('the next message', () => heard.length === 2);
 });
 
 test('messages to a name wait for its address, in their order, and say when there is none', async (t) => {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { RemoteInfo } from 'node:dgram';
 import { lookup } from 'node:dns/promises';
 import { networkInterfaces } from 'node:os';
+import { isDeepStrictEqual } from 'node:util';
 import type {
   NetworkAdapter,
   NetworkProfileStatus,
@@ -13,22 +14,21 @@ import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import { errorText } from '../../morvane-core/error-text';
 import { createQueue } from '../../morvane-core/queue';
 import type { SettingsDocument } from '../../morvane-core/settings/document';
-import { isAllowed, listAdapters } from './addresses';
-import { openBeacon } from './beacon';
+import { listAdapters } from './addresses';
 import { createDelivery } from './deliver';
 import { createFloodLimit } from './flood-limit';
 import { decodeMessage, encodeMessage } from './osc-codec';
-import { openOscInput } from './osc-input';
-import { type FindHost, type OscOutput, openOscOutput } from './osc-output';
-import { type ProfilePlan, planProfiles, type Service } from './plan';
-import { openStatusServer } from './status-server';
-import type { OpenService } from './udp-socket';
+import type { FindHost } from './osc-output';
+import { describeProfile, type ProfilePlan, planProfiles, type Service } from './plan';
+import { createRunningProfile, keyOf, type RunningProfile } from './running-profile';
+import { hasAddress } from './udp-socket';
 
 /** Everything that listens or sends on the network for the show: OSC, discovery, remote status. */
 export interface NetworkControl {
   /**
    * Opens what the settings ask for and closes what they don't. An input whose place stays the same
-   * stays open, so that no GO is lost while settings are loaded or saved.
+   * stays open, so that no GO is lost while settings are loaded or saved. From then on it looks again
+   * and again for addresses that come and go, and tries what could not be opened.
    */
   apply(
     network: DeepReadonly<SettingsDocument['network']>,
@@ -48,14 +48,10 @@ interface NetworkControlNeeds {
   findHost?: FindHost;
 }
 
-/** What a profile has open, each by the text of its plan. */
-interface Running {
-  plan: ProfilePlan;
-  open: Map<string, OpenService>;
-  output: OscOutput | null;
-  /** A socket failed while it was in use. */
-  hasFailed: boolean;
-}
+type Settings = Parameters<NetworkControl['apply']>;
+
+/** A cable that is plugged in is heard after this time at most. */
+const LOOK_AGAIN_MS = 3000;
 
 export function createNetworkControl({
   clock,
@@ -64,119 +60,114 @@ export function createNetworkControl({
 }: NetworkControlNeeds): NetworkControl {
   const instanceId = randomUUID();
   const inTurn = createQueue();
-  const running = new Map<string, Running>();
+  const running = new Map<string, RunningProfile>();
   const statuses = new Map<string, NetworkProfileStatus>();
   const mayPass = createFloodLimit(clock, (text) => console.warn(`[Tavolen] ${text}`));
-
   const deliver = createDelivery(clock, sendToWorkspace);
+  let wanted: Settings | null = null;
+  let stopWaiting = () => {};
 
-  const adapters = () => listAdapters(networkInterfaces());
-
-  function setStatus({ profile }: ProfilePlan, changes: Partial<NetworkProfileStatus>): void {
-    const { id, name } = profile;
-    const before = statuses.get(id) ?? { state: 'disabled', message: '' };
-    const updatedAt = clock.date().getTime();
-    statuses.set(id, { ...before, profileId: id, name, updatedAt, ...changes });
+  function setStatus(plan: ProfilePlan, faults: ReadonlyMap<Service, string>): void {
+    const { profile, bindAddress } = plan;
+    const { id, name, osc, discovery, remoteAccess } = profile;
+    const { updatedAt = 0, ...before } = statuses.get(id) ?? {};
+    const status = {
+      ...before,
+      profileId: id,
+      name,
+      ...describeProfile(plan, faults),
+      ...(profile.enabled && {
+        bindAddress,
+        inputPort: osc.inputPort,
+        output: `${osc.outputHost}:${osc.outputPort}`,
+        discovery: discovery.enabled,
+        remoteAccess: remoteAccess.enabled,
+      }),
+    };
+    const isNews = !isDeepStrictEqual(status, before);
+    statuses.set(id, { ...status, updatedAt: isNews ? clock.date().getTime() : updatedAt });
   }
 
-  function hear(run: Running, datagram: Buffer, sender: RemoteInfo): void {
-    const { profile } = run.plan;
-    if (!isAllowed(profile.allowedDevices, sender.address)) return;
+  function hear({ plan, output }: RunningProfile, datagram: Buffer, sender: RemoteInfo): void {
     if (!mayPass(sender.address, datagram.length)) return;
     try {
       deliver({
         ...decodeMessage(datagram),
-        profileId: profile.id,
-        profileName: profile.name,
+        profileId: plan.profile.id,
+        profileName: plan.profile.name,
         remoteAddress: sender.address,
         remotePort: sender.port,
       });
     } catch (error) {
       const reply = encodeMessage('/morvane/error/invalid_command', [errorText(error)]);
-      run.output?.send(reply).catch(() => {});
+      output?.send(reply).catch(() => {});
     }
   }
 
-  async function open(run: Running, service: Service): Promise<OpenService> {
-    switch (service.kind) {
-      case 'osc-input':
-        return openOscInput(
-          service,
-          (datagram, sender) => hear(run, datagram, sender),
-          (error) => {
-            run.hasFailed = true;
-            setStatus(run.plan, { state: 'error', message: error.message });
-          },
-        );
-      case 'osc-output':
-        run.output = openOscOutput(service, clock, findHost);
-        return run.output;
-      case 'beacon':
-        return openBeacon(service, instanceId, clock);
-      case 'status-server':
-        return openStatusServer(
-          service,
-          (client) => isAllowed(run.plan.profile.allowedDevices, client),
-          () => statuses.get(run.plan.profile.id),
-        );
-    }
-  }
-
-  /** Ends what isn't among `kept`. */
-  async function close(run: Running, kept: readonly string[] = []): Promise<void> {
-    const ends = [...run.open].map(async ([key, service]) => {
-      if (kept.includes(key)) return;
-      run.open.delete(key);
-      if (run.output === service) run.output = null;
-      await service.end();
+  function run(plan: ProfilePlan): RunningProfile {
+    const { id } = plan.profile;
+    const known = running.get(id);
+    if (known) return known;
+    const started = createRunningProfile(plan, {
+      clock,
+      instanceId,
+      findHost,
+      hear,
+      onFault: ({ plan }, service, error) => setStatus(plan, new Map([[service, error.message]])),
+      getStatus: () => statuses.get(id),
     });
-    await Promise.all(ends);
+    running.set(id, started);
+    return started;
   }
 
-  async function closeUnwanted(plans: readonly ProfilePlan[]): Promise<void> {
-    const ends = [...running].map(async ([id, run]) => {
-      const plan = plans.find(({ profile }) => profile.id === id);
-      if (plan?.state === 'listening') run.plan = plan;
-      else running.delete(id);
-      await close(run, run.hasFailed ? [] : plan?.services.map(keyOf));
-      run.hasFailed = false;
+  /** Closes what listens at an address that the machine has lost: nothing reaches it there. */
+  async function closeGone(): Promise<void> {
+    const open = [...running.values()].flatMap((one) => one.open);
+    const addresses = new Set(open.flatMap((one) => ('address' in one ? one.address : [])));
+    const gone = new Set<string>();
+    for (const address of addresses) if (!(await hasAddress(address))) gone.add(address);
+    const isThere = (service: Service) => !('address' in service && gone.has(service.address));
+    await Promise.all([...running.values()].map((one) => one.keepOnly(isThere)));
+  }
+
+  /** Closes what has no place in the plans any more, and opens what is missing, as far as it can. */
+  async function follow([network, control]: Settings): Promise<void> {
+    await closeGone();
+    const open = [...running.values()].map(({ plan, open }) => ({
+      profile: plan.profile,
+      services: open,
+    }));
+    const plans = planProfiles(network.profiles, control, adapters(), open);
+    // All that has to go is closed before anything opens: two profiles may have swapped their
+    // ports.
+    const closing = [...running].map(([id, one]) => {
+      const keys = plans.find(({ profile }) => profile.id === id)?.services.map(keyOf);
+      if (!keys) running.delete(id);
+      return one.keepOnly((service) => keys?.includes(keyOf(service)) === true);
     });
-    await Promise.all(ends);
+    await Promise.all(closing);
+    for (const plan of plans) setStatus(plan, await run(plan).follow(plan));
   }
 
-  async function start(plan: ProfilePlan): Promise<void> {
-    const { profile, bindAddress, services, state, message } = plan;
-    const place = { bindAddress, inputPort: profile.osc.inputPort };
-    if (state === 'disabled') return setStatus(plan, { state, message });
-    if (state === 'error') return setStatus(plan, { state, message, bindAddress });
-
-    const run = running.get(profile.id) ?? {
-      plan,
-      open: new Map(),
-      output: null,
-      hasFailed: false,
-    };
-    running.set(profile.id, run);
+  /** Does so again and again, as long as a profile is enabled. */
+  async function keepFollowing(): Promise<void> {
+    stopWaiting();
+    if (!wanted) return;
     try {
-      for (const service of services) {
-        const key = keyOf(service);
-        if (!run.open.has(key)) run.open.set(key, await open(run, service));
+      await follow(wanted);
+    } finally {
+      const [{ profiles }] = wanted;
+      if (profiles.some(({ enabled }) => enabled)) {
+        stopWaiting = clock.after(LOOK_AGAIN_MS, () => {
+          inTurn(keepFollowing).catch((error) =>
+            console.warn('[Tavolen] network control failed:', errorText(error)),
+          );
+        });
       }
-    } catch (error) {
-      running.delete(profile.id);
-      await close(run);
-      return setStatus(plan, { ...place, state: 'error', message: errorText(error) });
     }
-    setStatus(plan, {
-      ...place,
-      state,
-      message,
-      output: `${profile.osc.outputHost}:${profile.osc.outputPort}`,
-      discovery: profile.discovery.enabled,
-      remoteAccess: profile.remoteAccess.enabled,
-    });
   }
 
+  const adapters = () => listAdapters(networkInterfaces());
   const status = () => [...statuses.values()];
 
   return {
@@ -184,13 +175,10 @@ export function createNetworkControl({
     status,
 
     // One after the other, so that no port is opened while another save is closing it.
-    apply: (network, control) =>
+    apply: (...settings) =>
       inTurn(async () => {
-        const plans = planProfiles(network.profiles, control, adapters());
-        // All that has to go is closed before anything opens: two profiles may have swapped their
-        // ports.
-        await closeUnwanted(plans);
-        for (const plan of plans) await start(plan);
+        wanted = settings;
+        await keepFollowing();
         return { ok: true, profiles: status() };
       }),
 
@@ -208,8 +196,4 @@ export function createNetworkControl({
       return sent.filter(({ status }) => status === 'fulfilled').length;
     },
   };
-}
-
-function keyOf(service: Service): string {
-  return JSON.stringify(service);
 }

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { defaultSettings } from '../../morvane-core/settings/defaults';
 import { sanitizeNetworkProfiles } from '../../morvane-core/settings/network-profiles';
 import { isAllowed, resolveBind } from './addresses';
-import { planProfiles } from './plan';
+import { describeProfile, planProfiles } from './plan';
 
 const adapters = [
   { id: 'wan|203.0.113.9', name: 'wan', address: '203.0.113.9', netmask: '', mac: '' },
@@ -37,7 +37,7 @@ test('the policy of a profile says who is listened to', () => {
   assert.deepEqual([allows('manual', '203.0.113.5'), allows('manual', '127.0.0.1')], [true, false]);
 });
 
-test('of two profiles that would listen in one place the second says so', () => {
+test('of two profiles that would listen in one place the second says so, and does the rest', () => {
   const profiles = sanitizeNetworkProfiles([
     {},
     { osc: { inputPort: 8000, send: true }, discovery: { enabled: true } },
@@ -45,14 +45,13 @@ test('of two profiles that would listen in one place the second says so', () => 
   ]);
   const { control } = defaultSettings();
   const outcome = () =>
-    planProfiles(profiles, control, adapters).map(({ state, message, services }) => [
-      state,
-      message,
-      ...services.map(({ kind }) => kind),
-    ]);
+    planProfiles(profiles, control, adapters).map((plan) => {
+      const { state, message } = describeProfile(plan, new Map());
+      return [state, message, ...plan.services.map(({ kind }) => kind)];
+    });
   assert.deepEqual(outcome(), [
     ['listening', 'Listening 192.168.1.2:8000', 'osc-input'],
-    ['error', 'Port 8000 is already used by "Main Network"'],
+    ['error', 'Port 8000 is already used by "Main Network"', 'osc-output', 'beacon'],
     ['disabled', 'Disabled'],
   ]);
   control.osc.receive = false;
@@ -60,4 +59,39 @@ test('of two profiles that would listen in one place the second says so', () => 
     ['listening', 'Ready'],
     ['listening', 'Ready', 'osc-output', 'beacon'],
   ]);
+});
+
+test('an input that works stays, whatever address would be chosen now', () => {
+  const [lan] = adapters.slice(1);
+  const { control } = defaultSettings();
+  const first = { adapterId: 'automatic', osc: { inputPort: 8000 } };
+  const cases: [what: string, openAt: string, profiles: object[], places: string[][]][] = [
+    ['another network has come', '10.8.0.2', [first], [['192.168.1.2:8000', '10.8.0.2:8000']]],
+    ['there was none', '0.0.0.0', [first], [['0.0.0.0:8000']]],
+    [
+      'another port is wanted',
+      '192.168.1.2',
+      [{ osc: { inputPort: 9000 } }],
+      [['192.168.1.2:9000']],
+    ],
+    ['another address is wanted', '10.8.0.2', [{ localIp: '127.0.0.1' }], [['127.0.0.1:8000']]],
+    [
+      'one before it wants its place',
+      '192.168.1.2',
+      [{ id: 'new', osc: { inputPort: 8000 } }, first],
+      [[], ['192.168.1.2:8000']],
+    ],
+  ];
+  for (const [what, address, wanted, expected] of cases) {
+    const [profile] = sanitizeNetworkProfiles([{ id: 'net', ...first }]);
+    const profiles = sanitizeNetworkProfiles(wanted.map((one) => ({ id: 'net', ...one })));
+    assert.ok(lan && profile);
+    const open = [{ profile, services: [{ kind: 'osc-input', address, port: 8000 }] as const }];
+    const places = planProfiles(profiles, control, [lan], open).map(({ services }) =>
+      services.flatMap((service) =>
+        service.kind === 'osc-input' ? `${service.address}:${service.port}` : [],
+      ),
+    );
+    assert.deepEqual(places, expected, what);
+  }
 });

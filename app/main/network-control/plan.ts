@@ -1,9 +1,11 @@
-import type { NetworkAdapter } from '../../bridge/requests/network';
+import type { NetworkAdapter, NetworkProfileStatus } from '../../bridge/requests/network';
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import type { SettingsDocument } from '../../morvane-core/settings/document';
 import { HIGHEST_PORT } from '../../morvane-core/settings/network-profiles';
 import type { NetworkProfile } from '../../morvane-core/settings/profiles';
-import { resolveBind } from './addresses';
+import { EVERYWHERE, resolveBind } from './addresses';
+
+type Profile = DeepReadonly<NetworkProfile>;
 
 /** One thing that a profile has open on the network, by all that it was opened for. */
 export type Service =
@@ -12,61 +14,128 @@ export type Service =
   | { kind: 'beacon'; name: string; address: string; oscPort: number }
   | { kind: 'status-server'; address: string; port: number };
 
+/** What a profile has open now, as the settings described it then. */
+export interface OpenProfile {
+  profile: Profile;
+  services: readonly Service[];
+}
+
 /** What becomes of a profile. */
 export interface ProfilePlan {
-  profile: DeepReadonly<NetworkProfile>;
+  profile: Profile;
+  /** Where other machines reach it. */
   bindAddress: string;
-  state: 'disabled' | 'error' | 'listening';
-  message: string;
-  /** What it has open when all went well, in the order in which it opens. */
+  /** What it has open when all goes well, in the order in which it opens. */
   services: Service[];
+  /** Why it can't listen, when another profile has its place. */
+  conflict: string | null;
 }
 
 type Control = Pick<DeepReadonly<SettingsDocument['control']>, 'osc' | 'remote'>;
 
 export function planProfiles(
-  profiles: readonly DeepReadonly<NetworkProfile>[],
+  profiles: readonly Profile[],
   control: Control,
   adapters: readonly NetworkAdapter[],
+  open: readonly OpenProfile[] = [],
 ): ProfilePlan[] {
-  const taken = new Map<string, string>();
-  return profiles.map((profile) => {
-    const bindAddress = resolveBind(profile, adapters);
-    const idle = { profile, bindAddress, services: [] };
-    if (!profile.enabled) return { ...idle, state: 'disabled', message: 'Disabled' };
+  const drafts = profiles.map((profile) => {
+    const before = open.find((one) => one.profile.id === profile.id);
+    const now = resolveBind(profile, adapters);
+    const addresses = addressesOf(profile, now, before);
+    const bindAddress = now === EVERYWHERE ? (addresses[0] ?? now) : now;
+    const services = profile.enabled ? servicesOf(profile, control, bindAddress, addresses) : [];
+    return { profile, bindAddress, services, before };
+  });
 
-    const { inputPort } = profile.osc;
-    const services = servicesOf(profile, control, bindAddress);
-    const isReceiving = services.some(({ kind }) => kind === 'osc-input');
-    if (!isReceiving) return { ...idle, services, state: 'listening', message: 'Ready' };
-
-    const place = `${bindAddress}:${inputPort}`;
-    const owner = taken.get(place);
-    if (owner !== undefined) {
-      const message = `Port ${inputPort} is already used by "${owner}"`;
-      return { ...idle, state: 'error', message };
+  // An input that works keeps its place. The others take what is left, in their order.
+  const owners = new Map<string, Profile>();
+  const claim = (profile: Profile, services: readonly Service[]) => {
+    for (const service of services) {
+      const place = placeOf(service);
+      if (place && !owners.has(place)) owners.set(place, profile);
     }
-    taken.set(place, profile.name);
-    return { ...idle, services, state: 'listening', message: `Listening ${place}` };
+  };
+  for (const { profile, services, before } of drafts) {
+    const places = before?.services.map(placeOf);
+    claim(
+      profile,
+      services.filter((service) => places?.includes(placeOf(service))),
+    );
+  }
+  for (const { profile, services } of drafts) claim(profile, services);
+
+  return drafts.map(({ profile, bindAddress, services }) => {
+    const ownerOf = (service: Service) => owners.get(placeOf(service) ?? '') ?? profile;
+    const taken = services.find((service) => ownerOf(service) !== profile);
+    return {
+      profile,
+      bindAddress,
+      services: services.filter((service) => ownerOf(service) === profile),
+      conflict: taken
+        ? `Port ${profile.osc.inputPort} is already used by "${ownerOf(taken).name}"`
+        : null,
+    };
   });
 }
 
+/** What the operator reads of a profile. `faults` says what of its plan can't be opened, and why. */
+export function describeProfile(
+  { profile, services, conflict }: ProfilePlan,
+  faults: ReadonlyMap<Service, string>,
+): Pick<NetworkProfileStatus, 'state' | 'message'> {
+  if (!profile.enabled) return { state: 'disabled', message: 'Disabled' };
+  const places = services
+    .filter((service) => !faults.has(service))
+    .flatMap((one) => placeOf(one) ?? []);
+  const works = places.length > 0 ? `Listening ${places.join(', ')}` : null;
+  const problems = [...(conflict ? [conflict] : []), ...faults.values()];
+  if (problems.length === 0) return { state: 'listening', message: works ?? 'Ready' };
+  return { state: 'error', message: [...problems, ...(works ? [works] : [])].join('. ') };
+}
+
+/**
+ * Where the profile listens: at the address that is right now, and at those where it does already,
+ * since devices may still send there.
+ */
+function addressesOf(profile: Profile, now: string, before: OpenProfile | undefined): string[] {
+  const isSame =
+    before?.profile.adapterId === profile.adapterId && before.profile.localIp === profile.localIp;
+  const open = (isSame ? before.services : []).flatMap((service) =>
+    service.kind === 'osc-input' || service.kind === 'status-server' ? service.address : [],
+  );
+  if (open.includes(EVERYWHERE)) return [EVERYWHERE];
+  // No network is left, or its cable is unplugged.
+  if (now === EVERYWHERE && open.length > 0) return [...new Set(open)];
+  return [...new Set([now, ...open])];
+}
+
 function servicesOf(
-  { name, osc, discovery, remoteAccess }: DeepReadonly<NetworkProfile>,
+  { name, osc, discovery, remoteAccess }: Profile,
   control: Control,
-  address: string,
+  bindAddress: string,
+  addresses: readonly string[],
 ): Service[] {
   const services: Service[] = [];
   if (control.osc.enabled && control.osc.receive && osc.receive) {
-    services.push({ kind: 'osc-input', address, port: osc.inputPort });
+    const port = osc.inputPort;
+    services.push(...addresses.map((address) => ({ kind: 'osc-input', address, port }) as const));
   }
   if (osc.send) services.push({ kind: 'osc-output', host: osc.outputHost, port: osc.outputPort });
   // The beacon goes to the port above that of the input.
   if (discovery.enabled && osc.inputPort < HIGHEST_PORT) {
-    services.push({ kind: 'beacon', name, address, oscPort: osc.inputPort });
+    services.push({ kind: 'beacon', name, address: bindAddress, oscPort: osc.inputPort });
   }
   if (control.remote.enabled && remoteAccess.enabled) {
-    services.push({ kind: 'status-server', address, port: remoteAccess.port });
+    const { port } = remoteAccess;
+    services.push(
+      ...addresses.map((address) => ({ kind: 'status-server', address, port }) as const),
+    );
   }
   return services;
+}
+
+/** Where an input listens; null for anything else. */
+function placeOf(service: Service): string | null {
+  return service.kind === 'osc-input' ? `${service.address}:${service.port}` : null;
 }

@@ -1,5 +1,6 @@
 import { createSocket, type Socket, type SocketOptions } from 'node:dgram';
 import { once } from 'node:events';
+import { errorCode } from '../files/error-code';
 
 /** Something that is open on the network. */
 export interface OpenService {
@@ -26,4 +27,14 @@ export async function bindSocket(
 
 export function closeSocket(socket: Socket): Promise<void> {
   return new Promise((closed) => socket.close(closed));
+}
+
+/** Whether this machine has the address, also while its cable is unplugged. */
+export async function hasAddress(address: string): Promise<boolean> {
+  try {
+    await closeSocket(await bindSocket({}, { address, port: 0 }, () => {}));
+    return true;
+  } catch (error) {
+    return errorCode(error) !== 'EADDRNOTAVAIL';
+  }
 }

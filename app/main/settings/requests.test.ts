@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict';
+import { readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { createHandClock } from '../../../test/support/clock';
 import { temporaryFolder } from '../../../test/support/temporary-folder';
@@ -43,4 +45,32 @@ test('a save reaches the pages and the answer comes when the network fails or ha
   assert.deepEqual(answers, []);
   await hanging.clock.move(1);
   assert.deepEqual(answers, [true]);
+});
+
+test('while the file cannot be read, the network goes by the defaults, then by the open show', async () => {
+  const userData = temporaryFolder();
+  const file = path.join(userData, 'settings.json');
+  writeFileSync(file, '{"audio": {"eng');
+  const names: string[] = [];
+  const handlers = createSettingsRequests({
+    clock: createHandClock(),
+    settings: createSettingsManager(userData),
+    networkControl: {
+      async apply({ profiles }, { osc }) {
+        names.push(`${profiles.map(({ name }) => name)} ${osc.enabled}`);
+        return { ok: true, profiles: [] };
+      },
+    },
+    sleepProtection: { applySystemSleepProtection() {} },
+    sendToPages: () => assert.fail('Nothing was stored.'),
+  });
+  const workspace = { id: 2, kind: 'workspace' } as const;
+  await handlers['settings-load'](workspace);
+  const ofShow = { network: { profiles: [{ name: 'Stage' }] } };
+  assert.equal((await handlers['settings-save'](workspace, ofShow)).ok, false);
+  await handlers['settings-load'](page);
+  const ofWindow = { network: { profiles: [{ name: 'Other' }] } };
+  assert.equal((await handlers['settings-save'](page, ofWindow)).ok, false);
+  assert.deepEqual(names, ['Main Network true', 'Stage true', 'Stage true']);
+  assert.equal(readFileSync(file, 'utf8'), '{"audio": {"eng');
 });

@@ -4,6 +4,8 @@ import type { Clock } from '../../morvane-core/clock';
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import { errorText } from '../../morvane-core/error-text';
 import type { SettingsDocument } from '../../morvane-core/settings/document';
+import { mergeSettings } from '../../morvane-core/settings/merge';
+import { sanitize } from '../../morvane-core/settings/sanitize';
 import type { NetworkControl } from '../network-control/network-control';
 import type { SleepProtection } from '../sleep-protection';
 import type { SettingsManager } from './settings-manager';
@@ -28,6 +30,9 @@ export function createSettingsRequests({
   sleepProtection,
   sendToPages,
 }: SettingsRequestsNeeds): Pick<Handlers, SettingsChannel> {
+  /** With the devices of the open show, while the file can't take them. */
+  let unstored: DeepReadonly<SettingsDocument> | null = null;
+
   /**
    * Has the network follow the settings. Waits only so long: a single connection that stays open
    * can hold that up.
@@ -58,6 +63,7 @@ export function createSettingsRequests({
     savedBy: SettingsUpdate['savedBy'],
   ) {
     if (!saved.ok) return saved;
+    unstored = null;
     const reply = { ...saved, settings: { ...saved.settings } };
     // Restoring the defaults leaves the protection from sleep as it is.
     if (source === 'settings-save') {
@@ -73,11 +79,18 @@ export function createSettingsRequests({
   return {
     async 'settings-load'() {
       const loaded = await settings.load();
-      if (loaded.ok) await applyNetwork(loaded.settings);
+      await applyNetwork(unstored ?? loaded.settings);
       return { ...loaded, settings: { ...loaded.settings } };
     },
-    'settings-save': async ({ kind }, document) =>
-      follow(await settings.save(document), 'settings-save', kind),
+    async 'settings-save'({ kind }, document) {
+      const saved = await settings.save(document);
+      if (!saved.ok && kind === 'workspace') {
+        // The workspace goes by what it saves already, and devices have to reach it there.
+        unstored = sanitize(mergeSettings((await settings.load()).settings, document));
+        await applyNetwork(unstored);
+      }
+      return follow(saved, 'settings-save', kind);
+    },
     'advanced-restore-defaults': async ({ kind }) =>
       follow(await settings.restoreDefaults(), 'advanced-restore-defaults', kind),
   };

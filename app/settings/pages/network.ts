@@ -12,6 +12,9 @@ import type { PageNeeds, SettingsPage } from '../settings-page';
 
 type Profile = DeepReadonly<NetworkProfile>;
 
+/** Cables are plugged in and other programs end while the page is open. */
+const LOOK_AGAIN_MS = 1000;
+
 export function createNetworkPage({
   bridge,
   clock,
@@ -27,7 +30,7 @@ export function createNetworkPage({
   const profiles = (): readonly Profile[] => copy.document.network.profiles;
   const selected = () => profiles().find(({ id }) => id === selectedId) ?? profiles()[0];
 
-  /** How the profiles run as they were last applied. */
+  /** How the profiles run now. */
   async function askForStatus(): Promise<void> {
     const [listed, status] = await Promise.all([
       bridge.listNetworkAdapters(),
@@ -139,6 +142,7 @@ export function createNetworkPage({
       askForStatus();
       shown.own(copy.onTakeOver(askForStatus));
       shown.own(onApplied(askForStatus));
+      shown.own(clock.every(LOOK_AGAIN_MS, askForStatus));
     },
 
     draw() {

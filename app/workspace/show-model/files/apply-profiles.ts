@@ -37,8 +37,7 @@ export async function applyProjectProfileSnapshot(
       },
       source,
     );
-    // Written now, the show's devices would replace all that the file holds.
-    if (!settings.stored) throw new Error('the settings file could not be read.');
+    // The main process goes by them also when the file can't take them.
     const reply = await bridge.saveSettings({ audio, video, network, control });
     if (!reply.ok) throw new Error(reply.error);
   } catch (error) {
