@@ -1,4 +1,5 @@
 import type { DeepReadonly } from '../deep-readonly';
+import { currentMidiProfileId } from '../settings/midi-profiles';
 import type { MidiProfile } from '../settings/profiles';
 import { type MidiAssignment, type MidiInputMessage, midiControlText } from './shortcuts';
 
@@ -106,10 +107,11 @@ export function migrateAutomationMidiStartRule(
     ({ inputId, inputName }) =>
       device !== '' && (inputId.trim() === device || plain(inputName) === plain(device)),
   );
+  const midiProfileId = currentMidiProfileId(rules.midiProfileId, profiles) || profile?.id;
   const migrated = {
     ...kept,
     ...(assignment && { midiAssignment: assignment }),
-    ...(!rules.midiProfileId && profile && { midiProfileId: profile.id }),
+    ...(midiProfileId && { midiProfileId }),
   };
   return JSON.stringify(migrated) === JSON.stringify(rules) ? rules : migrated;
 }

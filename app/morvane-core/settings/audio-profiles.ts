@@ -22,7 +22,17 @@ export function sanitizeProfiles(list: unknown, type: ProfileType): AudioProfile
   const profiles = (stored.length > 0 ? stored : [fallback]).map((profile, at) =>
     cleanProfile(profile, type, at),
   );
-  return withOneDefault(profiles, fallback.id);
+  return withOneDefault(profiles, fallback.id).map((profile, at) => {
+    const formerId = textOf(recordOf(stored[at]).id);
+    const isRenamed = profile.isDefault && !['', profile.id].includes(formerId);
+    return isRenamed ? withFormerId(profile, formerId) : profile;
+  });
+}
+
+/** Cues may name the default output by the id that it had before it was the default. */
+function withFormerId(profile: AudioProfile, id: string): AudioProfile {
+  const known = listOf(profile.legacyDeviceIds, Infinity).map((one) => textOf(one));
+  return { ...profile, legacyDeviceIds: [...new Set([...known, id])] };
 }
 
 /** Reads what the operator sets. What devices and engines told of themselves stays as it is. */

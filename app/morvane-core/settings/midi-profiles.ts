@@ -22,6 +22,16 @@ export function sanitizeMidiProfiles(list: unknown): MidiProfile[] {
   });
 }
 
+/** The profile's id now. Older shows count profiles that had none, as the single device. */
+export function currentMidiProfileId(
+  saved: string | undefined,
+  profiles: readonly DeepReadonly<MidiProfile>[],
+): string {
+  const counted = /^midi-profile-(\d+)$/.exec(saved ?? '')?.[1];
+  if (!saved || !counted || profiles.some(({ id }) => id === saved)) return saved ?? '';
+  return profiles[Number(counted) - 1]?.id ?? saved;
+}
+
 /** The one profile of older settings and shows, which name an input and an output in its place. */
 export function singleMidiDevice(
   midi: DeepReadonly<{ enabled?: unknown; input?: unknown; output?: unknown }>,

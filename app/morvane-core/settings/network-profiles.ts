@@ -21,7 +21,7 @@ function cleanNetworkProfile(value: unknown, at: number): NetworkProfile {
   const allowed = recordOf(profile.allowedDevices);
   const name = at === 0 ? 'Main Network' : `Network ${at + 1}`;
   return {
-    id: textOf(profile.id, `network-${at + 1}`, 120),
+    id: textOf(profile.id || profile.profileId, `network-${at + 1}`, 120),
     name: textOf(profile.name).trim().slice(0, 120) || name,
     enabled: profile.enabled !== false,
     isDefault: at === 0 || Boolean(profile.isDefault),

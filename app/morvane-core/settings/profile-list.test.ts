@@ -121,6 +121,7 @@ test('network profiles have ids and ports of their own', () => {
     },
     { id: 'a', osc: { inputPort: 99999 } },
     {},
+    { profileId: 'desk' },
   ]);
   assert.deepEqual(
     profiles.map(({ id, name, osc, remoteAccess }) => [id, name, osc.inputPort, remoteAccess.port]),
@@ -128,6 +129,7 @@ test('network profiles have ids and ports of their own', () => {
       ['a', 'Main Network', 8000, 8080],
       ['a-2', 'Network 2', 65535, 8081],
       ['network-3', 'Network 3', 8002, 8082],
+      ['desk', 'Network 4', 8003, 8083],
     ],
   );
   assert.equal(profiles[0]?.osc.send, false);

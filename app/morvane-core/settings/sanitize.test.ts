@@ -36,6 +36,11 @@ test('what the operator could not have set becomes what he could', () => {
     ['shortcuts.keyboard.go', '', ''],
     ['shortcuts.keyboard.go', null, 'Space'],
     ['shortcuts.keyboard.go', 'shift+ctrl+g', 'Ctrl+Shift+G'],
+    [
+      'shortcuts.midi.go',
+      'ch 1 note 60',
+      { deviceId: '', deviceName: '', type: 'note', channel: 1, number: 60 },
+    ],
     ['control.timecode.frameRate', 25, '25'],
     ['control.timecode.source', 'mtc', 'Internal'],
     ['control.externalTriggers.armedOnly', true, false],

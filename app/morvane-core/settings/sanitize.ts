@@ -1,3 +1,5 @@
+import type { AnyRecord } from '../../bridge/request';
+import { normalizeMidiAssignment } from '../control/shortcuts';
 import { defaultSettings } from './defaults';
 import { SETTINGS_VERSION, type SettingsDocument } from './document';
 import { languageOf } from './language';
@@ -13,14 +15,14 @@ import {
   sanitizeShortcuts,
   sanitizeVideo,
 } from './sanitize-sections';
-import { listOf, sizeOf, textOf } from './stored-values';
+import { listOf, recordOf, sizeOf, textOf } from './stored-values';
 
 /**
  * Makes a whole document of whatever was stored: gaps get their defaults, and so does what the
  * operator could not have set. Running it again on its own result changes nothing.
  */
 export function sanitize(settings: unknown, defaultProjectFolder?: string): SettingsDocument {
-  const stored = mergeSettings(defaultSettings(defaultProjectFolder), settings);
+  const stored = mergeSettings(defaultSettings(defaultProjectFolder), withMidiRecords(settings));
   const { confirmations, interface: looks, project, recovery, updates } = stored;
   return {
     schemaVersion: SETTINGS_VERSION,
@@ -63,4 +65,15 @@ export function sanitize(settings: unknown, defaultProjectFolder?: string): Sett
     audio: sanitizeAudio(stored.audio),
     video: sanitizeVideo(stored.video),
   };
+}
+
+/** Older settings hold MIDI shortcuts as texts, which are dropped when they are laid over records. */
+function withMidiRecords(settings: unknown): AnyRecord {
+  const stored = recordOf(settings);
+  const shortcuts = recordOf(stored.shortcuts);
+  const midi = Object.entries(recordOf(shortcuts.midi)).map(([action, assignment]) => [
+    action,
+    typeof assignment === 'string' ? normalizeMidiAssignment(assignment) : assignment,
+  ]);
+  return { ...stored, shortcuts: { ...shortcuts, midi: Object.fromEntries(midi) } };
 }

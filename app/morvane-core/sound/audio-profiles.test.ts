@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { sanitizeProfiles } from '../settings/audio-profiles';
 import { defaultSettings } from '../settings/defaults';
 import type { AudioProfile } from '../settings/profiles';
 import {
@@ -81,6 +82,16 @@ test('the inspector shows a missing output as offline, and none as the default',
   for (const [value, label] of cases) {
     const found = getAudioProfileByValue(profiles, 'output', value);
     assert.equal(found && getAudioProfileLabel(found, 'output', 1), label, value);
+  }
+});
+
+test('the default output is found by the id that it had before', () => {
+  const [pa] = sanitizeProfiles([{ id: 'pa', name: 'PA', isDefault: true }], 'output');
+  assert.ok(pa);
+  for (const id of ['pa', 'default-output']) {
+    const saved = resolveSavedAudioProfileReference([pa], id);
+    assert.equal(saved.state === 'resolved' && saved.profile, pa, id);
+    assert.equal(getAudioProfileByValue([pa], 'output', id), pa, id);
   }
 });
 

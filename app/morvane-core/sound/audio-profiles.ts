@@ -69,7 +69,9 @@ export function getAudioProfileByValue(
   const named =
     profiles.find((one) =>
       [one.systemDeviceId, one.systemDevice, one.name, one.id].includes(raw),
-    ) ?? getAudioRouteDeviceOptions(profiles, kind).find(({ label }) => label === raw)?.profile;
+    ) ??
+    getAudioRouteDeviceOptions(profiles, kind).find(({ label }) => label === raw)?.profile ??
+    profiles.find((one) => formerIds(one).includes(raw));
   if (named) return named;
   return raw === 'default' ? getDefaultAudioProfile(profiles) : offlineProfile(raw);
 }
@@ -161,9 +163,21 @@ function offlineProfile(reference: string): Profile {
 }
 
 /** Whether the operator has given the profile a device, and not just the system's default. */
-export function hasOwnDevice({ nativeDeviceId, systemDeviceId }: Profile): boolean {
-  const endpoint = (nativeDeviceId || systemDeviceId).trim().toLowerCase();
-  return endpoint !== '' && endpoint !== 'default';
+export function hasOwnDevice(profile: Profile): boolean {
+  const { nativeDeviceId, systemDeviceId } = profile;
+  return (nativeDeviceId || systemDeviceId).trim() !== '' && !isSystemDefault(profile);
+}
+
+/** Whether the profile leaves the choice of the device to the system. */
+export function isSystemDefault({ nativeDeviceId, systemDeviceId }: Profile): boolean {
+  return (nativeDeviceId || systemDeviceId).trim().toLowerCase() === 'default';
+}
+
+/** What cues of older shows may call the profile. */
+function formerIds({ legacyDeviceId, previousDeviceId, legacyDeviceIds }: Profile): string[] {
+  return [legacyDeviceId, previousDeviceId, ...(legacyDeviceIds ?? [])].map((id) =>
+    (id ?? '').trim(),
+  );
 }
 
 function deviceIds(profile: Profile): string[] {
@@ -172,9 +186,7 @@ function deviceIds(profile: Profile): string[] {
     profile.nativeDeviceId,
     profile.asioDriverName,
     profile.browserDeviceId,
-    profile.legacyDeviceId,
-    profile.previousDeviceId,
-    ...(profile.legacyDeviceIds ?? []),
+    ...formerIds(profile),
   ].map((id) => (id ?? '').trim());
 }
 

@@ -4,11 +4,14 @@ import type { AudioProfile } from '../settings/profiles';
 import {
   getAudioProfileByValue,
   getDefaultAudioProfile,
+  isSystemDefault,
   normalizeAudioHealthText,
 } from './audio-profiles';
 
 /** Which of the machine's endpoints a cue's audio output means. */
 export interface DeviceResolution {
+  /** The system's own choice will do, now or whenever it changes. */
+  isSystemDefault: boolean;
   /** Empty for the default endpoint, and when there is none. */
   resolvedNativeDeviceId: string;
   /** What the operator calls the output. */
@@ -38,6 +41,7 @@ export function getNativeWasapiDeviceResolution(
     devices.find(({ id }) => id !== '' && ids.includes(id)) ??
     devices.find(({ name }) => name !== '' && names.includes(normalizeAudioHealthText(name)));
   return {
+    isSystemDefault: !isExplicit(requested) || (profile !== undefined && isSystemDefault(profile)),
     // A stored id that no device has can be that of another machine, or of an earlier version.
     resolvedNativeDeviceId:
       device?.id ||
@@ -49,8 +53,8 @@ export function getNativeWasapiDeviceResolution(
 }
 
 /** Throws when the cue would be heard on another output than the chosen one. */
-export function assertNativeRouteLocked(output: string, resolution: DeviceResolution): void {
-  if (!isExplicit(output.trim()) || resolution.resolvedNativeDeviceId) return;
+export function assertNativeRouteLocked(resolution: DeviceResolution): void {
+  if (resolution.isSystemDefault || resolution.resolvedNativeDeviceId) return;
   throw new Error(
     `Selected Native WASAPI output is not resolved. Reselect the ${resolution.profileName} output or reconnect the device.`,
   );

@@ -34,7 +34,7 @@ export function createWasapiOutputs(
       const { playbackDevices, defaultPlayback } = await listDevices();
       const profiles = services.settings.document.audio.outputProfiles;
       const resolution = getNativeWasapiDeviceResolution(output, profiles, playbackDevices);
-      assertNativeRouteLocked(output, resolution);
+      assertNativeRouteLocked(resolution);
       const id = resolution.resolvedNativeDeviceId || defaultPlayback?.id || '';
       const device = playbackDevices.find((one) => one.id === id);
       return {

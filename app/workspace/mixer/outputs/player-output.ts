@@ -16,7 +16,7 @@ export async function findPlayerOutput(
   const { playbackDevices } = await bridge.getWasapiDevices();
   const { outputProfiles } = settings.document.audio;
   const resolution = getNativeWasapiDeviceResolution(output, outputProfiles, playbackDevices);
-  assertNativeRouteLocked(output, resolution);
+  assertNativeRouteLocked(resolution);
   const { profileName, resolvedNativeDeviceId } = resolution;
   try {
     const deviceId = await findBrowserOutput(resolvedNativeDeviceId, playbackDevices);

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { defaultSettings } from '../../../morvane-core/settings/defaults';
+import { defaultMidiProfile, defaultSettings } from '../../../morvane-core/settings/defaults';
 import type { AudioProfile } from '../../../morvane-core/settings/profiles';
 import { extractCuesFromShowObject } from '../../../morvane-core/shows/show-document';
 import { loadCues } from './load-cue';
@@ -16,7 +16,7 @@ const stage: AudioProfile = {
   systemDeviceId: 'rack-1',
   isDefault: false,
 };
-const profiles = { audioOutputs: [defaultOutput, stage], midi: [] };
+const profiles = { audioOutputs: [defaultOutput, stage], midi: [defaultMidiProfile()] };
 
 test('cues of older versions get the form of today', () => {
   const cases: [stored: Record<string, unknown>, fields: Record<string, unknown>][] = [
@@ -40,6 +40,12 @@ test('cues of older versions get the form of today', () => {
       { midiVelocity: 1, midiChannel: 16, midiNote: 60, midiMessage: 'noteOn' },
     ],
     [{ type: 'Timecode', timecodeMixerOutput: 1000 }, { timecodeMixerOutput: 999 }],
+    // The single device of older settings had no id.
+    [{ type: 'MIDI', midiProfileId: 'midi-profile-1' }, { midiProfileId: 'default-midi' }],
+    [
+      { type: 'Hold', startRules: { midiProfileId: 'midi-profile-1' } },
+      { startRules: { midiProfileId: 'default-midi' } },
+    ],
     [
       { type: 'Timecode', timecodeTime: '00:10:00:00' },
       {

@@ -5,6 +5,7 @@ import {
   normalizeTimecodeSource,
 } from '../../../morvane-core/control/timecode';
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
+import { currentMidiProfileId } from '../../../morvane-core/settings/midi-profiles';
 import type { AudioProfile, MidiProfile } from '../../../morvane-core/settings/profiles';
 import { isRecord } from '../../../morvane-core/settings/stored-values';
 import { clampCueSourceMixerDb } from '../../../morvane-core/sound/levels';
@@ -103,7 +104,7 @@ function readFieldsOfType(
     case 'MIDI':
       return {
         startRules,
-        midiProfileId: cue.midiProfileId ?? '',
+        midiProfileId: currentMidiProfileId(cue.midiProfileId, midi),
         midiMessage:
           cue.midiMessage === 'controlChange' || cue.midiMessage === 'programChange'
             ? cue.midiMessage
@@ -120,7 +121,7 @@ function readFieldsOfType(
         timecodeRangeFrom: from,
         timecodeRangeTo: to,
         timecodeTime: undefined,
-        timecodeMidiProfileId: cue.timecodeMidiProfileId ?? '',
+        timecodeMidiProfileId: currentMidiProfileId(cue.timecodeMidiProfileId, midi),
         timecodeMixerOutput: readNumberField('timecodeMixerOutput', cue.timecodeMixerOutput),
         duration: '00:00',
       };
