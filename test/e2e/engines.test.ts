@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { makeMedia } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
-import { selectCue, startWithShow, withoutStopQuestion } from '../support/steps';
+import { allGroup, selectCue, startWithShow, withoutStopQuestion } from '../support/steps';
 import { soundServer } from '../support/systems';
 import { until } from '../support/until';
 
@@ -31,7 +31,7 @@ function levelDb(played: Float32Array, side: number): number {
 }
 
 for (const engine of ['standard', 'wasapi-shared', 'asio']) {
-  test(`${engine}: EQ, envelope and meters are as on the others`, soundServer, async (t) => {
+  test(`${engine}: EQ, levels and meters are as on the others`, soundServer, async (t) => {
     const device = await startSoundDevice();
     t.after(device.end);
     const quiet = { mixerSourceDb: 20 * Math.log10(0.5) };
@@ -43,7 +43,12 @@ for (const engine of ['standard', 'wasapi-shared', 'asio']) {
     const steady = await makeMedia({ type: 'wav', seconds: 60, sound: ['steady'] });
     const processorEffects = { chain: [{ type: 'parametricEq', params: EQ }] };
     const cueEditorGainEnvelope = { keyframes: [{ percent: 20, gainDb: -12 }] };
+    const wind = { number: '4', name: 'Wind', type: 'Audio', file: steady, ...quiet };
+    const late = { ...wind, number: '5', name: 'Late', preWait: '00:04' };
     const cues = [
+      ...allGroup('Act', [...allGroup('Scene', [wind]), late]),
+      { number: '6', name: 'Soften', type: 'Fade', actionCueId: 'Act', fadeGainDb: -20 },
+      { number: '7', name: 'Back', type: 'Fade', actionCueId: 'Act', fadeGainDb: 0 },
       { number: '1', name: 'Low', type: 'Audio', file: tones[0], processorEffects, ...quiet },
       { number: '2', name: 'High', type: 'Audio', file: tones[1], processorEffects, ...quiet },
       { number: '3', name: 'Soft', type: 'Audio', file: steady, cueEditorGainEnvelope },
@@ -95,5 +100,18 @@ for (const engine of ['standard', 'wasapi-shared', 'asio']) {
     });
     const loudest = soft.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0);
     assert.ok(Math.abs(loudest - 0.5 * 10 ** (-12 / 20)) < 0.003, `${loudest} at its loudest`);
+
+    const recording = await device.record();
+    const goTo = async (name: string, level: number) => {
+      await selectCue(page, name);
+      await page.locator('#goBtn').click();
+      await until(`${name} at ${level}`, () => {
+        const last = recording.samples().subarray(-RATE / 10);
+        return last.every((sample) => Math.abs(sample - level) < 1e-3);
+      });
+    };
+    await goTo('Act', 0.25);
+    await goTo('Soften', 0.05);
+    await goTo('Back', 0.5);
   });
 }

@@ -73,11 +73,11 @@ export function drawn(page: Page): Promise<void> {
   );
 }
 
-/** The rows of a group that plays all of these at once. */
+/** The rows of a group that plays all of these at once; also the rows of groups inside it. */
 export function allGroup(name: string, children: readonly object[]): object[] {
   return [
     { id: name, number: name, name, type: 'Group', groupPlaybackMode: 'All' },
-    ...children.map((child) => ({ ...child, parentId: name, level: 1 })),
+    ...children.map((child) => ({ parentId: name, level: 1, ...child })),
   ];
 }
 

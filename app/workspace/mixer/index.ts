@@ -15,7 +15,7 @@ export interface Mixer extends SourceLevel, Devices, Watchdogs, Meters, Ducking 
   /** The last output to which a native engine sends the cue; 0 is none. */
   getLastOutput(cue: Cue): number;
   /** The volume of a cue that has but one, as a linear gain. */
-  getCueMixerVolume(cue: Cue): number;
+  getCueMixerVolume(active: ActiveCue): number;
   /**
    * How loud the cue is on the output that hears most of it, as a linear gain. What moves its level
    * while it runs doesn't count.
@@ -99,9 +99,17 @@ export interface PlayerOutput {
   profileName: string;
 }
 
+/** A cue, and the run of the group that plays it, if one does. */
+export type PlayedCue = Pick<ActiveCue, 'cue' | 'parent'>;
+
 /** The level of each cue's source. */
 export interface SourceLevel {
   getEffectiveCueSourceMixerDb(cue: Cue): number;
+  /**
+   * The same as a linear gain, with what Fade cues have made of the groups that play the cue. The
+   * stored level of a group isn't heard, only how far it was moved from there.
+   */
+  getSourceGain(played: PlayedCue): number;
   setCueSourceMixerDb(cue: Cue, db: number, mode: 'project' | 'runtime'): void;
   /** Forgets what Fade cues made of this cue, once it doesn't run any more. */
   clearRuntimeCueSourceMixerOverride(cue: Cue): void;

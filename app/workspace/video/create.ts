@@ -72,7 +72,7 @@ export function createVideo(
     });
     return {
       audioSinkId: deviceId,
-      volume: services.mixer.getCueMixerVolume(active.cue),
+      volume: services.mixer.getCueMixerVolume(active),
       allowSilentVideoOnAudioRouteFailure,
     };
   }

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { type Cue, runtimeGains } from '../../show-model';
 import { getCueStereoRoutingGains, getVoiceOutputGains } from './gains';
 
-const FULL = { sourceDb: 0, master: 1 };
+const FULL = { source: 1, master: 1 };
 
 function cueWith(fields: Record<string, unknown>): Cue {
   return { id: 'cue', type: 'Audio', ...fields } as unknown as Cue;
@@ -33,11 +33,11 @@ test("a voice reaches the outputs that the cue's table names, whoever has writte
 test('every level of a cue counts once, and nothing gets louder than +10 dB', () => {
   const cue = cueWith({ mixerGroupDb: -20 });
   Object.assign(runtimeGains(cue), { transportFade: 0.5, duck: 0.5, envelope: 0.5 });
-  const [gain = 0] = getVoiceOutputGains(cue, { sourceDb: -20, master: 0.5 }).left;
+  const [gain = 0] = getVoiceOutputGains(cue, { source: 0.1, master: 0.5 }).left;
   assert.ok(Math.abs(gain - 0.1 * 0.1 * 0.5 ** 4) < 1e-9);
 
   const loud = getVoiceOutputGains(table({ output: 1, leftSource: '1', gainDb: 10 }), {
-    sourceDb: 10,
+    source: 10 ** 0.5,
     master: 1,
   });
   assert.ok(Math.abs((loud.left[0] ?? 0) - 10 ** 0.5) < 1e-9);

@@ -10,10 +10,10 @@ import {
 
 /** What a cue's sound is multiplied by, from its source to the outputs. */
 
+/** Linear gains. */
 export interface Levels {
-  /** The cue's own level, in dB. */
-  sourceDb: number;
-  /** The master level, as a linear gain. */
+  /** As `SourceLevel` has it. */
+  source: number;
   master: number;
 }
 
@@ -24,7 +24,10 @@ export function getVoiceOutputGains(cue: Cue, levels: Levels): OutputGains {
 
 /** The gain into the output that hears most of the cue, whatever moves its level while it runs. */
 export function getLoudestGain(cue: Cue, levels: Levels): number {
-  const { left, right } = atLevel(getOutputGains(cue), stillLevel(levels) * storedGroupGain(cue));
+  const { left, right } = atLevel(
+    getOutputGains(cue),
+    levels.source * levels.master * storedGroupGain(cue),
+  );
   return Math.max(0, ...left, ...right);
 }
 
@@ -41,13 +44,9 @@ export function getCueStereoRoutingGains(
   };
 }
 
-function levelOf(cue: Cue, levels: Levels): number {
+function levelOf(cue: Cue, { source, master }: Levels): number {
   const { transportFade, duck, envelope } = runtimeGains(cue);
-  return stillLevel(levels) * transportFade * duck * envelope;
-}
-
-function stillLevel({ sourceDb, master }: Levels): number {
-  return dbToLinear(sourceDb) * master;
+  return source * transportFade * duck * envelope * master;
 }
 
 /** Older shows have it. Nothing in the workspace changes it. */

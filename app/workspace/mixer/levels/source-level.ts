@@ -1,7 +1,10 @@
-import { clampCueSourceMixerDb } from '../../../morvane-core/sound/levels';
+import { clampCueSourceMixerDb, dbToLinear } from '../../../morvane-core/sound/levels';
+import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
 import { type Cue, isGroupCue, isMediaCue } from '../../show-model';
 import type { SourceLevel } from '..';
+
+const SILENCE_DB = -100;
 
 export function createSourceLevel(
   services: Needs<'show' | 'playback' | 'mixer' | 'watchdogLog'>,
@@ -19,18 +22,32 @@ export function createSourceLevel(
     });
   }
 
+  const storedDb = (cue: Cue) => clampCueSourceMixerDb(cue.mixerSourceDb);
+  const effectiveDb = (cue: Cue) => overrides.get(cue) ?? storedDb(cue);
+
+  /** How far Fade cues have moved this group and those that play it, as a linear gain. */
+  function getGroupGain(group: ActiveCue | null): number {
+    if (!group) return 1;
+    const db = effectiveDb(group.cue);
+    const moved = db - storedDb(group.cue);
+    const isFadedOut = moved < 0 && db === SILENCE_DB;
+    return (isFadedOut ? 0 : dbToLinear(moved)) * getGroupGain(group.parent);
+  }
+
+  /** Of a group, all that it plays. */
   function refresh(cue: Cue): void {
-    const active = services.playback.getActiveCue(cue);
-    if (active) services.mixer.refresh(active);
+    for (const active of services.playback.activeCues()) {
+      if (isPlayedBy(active, cue)) services.mixer.refresh(active);
+    }
   }
 
   return {
-    getEffectiveCueSourceMixerDb: (cue) =>
-      overrides.get(cue) ?? clampCueSourceMixerDb(cue.mixerSourceDb),
+    getEffectiveCueSourceMixerDb: effectiveDb,
+    getSourceGain: ({ cue, parent }) => dbToLinear(effectiveDb(cue)) * getGroupGain(parent),
 
     setCueSourceMixerDb(cue, db, mode) {
       if (!isMediaCue(cue) && !isGroupCue(cue)) return;
-      const level = clampCueSourceMixerDb(db, clampCueSourceMixerDb(cue.mixerSourceDb));
+      const level = clampCueSourceMixerDb(db, storedDb(cue));
       if (mode === 'runtime') {
         overrides.set(cue, level);
       } else {
@@ -59,4 +76,8 @@ export function createSourceLevel(
       if (count > 0) services.watchdogLog('runtime-cue-overrides-cleared', { reason, count });
     },
   };
+}
+
+function isPlayedBy({ cue, parent }: ActiveCue, player: Cue): boolean {
+  return cue === player || (parent !== null && isPlayedBy(parent, player));
 }

@@ -1,4 +1,4 @@
-import { clampSharedMixerLinearGain, dbToLinear } from '../../../morvane-core/sound/levels';
+import { clampSharedMixerLinearGain } from '../../../morvane-core/sound/levels';
 import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
@@ -36,9 +36,7 @@ export function levelsOfCue(
     return standsForIt ? { source: Math.max(0, ...mix), outputs: mix } : SILENCE;
   }
   const source = video.getLevel(active) ?? graphs.getSourceLevel(active);
-  const level = clampSharedMixerLinearGain(
-    dbToLinear(mixer.getEffectiveCueSourceMixerDb(cue)) * mixer.master.gain,
-  );
+  const level = clampSharedMixerLinearGain(mixer.getSourceGain(active) * mixer.master.gain);
   return throughOutputs(cue, { left: source.left * level, right: source.right * level });
 }
 

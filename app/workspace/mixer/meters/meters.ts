@@ -59,7 +59,7 @@ export function createMeters(
       if (active.pausedAt !== null) continue;
       if (active.player) add(graphs.getLevel(active));
       const picture = services.video.getLevel(active);
-      if (picture) add(picture, services.mixer.getCueMixerVolume(active.cue));
+      if (picture) add(picture, services.mixer.getCueMixerVolume(active));
     }
     return sum;
   }
