@@ -6,7 +6,9 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  statSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -60,11 +62,15 @@ test('what the legacy folder holds is brought over once, and never over what is 
   writeFileSync(join(legacy, 'settings.json'), 'old settings');
   writeFileSync(join(legacy, 'startup-state.json'), 'old state');
   writeFileSync(join(legacy, 'Recovery', 'show.json'), 'snapshot');
+  const january = new Date('2026-01-10T22:00:00Z');
+  utimesSync(join(legacy, 'Recovery', 'show.json'), january, january);
   writeFileSync(join(userData, 'settings.json'), 'new settings');
   await configureTavolenUserData(userData);
   assert.equal(readFileSync(join(userData, 'settings.json'), 'utf8'), 'new settings');
   assert.equal(readFileSync(join(userData, 'startup-state.json'), 'utf8'), 'old state');
-  assert.equal(readFileSync(join(userData, 'Recovery', 'show.json'), 'utf8'), 'snapshot');
+  const snapshot = join(userData, 'Recovery', 'show.json');
+  assert.equal(readFileSync(snapshot, 'utf8'), 'snapshot');
+  assert.deepEqual(statSync(snapshot).mtime, january);
   assert.match(readFileSync(join(userData, MARKER), 'utf8'), /^\d{4}-.*\.\d{3}Z$/);
 
   rmSync(join(userData, 'settings.json'));

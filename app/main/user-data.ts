@@ -70,6 +70,7 @@ async function bringOver(source: string, target: string): Promise<void> {
   if (!(await exists(source)) || (await exists(target))) return;
   const half = `${target}.half`;
   await rm(half, { recursive: true, force: true });
-  await cp(source, half, { recursive: true, dereference: true });
+  // The newest snapshot is offered first, so they keep their dates.
+  await cp(source, half, { recursive: true, dereference: true, preserveTimestamps: true });
   await rename(half, target);
 }

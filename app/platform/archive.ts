@@ -1,5 +1,5 @@
 import { createWriteStream } from 'node:fs';
-import { mkdir } from 'node:fs/promises';
+import { mkdir, statfs } from 'node:fs/promises';
 import path from 'node:path';
 import { pipeline, Readable, setDefaultHighWaterMark } from 'node:stream';
 import { pipeline as passed } from 'node:stream/promises';
@@ -63,17 +63,25 @@ async function* pack(files: readonly ArchiveFile[], modified: Date): AsyncGenera
   yield directory(packed, offset);
 }
 
+/** A disk without room would break more than the unpacking, such as the next save. */
+const KEPT_FREE_MB = 200;
+
 /**
  * Unpacks a zip archive into the folder and answers the paths of its files, with slashes. What
- * would lie outside the folder, a link and a damaged file all break it off.
+ * would lie outside the folder, a link and a damaged file all break it off. One that would fill the
+ * disk is refused at once.
  */
 export async function unpackArchive(archive: string, folder: string): Promise<string[]> {
   // Loaded here, since the start needn't wait for it: most evenings unpack nothing.
   const { openPromise } = await import('yauzl');
-  const zip = await openPromise(archive);
+  const zip = await openPromise(archive, { autoClose: false });
   const names: string[] = [];
   try {
-    for await (const entry of zip.eachEntry()) {
+    const entries: Entry[] = [];
+    for await (const entry of zip.eachEntry()) entries.push(entry);
+    await mkdir(folder, { recursive: true });
+    await insistOnRoom(folder, entries);
+    for (const entry of entries) {
       if (isLink(entry)) throw new Error(`The archive holds a link: ${entry.fileName}`);
       const target = path.join(folder, entry.fileName);
       if (entry.fileName.endsWith('/')) {
@@ -93,6 +101,18 @@ export async function unpackArchive(archive: string, folder: string): Promise<st
     zip.close();
   }
   return names;
+}
+
+/** Goes by the sizes that the archive names. A file that turns out larger breaks the unpacking off. */
+async function insistOnRoom(folder: string, entries: readonly Entry[]): Promise<void> {
+  const { bavail, bsize } = await statfs(folder);
+  const size = entries.reduce((sum, { uncompressedSize }) => sum + uncompressedSize, 0);
+  const needed = Math.ceil(size / 1e6);
+  const free = Math.floor((bavail * bsize) / 1e6);
+  if (needed + KEPT_FREE_MB <= free) return;
+  throw new Error(
+    `There is not enough room on the disk: ${needed} MB are to be unpacked, and ${KEPT_FREE_MB} MB have to stay free. Only ${free} MB are.`,
+  );
 }
 
 function isLink({ externalFileAttributes }: Entry): boolean {

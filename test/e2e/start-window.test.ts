@@ -11,7 +11,6 @@ test('a show that was made by keyboard is found again as it was', async (t) => {
   const folder = temporaryFolder();
   const app = await startTavolen({ dialogs: [path.join(folder, 'Gala')] });
   t.after(app.close);
-  const fader = '#masterVolumeFader';
 
   let page = await enter(app, 'New Project');
   const press = (name: string) => page.getByRole('button', { name, exact: true }).press('Enter');
@@ -19,8 +18,9 @@ test('a show that was made by keyboard is found again as it was', async (t) => {
   await press('+');
   await press('Hold');
   await press('Hold');
-  await page.locator(fader).press('Home');
-  const master = await page.locator(fader).inputValue();
+  // The fader is there in Show mode.
+  await press('Show');
+  await page.getByLabel('Master volume').press('Home');
   const saved = page
     .locator('#drawer', { hasText: 'Saved show to' })
     .waitFor({ state: 'attached' });
@@ -31,7 +31,8 @@ test('a show that was made by keyboard is found again as it was', async (t) => {
   page = await enter(app, 'Gala.tavl Most recent');
   await page.getByRole('tab', { name: 'Main Cue List (1)' }).waitFor();
   await page.getByRole('tab', { name: 'Cue List 2 (2)', selected: true }).waitFor();
-  await untilEqual(() => page.locator(fader).inputValue(), master);
+  await page.getByRole('button', { name: 'Show', exact: true }).press('Enter');
+  await untilEqual(() => page.getByLabel('Master volume').inputValue(), '-60');
 });
 
 test('New Project offers what a crash has left of an untitled show', async (t) => {

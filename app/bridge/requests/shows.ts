@@ -53,11 +53,15 @@ export type ImportedPackage =
       externalMedia: ExternalMedia[];
     });
 
-interface RecoveryWrite {
+/** A snapshot may have many megabytes, so it travels in pieces, one after the other. */
+export interface SnapshotPiece {
   /** Empty for a show that was never saved. */
   projectPath: string;
   data: string;
-  reason: string;
+  /** Where in the whole text the piece stands. The one at 0 begins a snapshot. */
+  at: number;
+  /** The length of the whole text. The piece that completes it has the snapshot written. */
+  length: number;
 }
 
 export interface RecoveryCandidate {
@@ -105,7 +109,7 @@ export const projectRequests = {
   ),
   writeRecoverySnapshot: request<Result<{ file?: string } & Skipped>>()(
     'project-recovery:write',
-    (snapshot?: Partial<RecoveryWrite>) => [snapshot ?? {}],
+    (piece: SnapshotPiece) => [piece],
   ),
   clearRecoverySnapshot: done('project-recovery:clear', (projectPath?: string) => [
     projectPath ?? '',

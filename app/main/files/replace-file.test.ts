@@ -55,6 +55,13 @@ test('text, bytes and streams become the whole file, which keeps its permissions
   assert.deepEqual(readdirSync(folder), ['show.tavl']);
 });
 
+test('names may be as long as the disk allows, and each has a temporary file of its own', async () => {
+  const longest = ['1', '2'].map((act) => `${'é'.repeat(124)} ${act}.tavl`);
+  await Promise.all(longest.map((name) => replaceFile(join(folder, name), name)));
+  for (const name of longest) assert.equal(readFileSync(join(folder, name), 'utf8'), name);
+  assert.deepEqual(readdirSync(folder).sort(), longest);
+});
+
 test('a stream that breaks leaves the old file and nothing else, and the next write works', async () => {
   writeFileSync(show, 'old');
   const broken = Readable.from(

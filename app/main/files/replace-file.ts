@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { constants, rmSync } from 'node:fs';
 import {
   access,
@@ -33,17 +34,24 @@ process.on('exit', () => {
 /** The last replacement of each file that is under way. */
 const underWay = new Map<string, Promise<void>>();
 
+/** Gets the last step of a replacement, which puts the new file in its place, and may leave it out. */
+type Placing = (takePlace: () => Promise<void>) => Promise<void>;
+
 /**
  * Replaces the file at `path` in one step: at any moment it holds the old content or the new one,
  * whole. A failure leaves the old one. Several replacements of one file happen in order.
  */
-export function replaceFile(path: string, content: string | Uint8Array | Readable): Promise<void> {
+export function replaceFile(
+  path: string,
+  content: string | Uint8Array | Readable,
+  placing: Placing = (takePlace) => takePlace(),
+): Promise<void> {
   const key = resolve(path);
   // A stream that breaks while it waits for its turn says so again when it is read.
   if (content instanceof Readable) content.on('error', () => {});
 
   const before = underWay.get(key) ?? Promise.resolve();
-  const replaced = before.catch(() => {}).then(() => replace(key, content));
+  const replaced = before.catch(() => {}).then(() => replace(key, content, placing));
   underWay.set(key, replaced);
   const forget = () => {
     if (underWay.get(key) === replaced) underWay.delete(key);
@@ -52,13 +60,17 @@ export function replaceFile(path: string, content: string | Uint8Array | Readabl
   return replaced;
 }
 
-async function replace(path: string, content: string | Uint8Array | Readable): Promise<void> {
+async function replace(
+  path: string,
+  content: string | Uint8Array | Readable,
+  placing: Placing,
+): Promise<void> {
   try {
     const target = await followLinks(path);
     const mode = await modeOfWritable(target);
     await withTemporary(target, async (temporary) => {
       await writeFlushed(temporary, content, mode);
-      await insist(() => rename(temporary, target));
+      await placing(() => insist(() => rename(temporary, target)));
     });
     await flushFolder(dirname(target));
   } finally {
@@ -120,7 +132,7 @@ export async function withTemporary<Result>(
   make: (temporary: string) => Promise<Result>,
 ): Promise<Result> {
   await removeLeftBehind(target);
-  const temporary = `${target}.${process.pid}.tmp`;
+  const temporary = join(dirname(target), `${startOfTemporaries(target)}${process.pid}.tmp`);
   temporaries.add(temporary);
   try {
     return await make(temporary);
@@ -130,9 +142,19 @@ export async function withTemporary<Result>(
   }
 }
 
+/**
+ * How the names of the target's temporaries begin. A long name would leave no room for the rest:
+ * most disks allow 255 bytes, encrypted folders 143.
+ */
+function startOfTemporaries(target: string): string {
+  const name = basename(target);
+  const isLong = Buffer.byteLength(name) > 100;
+  return `${isLong ? createHash('sha1').update(name).digest('hex') : name}.`;
+}
+
 /** Deletes what was made beside the target by processes that have ended since. */
 async function removeLeftBehind(target: string): Promise<void> {
-  const start = `${basename(target)}.`;
+  const start = startOfTemporaries(target);
   for (const name of await readdir(dirname(target)).catch(() => [])) {
     if (!name.startsWith(start)) continue;
     const owner = /^(\d+)\.tmp$/.exec(name.slice(start.length))?.[1];

@@ -1,10 +1,12 @@
 import { createHash } from 'node:crypto';
 import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Handlers } from '../../bridge/operations';
+import { Readable } from 'node:stream';
+import type { Handlers, PageLoad } from '../../bridge/operations';
 import type { RecoveryCandidate } from '../../bridge/requests/shows';
 import type { Clock } from '../../morvane-core/clock';
 import { fileNameOf } from '../../morvane-core/file-address';
+import { createQueue } from '../../morvane-core/queue';
 import { numberOf, recordOf, textOf } from '../../morvane-core/settings/stored-values';
 import { lookAt } from '../files/look-at';
 import { replaceFile } from '../files/replace-file';
@@ -28,6 +30,52 @@ export function createRecoveryStore(needs: {
 }): RecoveryHandlers {
   const folder = join(needs.userData, 'Recovery');
   const fileOf = (id: string) => join(folder, `${id}${ENDING}`);
+  /** What has come so far of the snapshot that a page sends. */
+  const coming = new WeakMap<PageLoad, string[]>();
+  /** The snapshot that is being written of each show. One that was cleared meanwhile isn't there. */
+  const wanted = new Map<string, readonly string[]>();
+  const writesInTurn = createQueue();
+  /** Files come and go one at a time, so that none appears just after it was cleared. */
+  const placesInTurn = createQueue();
+
+  /** Adds a piece to those that came before it. Answers them all when it is the last one. */
+  function collect(
+    from: PageLoad,
+    { data, at, length }: { data: string; at: number; length: number },
+  ): readonly string[] | null {
+    const pieces = at === 0 ? [] : (coming.get(from) ?? []);
+    if (pieces.reduce((sum, piece) => sum + piece.length, 0) !== at) {
+      throw new Error('A piece of the recovery data is missing.');
+    }
+    pieces.push(data);
+    coming.set(from, pieces);
+    if (at + data.length < length) return null;
+    coming.delete(from);
+    return pieces;
+  }
+
+  async function write(projectPath: string, pieces: readonly string[]): Promise<void> {
+    const id = recoveryIdFor(projectPath);
+    const about = {
+      id,
+      projectPath,
+      projectName: fileNameOf(projectPath) || 'Untitled',
+      savedAt: needs.date(),
+      showModifiedMs: await findModified(projectPath),
+    };
+    await mkdir(folder, { recursive: true });
+    await replaceFile(fileOf(id), Readable.from(snapshotText(about, pieces)), (takePlace) =>
+      placesInTurn(async () => {
+        if (wanted.get(id) === pieces) await takePlace();
+      }),
+    );
+  }
+
+  /** Waits for no snapshot that is being written: that one won't take its place any more. */
+  async function clear(id: string): Promise<void> {
+    wanted.delete(id);
+    await placesInTurn(() => rm(fileOf(id), { force: true }));
+  }
 
   async function newestFirst(): Promise<{ id: string; file: string; updatedAt: number }[]> {
     const names = await readdir(folder).catch(() => []);
@@ -44,6 +92,8 @@ export function createRecoveryStore(needs: {
 
   /** The newest snapshot that holds more than its show's file; of this show alone when it is named. */
   async function findCandidate(ofPath: string | null): Promise<RecoveryCandidate | null> {
+    // A page may have sent its last one just before it crashed.
+    await writesInTurn(async () => {});
     for (const found of await newestFirst()) {
       if (ofPath !== null && found.id !== recoveryIdFor(ofPath)) continue;
       const snapshot = await readSnapshot(found.file);
@@ -57,20 +107,22 @@ export function createRecoveryStore(needs: {
   }
 
   return {
-    async 'project-recovery:write'(_from, { projectPath = '', data }) {
-      if (!(await needs.isOn())) return { ok: true, skipped: true };
-      if (!data) return { ok: false, error: 'Recovery data is empty.' };
+    async 'project-recovery:write'(from, { projectPath, ...piece }) {
+      if (!piece.data) return { ok: false, error: 'Recovery data is empty.' };
+      const pieces = collect(from, piece);
       const id = recoveryIdFor(projectPath);
-      const projectName = fileNameOf(projectPath) || 'Untitled';
-      const showModifiedMs = await findModified(projectPath);
-      const savedAt = needs.date();
-      const snapshot = { id, projectPath, projectName, savedAt, data, showModifiedMs };
-      await mkdir(folder, { recursive: true });
-      await replaceFile(fileOf(id), JSON.stringify(snapshot, null, 2));
-      return { ok: true, file: fileOf(id) };
+      // Noted before anything else can come, such as the order to clear it.
+      if (pieces) wanted.set(id, pieces);
+      try {
+        if (piece.at === 0 && !(await needs.isOn())) return { ok: true, skipped: true };
+        if (pieces) await writesInTurn(() => write(projectPath, pieces));
+        return { ok: true, file: fileOf(id) };
+      } finally {
+        if (wanted.get(id) === pieces) wanted.delete(id);
+      }
     },
     async 'project-recovery:clear'(_from, showPath) {
-      await rm(fileOf(recoveryIdFor(showPath)), { force: true });
+      await clear(recoveryIdFor(showPath));
       return { ok: true };
     },
     'project-recovery:get-candidate': async (_from, ofPath) => ({
@@ -78,7 +130,7 @@ export function createRecoveryStore(needs: {
       candidate: await findCandidate(ofPath),
     }),
     async 'project-recovery:discard'(_from, id) {
-      await rm(fileOf(id.replace(/[^0-9a-f]/gi, '')), { force: true });
+      await clear(id.replace(/[^0-9a-f]/gi, ''));
       return { ok: true };
     },
   };
@@ -88,6 +140,13 @@ function recoveryIdFor(showPath: string): string {
   return createHash('sha1')
     .update(showPath || 'untitled')
     .digest('hex');
+}
+
+/** The snapshot's file in pieces: written as a whole, a big one would hold the process up. */
+function* snapshotText(about: object, pieces: readonly string[]): Generator<string> {
+  yield `${JSON.stringify(about, null, 2).slice(0, -'\n}'.length)},\n  "data": "`;
+  for (const piece of pieces) yield JSON.stringify(piece).slice(1, -1);
+  yield '"\n}';
 }
 
 /**

@@ -108,8 +108,11 @@ test('dialogs start in the project folder, or without one in that of the documen
 
 test('the newest snapshot that its show lacks is offered until it is decided about', async () => {
   const { handlers } = shows;
-  const write = (name: string, data = name) =>
-    handlers['project-recovery:write'](page, { projectPath: name && join(userData, name), data });
+  const write = (name: string, data = name) => {
+    const whole = { data, at: 0, length: data.length };
+    const projectPath = name && join(userData, name);
+    return handlers['project-recovery:write'](page, { projectPath, ...whole });
+  };
   const candidate = async (ofPath: string | null = null) => {
     const reply = await handlers['project-recovery:get-candidate'](page, ofPath);
     return reply.ok ? reply.candidate : null;
@@ -148,4 +151,34 @@ test('the newest snapshot that its show lacks is offered until it is decided abo
 
   writeFileSync(join(userData, 'settings.json'), '{"recovery": {"autoRecovery": false}}');
   assert.deepEqual(await write('Gala.tavl'), { ok: true, skipped: true });
+});
+
+test('a snapshot comes in pieces, and only the whole one takes the place of the last', async () => {
+  const { handlers } = shows;
+  // The second piece begins in the middle of a sign.
+  const text = 'Ouvertüre "1"\n🎭';
+  const length = text.length;
+  const send = (at: number, end?: number) =>
+    handlers['project-recovery:write'](page, {
+      projectPath: '',
+      data: text.slice(at, end),
+      at,
+      length,
+    });
+  const kept = async () => {
+    const reply = await handlers['project-recovery:get-candidate'](page, '');
+    return reply.ok ? reply.candidate?.data : reply;
+  };
+  await send(0, length - 1);
+  assert.equal(await kept(), undefined);
+  await send(length - 1);
+  assert.equal(await kept(), text);
+  await assert.rejects(async () => send(5), /missing/);
+
+  // Nobody waits for the one that is being written, and it doesn't come after all.
+  const writing = send(0);
+  await handlers['project-recovery:clear'](page, '');
+  assert.equal(await kept(), undefined);
+  await writing;
+  assert.equal(await kept(), undefined);
 });

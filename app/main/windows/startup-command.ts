@@ -14,7 +14,7 @@ export interface PendingStartupCommand {
   follow(path: string | null): void;
   /**
    * The page is gone: the next one gets the show that was open, as its file is by then. For one
-   * that was never saved there is no command, and the page goes on with its own copy of the list.
+   * that was never saved there is no command, and the page begins with an empty one.
    */
   expire(): void;
   /** What a page that asks for it gets. */

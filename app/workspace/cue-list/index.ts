@@ -37,9 +37,10 @@ export interface CueListView extends CueListBindings {
   showSaveState(): void;
   /**
    * Shows a text in the place of the save state: for so many milliseconds, whatever is edited
-   * meanwhile, or without a time until the show changes. `showSaveState` ends both.
+   * meanwhile, or without a time until the show changes. `showSaveState` ends both, whatever text
+   * it is; the returned function ends this one alone.
    */
-  setTemporaryStatusMessage(message: string, ms?: number): void;
+  setTemporaryStatusMessage(message: string, ms?: number): () => void;
 
   /** Whether GO would play something. */
   isGoButtonAvailable(): boolean;

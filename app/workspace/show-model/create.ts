@@ -4,12 +4,11 @@ import { createCueEditing } from './editing/edit-cues';
 import { createShowModel } from './editing/show-model';
 import { createCloseFlows } from './files/close-flows';
 import { createPackageFlows } from './files/package-flows';
-import { createRecovery } from './files/recovery';
 import { createShowFlows } from './files/show-flows';
 import { createShowWork } from './files/show-work';
-import { keepStoredCopy } from './files/stored-copy';
 import { createCueListEditing } from './lists/cue-lists';
 import { createCueTransfer } from './lists/transfer-cues';
+import { createRecovery } from './recovery/recovery';
 
 export function createShow(
   services: Needs<
@@ -29,17 +28,16 @@ export function createShow(
   >,
 ): Show {
   const model = createShowModel(services);
-  if (globalThis.document) keepStoredCopy(model, services.clock, document);
   const work = createShowWork(services);
-  const recovery = createRecovery(services, work);
+  const { startRecovery, ...snapshots } = createRecovery(services);
   return Object.assign(
     model,
     createCueEditing(services),
     createCueListEditing(services),
     createCueTransfer(services),
-    createShowFlows(services, work, recovery),
-    createCloseFlows(services, work, recovery),
+    createShowFlows(services, work, snapshots),
+    createCloseFlows(services, work, snapshots),
     createPackageFlows(services, work),
-    recovery,
+    { startRecovery },
   );
 }

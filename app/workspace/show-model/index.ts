@@ -21,7 +21,6 @@ export { createCue } from './cue/new-cue';
 export * from './cue/number-fields';
 export * from './cue/passes';
 export type * from './files/show-file';
-export { getSavedCues } from './files/stored-copy';
 export * from './groups/group-lengths';
 export * from './groups/group-mode';
 export * from './groups/group-tree';
@@ -106,22 +105,13 @@ export interface PackageFlows {
   importMorvanePackageFromFileMenu(): Promise<void>;
 }
 
-/**
- * Keeps unsaved work through a crash, and alone decides when a snapshot goes: when the operator has
- * answered the offer of it, or when the work that it holds is saved or given up.
- */
+/** Keeps unsaved work through a crash. */
 export interface Recovery {
-  /** From now on writes a snapshot every few minutes while there are unsaved changes. */
-  startRecoverySnapshots(): void;
   /**
-   * Offers what a crash has left: of the show at this path, with an empty one of shows that were
-   * never saved, else the newest. Without an answer it stays.
+   * The page has started, with "New Project" or otherwise. Offers what a crash has left, and from
+   * now on writes the unsaved work of the open show into a snapshot.
    */
-  checkForProjectRecovery(projectPath?: string): Promise<void>;
-  /** Another show is open now; what a crash has left of it is offered. */
-  followOpenedShow(path: string | null): void;
-  /** The changes of the open show are saved, or no longer wanted. */
-  clearRecoverySnapshots(): Promise<void>;
+  startRecovery(event: 'started' | 'started new'): void;
 }
 
 /**

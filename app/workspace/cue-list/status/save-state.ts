@@ -9,11 +9,11 @@ export interface SaveState
 }
 
 export function createSaveState(services: Needs<'show' | 'clock'>): SaveState {
-  let cancel: (() => void) | null = null;
+  let message: { outlastsEdits: boolean; stopWaiting(): void } | null = null;
 
   function write(text: string, mark: 'saved' | 'unsaved' | 'drag-status'): void {
-    cancel?.();
-    cancel = null;
+    message?.stopWaiting();
+    message = null;
     const place = findElement('statusSaveState');
     place.textContent = text;
     place.className = mark;
@@ -27,14 +27,19 @@ export function createSaveState(services: Needs<'show' | 'clock'>): SaveState {
   return {
     startSaveState() {
       services.show.onChange((changes) => {
-        if (!cancel && changes.some(({ what }) => what === 'file')) showSaveState();
+        if (!message?.outlastsEdits && changes.some(({ what }) => what === 'file')) showSaveState();
       });
       showSaveState();
     },
     showSaveState,
-    setTemporaryStatusMessage(message, ms) {
-      write(message, 'drag-status');
-      if (ms) cancel = services.clock.after(ms, showSaveState);
+    setTemporaryStatusMessage(text, ms) {
+      write(text, 'drag-status');
+      const stopWaiting = ms ? services.clock.after(ms, showSaveState) : () => {};
+      const own = { outlastsEdits: ms !== undefined, stopWaiting };
+      message = own;
+      return () => {
+        if (message === own) showSaveState();
+      };
     },
   };
 }

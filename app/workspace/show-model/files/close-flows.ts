@@ -1,7 +1,8 @@
 import { errorText } from '../../../morvane-core/error-text';
 import { confirmTrace } from '../../confirm-trace';
 import type { Needs } from '../../services';
-import type { Agreement, CloseFlows, Recovery } from '..';
+import type { Agreement, CloseFlows } from '..';
+import type { ShowFollower } from '../recovery/recovery';
 import { showProjectLoadingOverlay } from './loading-overlay';
 import { keepShow, stopShow } from './replace-show';
 import { leaving, type ShowWork } from './show-work';
@@ -22,7 +23,7 @@ export function createCloseFlows(
     | 'video'
   >,
   work: ShowWork,
-  recovery: Pick<Recovery, 'clearRecoverySnapshots'>,
+  snapshots: ShowFollower,
 ): CloseFlows {
   /** Silences and leaves the show, then has the main process close the window. */
   function close(
@@ -37,7 +38,7 @@ export function createCloseFlows(
       try {
         const { stopCuesOnProjectClose } = settings.flags;
         await stopShow(services, stopCuesOnProjectClose ? reason : `${reason}-engine-release`);
-        await recovery.clearRecoverySnapshots();
+        await snapshots.follow('closed');
         video.closeVideoOutputScreen();
         const reply = await closeWindow();
         if (!reply.ok) throw new Error(reply.error || 'Unable to close project');

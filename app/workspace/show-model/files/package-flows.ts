@@ -17,8 +17,9 @@ export function createPackageFlows(
   services: Needs<'bridge' | 'show' | 'settings' | 'mixer' | 'cueList' | 'editInProgress' | 'log'>,
   work: ShowWork,
 ): PackageFlows {
-  const say = (message: string, ms: number) =>
+  const say = (message: string, ms: number) => {
     services.cueList.setTemporaryStatusMessage(message, ms);
+  };
 
   function failed(direction: 'export' | 'import', error?: string): void {
     say(`Package ${direction} failed`, direction === 'export' ? 3000 : 3500);

@@ -16,13 +16,14 @@ export interface HowToReplace extends Pick<ShowFile, 'path' | 'saved'> {
 
 /**
  * Puts a show in the place of the open one: stops all that runs, then changes everything in one
- * step. When that fails, the open show is as it was.
+ * step. When that fails, the open show is as it was. `stored` resolves when the settings file has
+ * the show's devices, too.
  */
 export async function replaceShow(
   services: ReplaceNeeds,
   { lists, settings: devices }: ReadShow,
   { path, saved, reason, source, closeVideo }: HowToReplace,
-): Promise<void> {
+): Promise<{ stored: Promise<void> }> {
   const { show, settings } = services;
   // The settings could not be read at the start. Perhaps they can by now, so that the show's
   // devices can be stored with them.
@@ -40,7 +41,7 @@ export async function replaceShow(
   const stored = applyProjectProfileSnapshot(services, devices, source);
   show.edit({ unsaved: false }, (write) => write.file({ saved }));
   prepareFirstCues(services);
-  await stored;
+  return { stored };
 }
 
 /** Stops all that runs. No cue can start until another show is open or `keepShow` is called. */

@@ -34,7 +34,7 @@ beforeEach(() => {
   services = createServices({ clock, bridge });
   services.log = () => {};
   services.playback.shutdown = async () => {};
-  services.cueList.setTemporaryStatusMessage = () => {};
+  services.cueList.setTemporaryStatusMessage = () => () => {};
   services.cueList.confirm = async (question) => {
     questions.push('title' in question ? question.title : question.action);
     return says.shift() ?? false;
@@ -167,13 +167,10 @@ test('no cue starts while a show is replaced or closed', async () => {
   assert.deepEqual(states, [true, false, true, false, true, true]);
 });
 
-test('a snapshot is offered by every road to its show, and kept until that is answered', async () => {
+test('a snapshot that was offered in vain stays until it is answered', async () => {
   const { show, cueList } = services;
   const candidate = { id: 'a1', projectPath: '', data: OTHER } as RecoveryCandidate;
-  answers.getRecoveryCandidate = async (ofPath = candidate.projectPath) => ({
-    ok: true,
-    candidate: ofPath === candidate.projectPath ? candidate : null,
-  });
+  answers.getRecoveryCandidate = async () => ({ ok: true, candidate });
   /** What was done with snapshots, but for the questions whether there is one. */
   const after = async (road: () => unknown) => {
     asked = [];
@@ -182,48 +179,63 @@ test('a snapshot is offered by every road to its show, and kept until that is an
     return asked.filter((name) => /Recovery/.test(name) && name !== 'getRecoveryCandidate');
   };
   const { confirm } = cueList;
-
   cueList.confirm = async () => {
     throw new Error('There is no dialog.');
   };
-  assert.deepEqual(await after(() => show.checkForProjectRecovery('')), []);
-  cueList.confirm = confirm;
+  assert.deepEqual(await after(() => show.startRecovery('started new')), []);
   assert.deepEqual(await after(saveAsGala), []);
-  assert.deepEqual(await after(() => show.newProject()), []);
-  assert.deepEqual(await after(() => show.checkForProjectRecovery('')), [
-    'discardRecoveryCandidate',
-  ]);
-
-  candidate.projectPath = GALA;
-  answers.openShow = async () => ({ path: GALA, data: '[]' });
-  says = [true];
-  assert.deepEqual(await after(() => show.openProject()), []);
-  assert.deepEqual([names(), show.file.path, show.file.saved], ['Other', GALA, false]);
-  assert.deepEqual(await after(() => show.checkForProjectRecovery()), []);
-  assert.deepEqual(await after(() => show.saveProject()), ['clearRecoverySnapshot']);
+  cueList.confirm = confirm;
+  assert.deepEqual(await after(() => show.newProject()), ['discardRecoveryCandidate']);
 });
 
-test('a snapshot is written when there is something new to keep', async () => {
-  const { show, settings } = services;
-  const minutes = settings.document.recovery.intervalMinutes;
-  const written = async () => {
-    asked = [];
-    await clock.move(minutes * 60_000);
-    return asked.includes('writeRecoverySnapshot');
+test('unsaved work is written soon, however long somebody works without a pause', async () => {
+  const { show } = services;
+  let reply = later<{ ok: true }>();
+  answers.writeRecoverySnapshot = () => reply.reply;
+  answers.getRecoveryCandidate = async () => ({ ok: true, candidate: null });
+  /** At which of the next seconds a snapshot was begun. */
+  const begun = async (seconds: number) => {
+    const at: number[] = [];
+    for (let second = 1; second <= seconds; second += 1) {
+      asked = [];
+      await clock.move(1000);
+      if (asked.includes('writeRecoverySnapshot')) at.push(second);
+    }
+    return at;
   };
-  show.startRecoverySnapshots();
-  assert.deepEqual([await written(), await written()], [true, false]);
+  show.startRecovery('started');
+  assert.deepEqual(await begun(1), []);
   show.addCue('Hold');
-  assert.equal(await written(), true);
+  assert.deepEqual(await begun(1), [1], '2 s after the first change');
+
+  show.addCue('Hold');
+  assert.deepEqual(await begun(5), [], 'one at a time');
+  reply.come({ ok: true });
+  assert.deepEqual(await begun(5), [3], 'what came during a write follows it');
+
+  // The first list stands twice in a show, so this makes 3 MB. They are followed by 3 s more.
+  const [cue] = show.active.cues;
+  show.edit({}, (write) => write.cue(cue ?? assert.fail(), { notes: 'x'.repeat(1_500_000) }));
+  await begun(2);
+  show.addCue('Hold');
+  assert.deepEqual(await begun(7), [6]);
+
+  // A save waits for no snapshot, and nothing more is sent of the one on its way.
+  reply = later();
+  show.addCue('Hold');
+  assert.deepEqual(await begun(7), [4]);
   await saveAsGala();
-  assert.ok(asked.includes('clearRecoverySnapshot'));
-  assert.equal(await written(), false);
+  reply.come({ ok: true });
+  assert.deepEqual(await begun(60), []);
 });
 
 test('a package is opened like any show, and says what it lacks', async () => {
   const { show, cueList } = services;
   const said: string[] = [];
-  cueList.setTemporaryStatusMessage = (message) => said.push(message);
+  cueList.setTemporaryStatusMessage = (message) => {
+    said.push(message);
+    return () => {};
+  };
   const imported = {
     ...{ ok: true, canceled: false, path: GALA, data: OTHER, mediaCount: 3 },
     ...{ missingMedia: [{}], externalMedia: [], packagePath: '', importFolder: '' },

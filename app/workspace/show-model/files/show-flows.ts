@@ -1,7 +1,8 @@
 import { errorText } from '../../../morvane-core/error-text';
 import { confirmTrace } from '../../confirm-trace';
 import type { Needs } from '../../services';
-import type { HowToLoad, ReadFile, Recovery, ShowFlows } from '..';
+import type { HowToLoad, ReadFile, ShowFlows } from '..';
+import type { ShowFollower } from '../recovery/recovery';
 import { showProjectLoadingOverlay } from './loading-overlay';
 import { emptyShow, readShow } from './read-show';
 import { type ReplaceNeeds, replaceShow } from './replace-show';
@@ -11,18 +12,27 @@ import { leaving, type ShowWork } from './show-work';
 export function createShowFlows(
   services: ReplaceNeeds & Needs<'cueList' | 'control' | 'clock' | 'editInProgress'>,
   work: ShowWork,
-  recovery: Pick<Recovery, 'clearRecoverySnapshots' | 'followOpenedShow'>,
+  snapshots: ShowFollower,
 ): ShowFlows {
   /**
    * Counts the shows that were opened. By it a save notices that another show has taken the place
    * of its own.
    */
   let openShow = 1;
+  /** Ends the message that something has failed, if it still stands there. */
+  let forgetFailure = () => {};
 
   function failed(command: 'Open' | 'Save', line: string): false {
     services.log(line);
-    services.cueList.setTemporaryStatusMessage(`${command} failed`, 3500);
+    forgetFailure = services.cueList.setTemporaryStatusMessage(`${command} failed`, 3500);
     return false;
+  }
+
+  /** Another show is open now. */
+  async function opened(event: 'new' | 'opened' | 'recovered'): Promise<void> {
+    openShow += 1;
+    forgetFailure();
+    await snapshots.follow(event);
   }
 
   async function loadProjectFromPayload(
@@ -36,9 +46,10 @@ export function createShowFlows(
       uncover = await showProjectLoadingOverlay(services, path);
       try {
         const reason = isRecovery ? 'project-recovery-open' : 'project-open';
-        await replaceShow(services, readShow(data), { path, saved: !unsaved, reason, source });
-        openShow += 1;
-        recovery.followOpenedShow(isRecovery ? null : path);
+        const how = { path, saved: !unsaved, reason, source };
+        const { stored } = await replaceShow(services, readShow(data), how);
+        await opened(isRecovery ? 'recovered' : 'opened');
+        await stored;
         return true;
       } catch (error) {
         const what = `${isRecovery ? 'Recovery parse' : 'Parse'} error`;
@@ -74,7 +85,8 @@ export function createShowFlows(
       show.edit({ unsaved: false }, (write) =>
         write.file(isLatest ? { path, saved: true } : { path }),
       );
-      await recovery.clearRecoverySnapshots();
+      forgetFailure();
+      await snapshots.follow('saved');
       control.emit('project.saved', { path, cueCount: show.active.cues.length });
       log(`Saved show to ${path}`);
       return true;
@@ -100,19 +112,19 @@ export function createShowFlows(
         const { settings, control, log } = services;
         const closesVideo = settings.flags.stopCuesOnProjectClose;
         try {
-          await replaceShow(services, emptyShow(), {
+          const { stored } = await replaceShow(services, emptyShow(), {
             path: null,
             saved: true,
             reason: closesVideo ? 'project-new' : 'project-new-engine-release',
             source: 'project.new',
             ...(!closesVideo && { closeVideo: false }),
           });
+          await opened('new');
+          await stored;
         } catch (error) {
           log(`New Project error: ${errorText(error)}`);
           return false;
         }
-        openShow += 1;
-        await recovery.clearRecoverySnapshots();
         control.emit('project.new', { cueCount: 0 });
         log('New empty show created');
         return true;

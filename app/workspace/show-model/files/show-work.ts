@@ -6,7 +6,7 @@ import type { Agreement } from '..';
 
 /**
  * What is done with the open show as a whole happens one piece after the other: saving, replacing,
- * closing, writing a snapshot. Questions and file dialogs hold nothing up.
+ * closing. Questions and file dialogs hold nothing up.
  */
 export interface ShowWork {
   inTurn<Result>(piece: () => Promise<Result>): Promise<Result>;
@@ -23,6 +23,8 @@ export function createShowWork(services: Needs<'show' | 'cueList' | 'editInProgr
   const open = new Set<string>();
 
   async function askToLeave(question: Question): Promise<Agreement | null> {
+    // What is being saved is no change to ask about.
+    await inTurn(async () => {});
     services.editInProgress.store();
     const { saved, changes } = services.show.file;
     // Exit also asks about running cues.

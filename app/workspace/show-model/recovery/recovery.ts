@@ -1,0 +1,74 @@
+import { createQueue } from '../../../morvane-core/queue';
+import type { Needs } from '../../services';
+import type { Recovery } from '..';
+import { type Consequence, NEWEST, type ShowEvent, snapshotsAfter } from './snapshot-rules';
+import { createSnapshotWriter } from './snapshot-writer';
+
+/** Has the snapshots follow what happens to the open show. */
+export interface ShowFollower {
+  /** Resolves when the snapshot that this ends is gone. Offers are made meanwhile. */
+  follow(event: ShowEvent): Promise<void>;
+}
+
+export function createRecovery(
+  services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'mixer' | 'cueList'>,
+): Recovery & ShowFollower {
+  const writer = createSnapshotWriter(services);
+  const oneOffer = createQueue();
+  let isStarted = false;
+  let latest: Consequence['offers'] = [];
+
+  /** Answers whether the snapshot was opened. Without an answer it stays. */
+  async function offer(whose: string | typeof NEWEST): Promise<boolean> {
+    const { bridge, cueList, show } = services;
+    const reply = await bridge.getRecoveryCandidate(whose === NEWEST ? undefined : whose);
+    const candidate = reply.ok ? reply.candidate : null;
+    if (!candidate) return false;
+    const { id, projectName, projectPath, data } = candidate;
+    if (await cueList.confirm({ action: 'openRecovery', projectName })) {
+      const read = { path: projectPath || null, data };
+      return show.loadProjectFromPayload(read, { source: 'project.recovery', unsaved: true });
+    }
+    await bridge.discardRecoveryCandidate(id);
+    return false;
+  }
+
+  async function makeOffers(offers: Consequence['offers']): Promise<void> {
+    // Nothing may be written in the place of a snapshot that still waits for its answer.
+    const goOn = writer.pause();
+    latest = offers;
+    try {
+      await oneOffer(async () => {
+        for (const whose of offers) {
+          // Another show may have been opened meanwhile, with offers of its own.
+          if (latest !== offers || (await offer(whose))) return;
+        }
+      });
+    } catch (error) {
+      console.warn('Recovery check failed', error);
+    } finally {
+      goOn();
+    }
+  }
+
+  async function follow(event: ShowEvent): Promise<void> {
+    // Until the page has started, no snapshot is its own, and the start makes all offers at once.
+    if (!isStarted) return;
+    const path = services.show.file.path ?? '';
+    const { clears, offers } = snapshotsAfter(event, { path, own: writer.own });
+    if (event === 'recovered') writer.takeOver();
+    else if (clears !== null) writer.letGo();
+    const cleared = clears === null ? null : services.bridge.clearRecoverySnapshot(clears);
+    if (offers.length > 0) makeOffers(offers);
+    await cleared;
+  }
+
+  return {
+    startRecovery(event) {
+      isStarted = true;
+      writer.start();
+      follow(event);
+    },
+    follow,
+  };
+}
