@@ -60,7 +60,8 @@ export interface WindowOptions {
 
 export interface OutputWindowOptions
   extends Pick<WindowOptions, 'title' | 'background' | 'page' | 'beforePage'> {
-  display: Display;
+  /** The display that it is meant for, if that is connected. Asked anew whenever displays change. */
+  findDisplay(connected: readonly Display[]): Display | undefined;
   /** Stands in the page's address, as `?route=`. */
   route: string;
   /** Where both are on one display, the window in which the operator works stays above it. */
@@ -68,13 +69,13 @@ export interface OutputWindowOptions
 }
 
 /**
- * A window for an audience. The operator keeps the keyboard, whatever is shown or clicked. While its
- * display is unplugged nobody sees it; it comes back with a display in the same place.
+ * A window for an audience. The operator keeps the keyboard, whatever is shown or clicked. It follows
+ * its display when that moves or gets another size; while that is unplugged nobody sees it.
  */
 export interface OutputWindow {
   readonly loaded: Promise<void>;
   readonly closed: Promise<void>;
-  /** Fills its display, one pixel of the page a pixel of the display. */
+  /** Fills the display that it is meant for by now, one pixel of the page a pixel of the display. */
   show(): Promise<void>;
   close(): Promise<void>;
   onPageGone(listener: (how: 'closed' | 'crashed') => void): () => void;

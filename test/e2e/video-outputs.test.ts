@@ -1,11 +1,12 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
+import { isDeepStrictEqual } from 'node:util';
 import type { Page } from 'playwright-core';
 import { defaultVideoOutput, defaultVideoZone } from '../../app/morvane-core/settings/defaults';
 import type { RunningTavolen } from '../support/app';
 import { captureSound } from '../support/capture';
 import { makeMedia } from '../support/media';
-import { middleOf } from '../support/pictures';
+import { middleOf, pictureOf } from '../support/pictures';
 import { allGroup, selectCue, startWithShow, withoutStopQuestion } from '../support/steps';
 import { until } from '../support/until';
 
@@ -21,8 +22,12 @@ let page: Page;
 before(async () => {
   const video = (seconds: number, more = {}) =>
     makeMedia({ type: 'mp4', seconds, picture: RED, size: { width: 320, height: 180 }, ...more });
-  const film = await video(60, { sound: [440, 440] });
+  const film = await video(600, { sound: [440, 440] });
   const shortSound = await video(10, { sound: [440], encoding: ['-af', 'atrim=end=1'] });
+  const fading = await video(4, {
+    type: 'webm',
+    encoding: ['-vf', 'format=yuva420p,fade=out:st=2:d=1:alpha=1', '-pix_fmt', 'yuva420p'],
+  });
   const proRes = await video(4, {
     type: 'mov',
     sound: [440],
@@ -42,9 +47,11 @@ before(async () => {
     videoRouting: { playbackMode: 'selected-zones', selectedZoneIds: [id] },
   });
   const cues = [
-    cue('Film', film, { duration: '01:00' }),
-    cue('Here', film, { duration: '01:00', videoOutput: '' }),
+    cue('Film', film, { duration: '10:00' }),
+    cue('Here', film, { duration: '10:00', videoOutput: '' }),
     cue('Short sound', shortSound, { postWait: '00:01' }),
+    // The default output bends it.
+    cue('Fading', fading, { videoOutput: '', postWait: '10:00' }),
     cue('ProRes', proRes),
     cue('Missing', '/nowhere/lost.mp4'),
     ...allGroup('Both', [
@@ -129,6 +136,14 @@ test('a picture that is longer than its sound plays to its end, and goes after i
   await stopAll();
 });
 
+test('nothing of its earlier frames shows through a film that becomes transparent', async () => {
+  await go('Fading');
+  const output = await app.page('output', 'Display 1');
+  await seen(output, 'red');
+  await seen(output, 'black');
+  await stopAll();
+});
+
 test('what an output can’t show fails with its name', async () => {
   for (const [name, error] of [
     ['ProRes', /mov.*No picture can be shown/],
@@ -164,26 +179,55 @@ test('an output that crashes ends its cue, and the next GO opens another', async
   await stopAll();
 });
 
-test('an output goes with its display, and comes back with it', async () => {
-  await go('Film');
-  const output = await app.page('output', 'Display 2');
-  await seen(output, 'red');
+test('films stay whole on their displays, whatever those do', async () => {
   const browser = await page.context().browser()?.newBrowserCDPSession();
-  const send = (method: string, params = {}) => browser?.send(method as never, params as never);
-  const listed = (await send('Emulation.getScreenInfos')) as unknown as {
-    screenInfos: { id: string; left: number }[];
+  // The types of Playwright don't know these commands yet.
+  const send = (command: string, params = {}) =>
+    browser?.send(`Emulation.${command}` as never, params as never) as Promise<unknown>;
+  const listed = (await send('getScreenInfos')) as { screenInfos: { id: string; left: number }[] };
+  const [first, second] = listed.screenInfos.sort((a, b) => a.left - b.left).map(({ id }) => id);
+  const placeOf = (left: number, top: number, width: number, height: number) => ({
+    ...{ left, top, width, height },
+  });
+
+  await go('Here');
+  await go('Film');
+  const outputs = [await app.page('output', 'Display 1'), await app.page('output', 'Display 2')];
+  const windowOf = async (output?: Page) => {
+    const session = await output?.context().newCDPSession(output);
+    return (await session?.send('Browser.getWindowForTarget'))?.bounds;
   };
-  const side = listed.screenInfos.find(({ left }) => left === 1280);
-  const stateOf = async () => {
-    const session = await output.context().newCDPSession(output);
-    return (await session.send('Browser.getWindowForTarget')).bounds.windowState;
+  const areWhole = async (what: string, ...places: ReturnType<typeof placeOf>[]) => {
+    for (const [at, place] of places.entries()) {
+      const output = outputs[at] as Page;
+      await until(`film ${at + 1} ${what}`, async () =>
+        isDeepStrictEqual(await windowOf(output), { ...place, windowState: 'fullscreen' }),
+      );
+      await until(`the whole of film ${at + 1} ${what}`, async () => {
+        const { width, height, data } = await pictureOf(output);
+        const [red = 0, green = 0] = data.slice(-3);
+        return width === place.width && height === place.height && red > 200 && green < 30;
+      });
+    }
   };
-  await send('Emulation.removeScreen', { screenId: side?.id });
-  await until('an unseen output', async () => (await stateOf()) === 'minimized');
-  const { x: left, y: top, width, height } = displays[1] as (typeof displays)[0];
-  await send('Emulation.addScreen', { left, top, width, height });
-  await until('the output on its display', async () => (await stateOf()) === 'fullscreen');
-  await seen(output, 'red');
+
+  const desk = placeOf(0, 0, 1280, 800);
+  await areWhole('at first', desk, placeOf(1280, 0, 320, 180));
+  await send('removeScreen', { screenId: second });
+  await until('an unseen film 2', async () => {
+    return (await windowOf(outputs[1]))?.windowState === 'minimized';
+  });
+  const below = placeOf(0, 800, 320, 180);
+  const added = (await send('addScreen', below)) as { screenInfo: { id: string } };
+  await areWhole('where its display came back', desk, below);
+  const larger = placeOf(0, 800, 640, 360);
+  await send('updateScreen', { screenId: added.screenInfo.id, ...larger });
+  await areWhole('in another resolution', desk, larger);
+  const smaller = placeOf(0, 0, 1024, 768);
+  await send('updateScreen', { screenId: first, ...smaller });
+  const moved = placeOf(1024, 0, 640, 360);
+  await send('updateScreen', { screenId: added.screenInfo.id, ...moved });
+  await areWhole('moved by the first display', smaller, moved);
   await stopAll();
 });
 

@@ -1,13 +1,17 @@
 import type { Events, PageLoad } from '../../bridge/operations';
 import type { VideoOutputEvents } from '../../bridge/requests/video';
-import type { Display, OutputWindow } from '../../platform/platform';
+import type { OutputWindow } from '../../platform/platform';
 import { openOutputPage, type PageWindow, type PageWindowNeeds } from '../windows/page-window';
+import { getPreferredVideoDisplayStrict } from './routes';
 
 /** The windows of one kind of output. */
 export interface OutputWindows {
   all(): readonly Output[];
-  /** Opens an output. It is returned at once, and takes messages while its window still opens. */
-  open(name: string, display: Promise<Display>): Output;
+  /**
+   * Opens an output on the display that `route` names. It is returned at once, and takes messages
+   * while its window still opens.
+   */
+  open(name: string, route: string): Output;
   /** Closes these outputs, or all. Resolves when their windows have gone. */
   close(outputs?: readonly Output[]): Promise<void>;
 }
@@ -41,11 +45,17 @@ export function createOutputWindows(
   /** Those that nobody has closed, also while they still open. */
   const windows = new Map<Output, Promise<PageWindow<OutputWindow>>>();
 
-  async function open(output: Output, display: Display): Promise<PageWindow<OutputWindow>> {
+  async function open(output: Output, route: string): Promise<PageWindow<OutputWindow>> {
     const { name } = output;
     const page = await openOutputPage(
       { ...needs, onPageGone: () => {} },
-      { title: title(name), background: '#000000', route: name, display, staysBehind },
+      {
+        title: title(name),
+        background: '#000000',
+        route: name,
+        findDisplay: (connected) => getPreferredVideoDisplayStrict(route, connected),
+        staysBehind,
+      },
     );
     page.window.onPageGone((how) => {
       if (windows.delete(output)) onLost?.(output);
@@ -67,7 +77,7 @@ export function createOutputWindows(
   return {
     all: () => [...windows.keys()],
 
-    open(name, display) {
+    open(name, route) {
       let page: PageWindow<OutputWindow> | undefined;
       let seen: Promise<void> | undefined;
       const output: Output = {
@@ -93,7 +103,7 @@ export function createOutputWindows(
           return seen;
         },
       };
-      const opening = display.then((found) => open(output, found));
+      const opening = open(output, route);
       // Until its page has loaded, the page's script hears nothing. It never does when it goes before.
       const loaded = opening.then(async (ready) => {
         await Promise.race([ready.window.loaded, ready.window.closed]);

@@ -1,7 +1,6 @@
 import type { Events, Handlers, PageLoad } from '../../bridge/operations';
 import type { TestPattern, VideoReports, videoRequests } from '../../bridge/requests/video';
 import type { SettingsDocument } from '../../morvane-core/settings/document';
-import type { Display } from '../../platform/platform';
 import type { PageWindowNeeds } from '../windows/page-window';
 import { createOutputWindows, type Output } from './output-windows';
 import {
@@ -41,10 +40,8 @@ export function createVideo(needs: VideoNeeds): Video {
     staysBehind: true,
   });
 
-  async function findDisplay(route: string): Promise<Display> {
-    const display = getPreferredVideoDisplayStrict(route, await desktop.displays());
-    if (!display) throw new Error(`Video output route not found: ${route || 'no display'}`);
-    return display;
+  async function isConnected(route: string): Promise<boolean> {
+    return getPreferredVideoDisplayStrict(route, await desktop.displays()) !== undefined;
   }
 
   async function logRenderingDevice(what: string, route: string): Promise<void> {
@@ -53,7 +50,7 @@ export function createVideo(needs: VideoNeeds): Video {
 
   function openCueOutput(route: string): Output {
     logRenderingDevice('video-cue', route);
-    return cueOutputs.open(route, findDisplay(route));
+    return cueOutputs.open(route, route);
   }
 
   /** Hands an output's report to the workspace, unless its picture was stopped meanwhile. */
@@ -67,15 +64,10 @@ export function createVideo(needs: VideoNeeds): Video {
 
   async function showPattern(pattern: TestPattern) {
     const { id, output: route } = pattern;
-    const display = findDisplay(route);
-    const output = patterns.open(id, display);
+    const output = patterns.open(id, route);
     output.send('video-output-test-pattern', pattern);
-    const isThere = await display.then(
-      () => true,
-      () => false,
-    );
     const which = { id, output: route };
-    if (!isThere) {
+    if (!(await isConnected(route))) {
       return { ok: false, skipped: true, ...which, reason: 'display-not-found' } as const;
     }
     logRenderingDevice('test-pattern', route);
@@ -97,9 +89,10 @@ export function createVideo(needs: VideoNeeds): Video {
         const output = cueOutputs.all().find(({ name }) => name === route) ?? openCueOutput(route);
         output.pictures.add(id);
         output.send('video-output-play', { ...message, src });
+        if (!(await isConnected(route))) {
+          throw new Error(`Video output route not found: ${route || 'no display'}`);
+        }
         await output.opened;
-        // Its display may have been unplugged since.
-        await findDisplay(route);
         return { ok: true };
       },
 

@@ -14,8 +14,8 @@ export interface LastUsed {
 interface Film {
   /** The target id of its output. */
   readonly output: string;
-  /** The display that it fills. */
-  readonly display: Rect;
+  /** The display that it fills now; null while that is unplugged. */
+  display(): Rect | null;
   /** It covers the windows on its display, until the operator turns to a window. */
   isInFront: boolean;
 }
@@ -62,18 +62,19 @@ export async function findFilmsOn(
 ): Promise<Film[]> {
   if (films.size === 0) return [];
   const isOn = await locate(browser, window);
-  return [...films.values()].filter(({ display }) => isOn(display));
+  return [...films.values()].filter(({ display }) => isOn(display()));
 }
 
 /** Returns whether the window has the middle of its bounds on a display. */
 export async function locate(
   browser: DebuggingPipe,
   { targetId }: EmptyWindow,
-): Promise<(display: Rect) => boolean> {
+): Promise<(display: Rect | null) => boolean> {
   const window = await browser.send('Browser.getWindowForTarget', { targetId });
   const { left = 0, top = 0, width = 0, height = 0 } = window.bounds;
   const [x, y] = [left + width / 2, top + height / 2];
   return (display) =>
+    display !== null &&
     x >= display.x &&
     y >= display.y &&
     x < display.x + display.width &&

@@ -18,9 +18,8 @@ test('a question is in front of all films, and then only those cover its window 
     ({ targetId, page: { send: async () => {} } }) as unknown as EmptyWindow;
   const lastUsed = createLastUsed();
   const openFilm = async (output: string, x: number) => {
-    const display = { bounds: { x, y: 0, width: 1920, height: 1080 } };
-    const options = { display, staysBehind: false } as Parameters<typeof createOperatorFocus>[3];
-    const film = createOperatorFocus(browser, lastUsed, output, options);
+    const display = () => ({ x, y: 0, width: 1920, height: 1080 });
+    const film = createOperatorFocus(browser, lastUsed, { output, display, staysBehind: false });
     await film.keepKeys();
     await film.giveBack();
     return film;

@@ -1,4 +1,4 @@
-import type { OutputWindowOptions } from '../platform';
+import type { Rect } from '../platform';
 import { type DebuggingPipe, unlessGone } from './debugging-pipe';
 import { findFilmsOn, type LastUsed, locate } from './last-used';
 import type { PassedKey } from './output-page';
@@ -17,12 +17,15 @@ export interface OperatorFocus {
   end(): Promise<void>;
 }
 
-/** For one output, by its target id. */
+/** For one output, by its target id. `display` tells which one it fills now, if any. */
 export function createOperatorFocus(
   browser: DebuggingPipe,
   lastUsed: LastUsed,
-  output: string,
-  { display: { bounds }, staysBehind }: OutputWindowOptions,
+  {
+    output,
+    staysBehind,
+    display,
+  }: { output: string; staysBehind: boolean; display(): Rect | null },
 ): OperatorFocus {
   const activate = (targetId: string) => browser.send('Target.activateTarget', { targetId });
 
@@ -34,7 +37,7 @@ export function createOperatorFocus(
 
   return {
     async keepKeys() {
-      if (!staysBehind) lastUsed.films.set(output, { output, display: bounds, isInFront: true });
+      if (!staysBehind) lastUsed.films.set(output, { output, display, isInFront: true });
       await emulate(true);
     },
 
@@ -51,14 +54,14 @@ export function createOperatorFocus(
       if (!window || !film) return;
       film.isInFront = true;
       const isOn = await locate(browser, window);
-      if (isOn(bounds) && !asking.has(window)) await activate(output);
+      if (isOn(display()) && !asking.has(window)) await activate(output);
     },
 
     async end() {
       const { window } = lastUsed;
       if (!window) return;
       const isOn = await locate(browser, window);
-      if (isOn(bounds)) await activate(window.targetId);
+      if (isOn(display())) await activate(window.targetId);
       await emulate(false);
     },
 

@@ -9,7 +9,7 @@ export type PassedKey = Pick<
 
 /**
  * Passes on what the desktop has to see to: keys, which mean nothing on an output, and displays that
- * come and go. Runs inside the page, so it uses nothing from outside.
+ * come, go or change. Runs inside the page, so it uses nothing from outside.
  */
 export function reportFromOutput(tell: (message: PageMessage) => void): void {
   const pass = (event: KeyboardEvent) => {
@@ -29,10 +29,22 @@ export function reportFromOutput(tell: (message: PageMessage) => void): void {
   window.addEventListener('keydown', pass, true);
   window.addEventListener('keyup', pass, true);
 
-  type Screens = { getScreenDetails?(): Promise<EventTarget> };
-  (window as Screens).getScreenDetails?.().then(
+  type Screens = EventTarget & { screens: readonly EventTarget[] };
+  const changed = () => {
+    tell({ what: 'displays-changed' });
+  };
+  const follow = (screens: Screens) => {
+    // Each tells by itself that it has moved or got another resolution. To add a listener twice is to
+    // add it once.
+    for (const screen of screens.screens) screen.addEventListener('change', changed);
+  };
+  (window as { getScreenDetails?(): Promise<Screens> }).getScreenDetails?.().then(
     (screens) => {
-      screens.addEventListener('screenschange', () => tell({ what: 'displays-changed' }));
+      follow(screens);
+      screens.addEventListener('screenschange', () => {
+        follow(screens);
+        changed();
+      });
     },
     // This browser doesn't tell of displays, so an output stays where the system puts it.
     () => {},
