@@ -95,6 +95,8 @@ function createFrames(video: Size, window: Size): (element: HTMLVideoElement) =>
   const picture = createCanvas(size);
   const context = picture.getContext('2d', { alpha: false });
   return (element) => {
+    // Where the frame is transparent, the one before it would show through.
+    context?.fillRect(0, 0, size.width, size.height);
     context?.drawImage(element, 0, 0, size.width, size.height);
     return { picture, size };
   };
