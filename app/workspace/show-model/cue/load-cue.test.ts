@@ -66,6 +66,12 @@ test('cues of older versions get the form of today', () => {
     [{ type: 'Audio', audioOutput: 'rack-1' }, { audioOutput: 'stage' }],
     [{ type: 'Audio', routing: { outputDeviceId: 'attic' } }, { audioOutput: 'attic' }],
     [
+      { type: 'Video', routingOutput: 'Hall', routing: { videoOutput: 'Side' } },
+      { videoOutput: 'Hall' },
+    ],
+    [{ type: 'Video', routing: { videoOutput: 'Side' } }, { videoOutput: 'Side' }],
+    [{ type: 'Video' }, { videoOutput: 'auto' }],
+    [
       { type: 'Section', duration: '00:05' },
       { name: 'SECTION', duration: undefined },
     ],

@@ -61,6 +61,7 @@ function normalizeCueDefaultsForLoad(stored: StoredRecord, profiles: ShowProfile
     notes: fields.notes ?? '',
     type,
     audioOutput: fields.audioOutput || routing.outputDeviceId,
+    videoOutput: fields.videoOutput || fields.routingOutput || routing.videoOutput,
     routingInputDeviceId: fields.routingInputDeviceId || routing.inputDeviceId,
     routingInputChannels: fields.routingInputChannels || routing.inputChannels,
   } as Cue;
