@@ -29,6 +29,9 @@ function startVideo(sound: 'none' | 'output' = 'none') {
         note('play');
         return { ok: true };
       },
+      async inspectMedia(path: string) {
+        return { ok: true, video: { present: path === '/show/film.mp4' } };
+      },
       commandVideoOutput: ({ command, ...more }: VideoCommand) =>
         note([command, 'seconds' in more ? more.seconds : ''].join(' ').trim()),
     },
@@ -120,12 +123,15 @@ test('a pause holds up the end of a cue whose picture another one has replaced',
 });
 
 test('a picture that can’t be shown fails its cue; a file of sound alone plays', async () => {
-  for (const [present, outcome] of [
-    [true, '0 No picture can be shown'],
-    [false, '0 started'],
+  for (const [file, mvmedia, outcome] of [
+    ['/show/film.mp4', { video: { present: true } }, '0 No picture can be shown'],
+    ['/show/song.mp4', { video: { present: false } }, '0 started'],
+    // The show knows the length alone.
+    ['/show/film.mp4', { durationSeconds: 10 }, '0 No picture can be shown'],
+    ['/show/song.mp4', { durationSeconds: 10 }, '0 started'],
   ] as const) {
     const { video, active, clock, happened, getId } = startVideo();
-    Object.assign(active.cue, { mvmedia: { video: { present } } });
+    Object.assign(active.cue, { file, mvmedia });
     await clock.move(0);
     const times = { currentTime: 0, duration: 10 };
     video.handleStatus({ id: getId(), type: 'ready', ...times, hasPicture: false });
