@@ -41,7 +41,7 @@ export function createNextGo({ services }: Pick<Engine, 'services'>): NextGo {
   }
 
   function select(turn: Turn, cue: Cue | null): void {
-    if (!cue || !isUntouched(turn)) return;
+    if (!cue || cue === turn.selection.current || !isUntouched(turn)) return;
     const { show } = services;
     show.edit({ unsaved: false }, (write) => write.selection(turn.list, selectOnly(cue)));
     turn.selection = turn.list.selection;
