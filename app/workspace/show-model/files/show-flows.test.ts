@@ -78,6 +78,57 @@ test('what is edited while a save runs is still unsaved after it', async () => {
   assert.equal(show.file.saved, false);
 });
 
+test('closing waits for a save under way, and asks about what that lacks', async () => {
+  const { show } = services;
+  await saveAsGala();
+  for (const [isEdited, asks] of [
+    [false, []],
+    [true, ['Close Project']],
+  ] as const) {
+    show.addCue('Hold');
+    const written = later<{ ok: true }>();
+    answers.saveShow = () => written.reply;
+    const saving = show.saveProject();
+    await otherWorkDone();
+    if (isEdited) show.addCue('Hold');
+    questions = [];
+    answers.closeProject = async () => ({ ok: false, error: 'there is no other window' });
+    const closing = show.requestMorvaneProjectClose('menu');
+    await clock.move(1000);
+    assert.deepEqual(questions, []);
+    written.come({ ok: true });
+    await saving;
+    await clock.move(1000);
+    await closing;
+    assert.deepEqual(questions, asks);
+  }
+});
+
+test('the message of a failure ends with what works after it', async () => {
+  const { show, cueList } = services;
+  const shown = new Set<string>();
+  cueList.setTemporaryStatusMessage = (message) => {
+    shown.add(message);
+    return () => shown.delete(message);
+  };
+  const fail = async (what: 'Save' | 'Open') => {
+    if (what === 'Save') await show.saveProject();
+    else await show.loadProjectFromPayload({ path: '/bad', data: '{' }, { source: 'toolbar' });
+    assert.deepEqual([...shown], [`${what} failed`]);
+  };
+  await saveAsGala();
+  const disk = { isFull: true };
+  answers.saveShow = async () =>
+    disk.isFull ? { ok: false, error: 'no space left' } : { ok: true };
+  await fail('Save');
+  disk.isFull = false;
+  await show.saveProject();
+  assert.equal(shown.size, 0);
+  await fail('Open');
+  await show.newProject();
+  assert.equal(shown.size, 0);
+});
+
 test('what is no show leaves the open one as it is, and playing', async () => {
   const { show, playback } = services;
   await saveAsGala();
