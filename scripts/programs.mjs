@@ -8,7 +8,7 @@ const root = path.dirname(import.meta.dirname);
 /** @type {{ browser: Record<string, string[]> }} */
 const places = JSON.parse(readFileSync(path.join(root, 'app/platform/programs.json'), 'utf8'));
 
-/** @typedef {'browser' | 'ffmpeg' | 'zenity' | 'pulseaudio' | 'sox' | 'unzip' | 'xvfb' | 'xdotool' | 'osc'} Need */
+/** @typedef {'browser' | 'ffmpeg' | 'zenity' | 'pulseaudio' | 'sox' | 'unzip' | 'xvfb' | 'xdotool' | 'openbox' | 'osc'} Need */
 
 /**
  * For each need its programs: one of each inner list must be there.
@@ -22,9 +22,10 @@ const programs = {
   pulseaudio: process.platform === 'linux' ? [['pulseaudio'], ['parec'], ['pactl']] : [],
   sox: [['sox']],
   unzip: process.platform === 'win32' ? [] : [['unzip']],
-  // A window system that nobody sees, and a hand on its pointer and keys.
+  // A window system that nobody sees, its window manager, and a hand on its pointer and keys.
   xvfb: process.platform === 'linux' ? [['Xvfb']] : [],
   xdotool: process.platform === 'linux' ? [['xdotool']] : [],
+  openbox: process.platform === 'linux' ? [['openbox']] : [],
   osc: process.platform === 'linux' ? [['oscsend']] : [],
 };
 
@@ -67,7 +68,8 @@ function answers(program) {
     return Promise.resolve(existsSync(place));
   }
   const argument = /^(ff|unzip)/.test(program) ? '-version' : '--version';
-  const options = { timeout: 10_000, env: { ...process.env, LC_ALL: 'C' } };
+  // Windows looks in the current folder first, which may be that of a stranger's show.
+  const options = { cwd: root, timeout: 10_000, env: { ...process.env, LC_ALL: 'C' } };
   return new Promise((resolve) => {
     execFile(program, [argument], options, (error, stdout, stderr) => {
       // Without a screen zenity says only the first, and Xvfb always only the second.

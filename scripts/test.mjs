@@ -34,7 +34,7 @@ function runNode(args, stdio) {
 async function check() {
   const [built, , imports, ...programs] = await Promise.all([
     build(),
-    findPrograms('pulseaudio', 'unzip', 'xvfb', 'xdotool', 'osc'),
+    findPrograms('pulseaudio', 'unzip', 'xvfb', 'xdotool', 'openbox', 'osc'),
     checkImports(),
     runNode(['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings'], 'pipe'),
     runNode(['node_modules/typescript/bin/tsc', '--noEmit'], 'pipe'),

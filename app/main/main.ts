@@ -5,9 +5,10 @@ import { joinHandlers } from '../bridge/handlers';
 import { type BridgeServer, startBridgeServer } from '../bridge/server';
 import { createSystemClock } from '../morvane-core/clock';
 import { startChromium } from '../platform/chromium';
-import { createDesktopDialogs, createScriptedDialogs } from '../platform/dialogs';
+import { createDesktopDialogs, createScriptedDialogs, whileOpen } from '../platform/dialogs';
 import { lockInstance } from '../platform/instance-lock';
 import { keepDisplayAwake } from '../platform/keep-awake';
+import type { Desktop } from '../platform/platform';
 import { createProcessTable } from '../platform/process-table';
 import { createAudio } from './audio/requests';
 import { createCpuUsage } from './cpu-usage';
@@ -41,7 +42,13 @@ import { createWindows } from './windows/windows';
 const clock = createSystemClock();
 const start = { args: process.argv.slice(2), folder: process.cwd() };
 const testSupport = readTestSupport(start.args);
-const dialogs = testSupport ? createScriptedDialogs(testSupport.dialogs) : createDesktopDialogs();
+const answers = testSupport?.dialogs ?? 'native';
+// What is typed into a dialog must not run the show. Before there are windows, no keys reach them.
+let holdKeys: Desktop['holdKeys'] = () => () => {};
+const dialogs = whileOpen(
+  answers === 'native' ? createDesktopDialogs() : createScriptedDialogs(answers),
+  () => holdKeys(),
+);
 const unexpectedErrors = takeUnexpectedErrors(dialogs);
 
 // Until there is something to release, a signal just ends the process.
@@ -112,6 +119,7 @@ const networkControl = createNetworkControl({
 
 // The windows, and what their pages can ask for.
 const desktop = await startingDesktop;
+holdKeys = desktop.holdKeys;
 if (!desktop.visible && !testSupport) console.log('There is no screen: the windows stay unseen.');
 const shows = createShows({ userData, settings, dialogs, date: clock.date });
 const startupCommand = createPendingStartupCommand(shows.files.readProjectFile);

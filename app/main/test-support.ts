@@ -13,8 +13,11 @@ export interface TestSupport {
   userData: string;
   /** On these the browser runs headless; else it takes the screen of its environment. */
   displays?: readonly VirtualDisplay[];
-  /** The answers to native dialogs, in order; when none is left, a dialog counts as dismissed. */
-  dialogs: readonly Answer[];
+  /**
+   * The answers to native dialogs, in order; when none is left, a dialog counts as dismissed.
+   * "native" has the desktop's own shown.
+   */
+  dialogs: readonly Answer[] | 'native';
   /** The workspace offers what isn't ready for a show yet. */
   preRelease?: boolean;
   /** Sound plays as on systems without a sound server that we speak to. */
@@ -40,7 +43,7 @@ function isTestSupport(value: unknown): value is TestSupport {
     value.userData !== '' &&
     (value.displays === undefined ||
       (isListOf(value.displays, isDisplay) && value.displays.length > 0)) &&
-    isListOf(value.dialogs, isAnswer) &&
+    (value.dialogs === 'native' || isListOf(value.dialogs, isAnswer)) &&
     ['boolean', 'undefined'].includes(typeof value.preRelease) &&
     ['boolean', 'undefined'].includes(typeof value.soundThroughPage)
   );

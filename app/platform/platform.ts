@@ -10,6 +10,11 @@ export interface Desktop {
   createOutputWindow(options: OutputWindowOptions): Promise<OutputWindow>;
   /** Opens a page that works without being seen, as soon as there is a window. */
   openHiddenPage(options: HiddenPageOptions): Promise<HiddenPage>;
+  /**
+   * Keys do nothing in a window until it is clicked, or until the function that is returned is
+   * called. They are meant for a native dialog, which may lie in front and yet lack the keyboard.
+   */
+  holdKeys(): () => void;
   /** What pages play from now on finds a sound server that has started anew. */
   restartSound(): Promise<void>;
   /** The desktop is gone though nobody asked it to end: the application can only end, too. */

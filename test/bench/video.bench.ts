@@ -16,7 +16,7 @@ const size = { width: 1920, height: 1080 };
 const screen = await startScreen(size.width, size.height);
 const device = await startSoundDevice();
 const environment = { ...screen.environment, ...device.environment };
-startChild('openbox', [], { env: { ...process.env, ...environment }, stdio: 'ignore' });
+await screen.startWindowManager();
 
 const white = await makeMedia({ type: 'mp4', seconds: 60, picture: '#ffffff', size });
 const fast = await makeMedia({

@@ -38,8 +38,9 @@ export interface TavolenOptions {
   /**
    * Answers to native dialogs, in order: path(s), button index, or null to dismiss;
    * `{ answer, afterMs }` leaves the box open that long. When none is left, boxes are dismissed.
+   * "native" has them shown on the `screen`.
    */
-  dialogs?: Answer[];
+  dialogs?: Answer[] | 'native';
   /** With what the workspace doesn't offer yet. */
   preRelease?: boolean;
   /** Sound takes the road of Windows and macOS. */

@@ -69,6 +69,8 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
       return openHiddenPage(pipe, pageOptions);
     },
 
+    holdKeys: lastUsed.heldKeys.hold,
+
     async restartSound() {
       // The browser's sound process never connects to a sound server a second time. Ended here, it
       // is started again for the next sound.

@@ -1,6 +1,7 @@
 import type { Rect } from '../platform';
 import type { DebuggingPipe } from './debugging-pipe';
 import type { EmptyWindow } from './empty-window';
+import { createHeldKeys, type HeldKeys } from './held-keys';
 
 /** The window that the operator used last, and what may cover it. All windows of a browser share one. */
 export interface LastUsed {
@@ -9,6 +10,8 @@ export interface LastUsed {
   readonly films: Map<string, Film>;
   /** The windows whose pages wait for an answer. They are in front of every film. */
   readonly asking: Set<EmptyWindow>;
+  /** What is typed while a native dialog is open. */
+  readonly heldKeys: HeldKeys;
 }
 
 interface Film {
@@ -21,7 +24,7 @@ interface Film {
 }
 
 export function createLastUsed(): LastUsed {
-  return { films: new Map(), asking: new Set() };
+  return { films: new Map(), asking: new Set(), heldKeys: createHeldKeys() };
 }
 
 /** The operator uses this window. Only where that proves it to be seen, no film is in front of it. */

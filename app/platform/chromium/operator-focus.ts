@@ -11,6 +11,8 @@ export interface OperatorFocus {
   giveBack(): Promise<void>;
   /** Brings the output in front of the operator's window again, where both share a display. */
   goBehind(): Promise<void>;
+  /** The output was clicked: keys aren't meant for a native dialog any more. */
+  turnFromDialog(): void;
   /** The operator's page takes the key. */
   pass(key: PassedKey): Promise<void>;
   /** The output has gone. */
@@ -42,8 +44,9 @@ export function createOperatorFocus(
     },
 
     async giveBack() {
-      const { window, asking } = lastUsed;
-      if (!window) return;
+      const { window, asking, heldKeys } = lastUsed;
+      // In front, the window could cover the native dialog in which the operator types.
+      if (!window || heldKeys.areHeldFrom(window.page)) return;
       const isCovered = !staysBehind && (await findFilmsOn(browser, lastUsed, window)).length > 0;
       if (!isCovered || asking.has(window)) await activate(window.targetId);
     },
@@ -63,6 +66,11 @@ export function createOperatorFocus(
       const isOn = await locate(browser, window);
       if (isOn(display())) await activate(window.targetId);
       await emulate(false);
+    },
+
+    turnFromDialog() {
+      const { window, heldKeys } = lastUsed;
+      if (window) heldKeys.giveTo(window.page);
     },
 
     async pass(key) {

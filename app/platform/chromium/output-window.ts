@@ -109,6 +109,7 @@ export async function openOutputWindow(
   page.on('Inspector.targetCrashed', () => pageGone.emit('crashed'));
   page.on('Runtime.bindingCalled', ({ payload }) => {
     const message = readPageMessage(payload);
+    if (message.what === 'used' && message.isSeen) operator.turnFromDialog();
     if (message.what === 'used') inTurn(operator.giveBack);
     if (message.what === 'key') unlessGone(operator.pass(message.press));
     if (message.what === 'displays-changed') inTurn(followDisplays);
@@ -116,7 +117,12 @@ export async function openOutputWindow(
 
   const close = () => unlessGone(browser.send('Target.closeTarget', { targetId }));
   const address = `${pathToFileURL(options.page).href}?route=${encodeURIComponent(options.route)}`;
-  const script = pageScript(options.title, 1, options.beforePage(), String(reportFromOutput));
+  const script = pageScript(
+    options.title,
+    { scale: 1, areKeysHeld: false },
+    options.beforePage(),
+    String(reportFromOutput),
+  );
   try {
     await unlessGone(
       Promise.all([

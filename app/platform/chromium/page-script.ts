@@ -1,4 +1,5 @@
 import { HELD_FILES, holdFiles } from './file-paths';
+import { holdKeys, PAGE_KEYS } from './held-keys';
 import { aimDrags, PAGE_SCALE } from './page-drag';
 import { guardPage, type PageMessage } from './page-guard';
 import { judgeKey } from './page-keys';
@@ -8,18 +9,19 @@ import { hearTexts, PAGE_TEXTS } from './page-texts';
 export const MESSAGE_BINDING = 'tellDesktop';
 
 /**
- * What runs in a page before its own scripts. `scale` is that of its picture, `beforePage` that of
- * `WindowOptions`; `more` is a function expression that is given the way to tell the desktop
- * something.
+ * What runs in a page before its own scripts. `scale` is that of its picture, `areKeysHeld` whether
+ * they are meant for a native dialog, `beforePage` that of `WindowOptions`; `more` is a function
+ * expression that is given the way to tell the desktop something.
  */
 export function pageScript(
   title: string,
-  scale: number,
+  { scale, areKeysHeld }: { scale: number; areKeysHeld: boolean },
   beforePage: string,
   more = '() => {}',
 ): string {
   const texts = {
     title: JSON.stringify(title),
+    pageKeys: JSON.stringify(PAGE_KEYS),
     pageScale: JSON.stringify(PAGE_SCALE),
     heldFiles: JSON.stringify(HELD_FILES),
     pageTexts: JSON.stringify(PAGE_TEXTS),
@@ -31,6 +33,7 @@ export function pageScript(
     const tell = (message) => send(JSON.stringify(message));
     // Some builds wrap functions in a call that keeps their names.
     const __name = (named) => named;
+    (${holdKeys})(${texts.pageKeys}, ${areKeysHeld});
     window[Symbol.for(${texts.pageScale})] = ${scale};
     (${aimDrags})(${texts.pageScale});
     (${guardPage})(tell, ${judgeKey}, ${texts.title});

@@ -33,10 +33,12 @@ export async function furnishWindow(
 
   const loadPage = () => {
     lastUsed.asking.delete(window);
-    const script = pageScript(title, zoom.scale(), options.beforePage());
+    const state = { scale: zoom.scale(), areKeysHeld: lastUsed.heldKeys.areHeldFrom(page) };
+    const script = pageScript(title, state, options.beforePage());
     return load(pathToFileURL(options.page).href, script);
   };
 
+  lastUsed.heldKeys.add(page);
   const before = lastUsed.window;
   page.ended.then(() => {
     lastUsed.asking.delete(window);
@@ -53,6 +55,7 @@ export async function furnishWindow(
   page.on('Runtime.bindingCalled', ({ payload }) => {
     const message = readPageMessage(payload);
     if (message.what === 'used') noteUse(lastUsed, window, message.isSeen);
+    if (message.what === 'used' && message.isSeen) lastUsed.heldKeys.giveTo(page);
     if (message.what === 'question') {
       unlessGone(showQuestion(browser, lastUsed, window, message.isOpen));
     }

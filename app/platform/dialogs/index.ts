@@ -13,6 +13,7 @@ import { zenity } from './zenity';
 
 export type * from './dialogs';
 export { type Answer, createScriptedDialogs } from './scripted';
+export { whileOpen } from './while-open';
 
 /** The dialogs of this machine's desktop. */
 export function createDesktopDialogs(): Dialogs {

@@ -1,0 +1,68 @@
+import type { Session } from './debugging-pipe';
+
+/** Where a page keeps the function that is told whether its keys are held back. */
+export const PAGE_KEYS = 'desktop.keys';
+
+/**
+ * Lets keys do nothing in the page while they are meant for a native dialog, until the page is
+ * clicked. It has to hear of keys before everybody else.
+ * Runs inside pages, so it uses nothing from outside.
+ */
+export function holdKeys(pageKeys: string, areHeldNow: boolean): void {
+  let areHeld = areHeldNow;
+  const hold = (held: boolean) => {
+    areHeld = held;
+  };
+  Object.defineProperty(window, Symbol.for(pageKeys), { value: hold });
+  const refuse = (event: KeyboardEvent) => {
+    if (!areHeld) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  window.addEventListener('keydown', refuse, { capture: true });
+  window.addEventListener('pointerdown', () => hold(false), { capture: true });
+}
+
+/** Whether the keys of windows are held back, since a native dialog is open that they are meant for. */
+export interface HeldKeys {
+  /** In all windows, until they are clicked. Returns the end of it. */
+  hold(): () => void;
+  /** From now on the page of this window is told. */
+  add(page: Session): void;
+  areHeldFrom(page: Session): boolean;
+  /** The operator has turned from the dialog to this window. */
+  giveTo(page: Session): void;
+}
+
+export function createHeldKeys(): HeldKeys {
+  const held = new Map<Session, boolean>();
+  let dialogs = 0;
+
+  function tell(page: Session, areHeld: boolean): void {
+    held.set(page, areHeld);
+    const key = `Symbol.for(${JSON.stringify(PAGE_KEYS)})`;
+    const expression = `window[${key}]?.(${areHeld})`;
+    // A page that has gone or hangs takes no keys either.
+    page.send('Runtime.evaluate', { expression }).catch(() => {});
+  }
+
+  return {
+    hold() {
+      dialogs += 1;
+      for (const page of held.keys()) tell(page, true);
+      return () => {
+        dialogs -= 1;
+        if (dialogs > 0) return;
+        for (const page of held.keys()) tell(page, false);
+      };
+    },
+    add(page) {
+      held.set(page, dialogs > 0);
+      page.ended.then(() => held.delete(page));
+    },
+    areHeldFrom: (page) => held.get(page) === true,
+    giveTo(page) {
+      if (held.get(page)) tell(page, false);
+    },
+  };
+}
