@@ -16,11 +16,16 @@ export interface BrowserOptions {
 }
 
 /** For the start of the browser, which opens no window yet. */
-export function browserSwitches(options: BrowserOptions, asRoot: boolean): string[] {
+export function browserSwitches(
+  options: BrowserOptions,
+  asRoot: boolean,
+  system = process.platform,
+): string[] {
   const { displays } = options;
   const switches = [
     `--user-data-dir=${options.profile}`,
     '--remote-debugging-pipe',
+    ...STAY_ONE_PROCESS,
     '--no-startup-window',
     '--no-first-run',
     '--no-default-browser-check',
@@ -37,9 +42,6 @@ export function browserSwitches(options: BrowserOptions, asRoot: boolean): strin
     '--disable-quic',
     // Without a graphics card, warped pictures are drawn several times as fast with it.
     '--enable-unsafe-swiftshader',
-    // With a buffer of half the size, the sound server runs dry whenever the browser has to wait
-    // for a core.
-    '--audio-buffer-size=512',
     `--disable-features=${[
       // A key for the next or the last song, pressed by mistake, must not stop a cue.
       'HardwareMediaKeyHandling',
@@ -53,6 +55,9 @@ export function browserSwitches(options: BrowserOptions, asRoot: boolean): strin
     // The name by which a Linux desktop groups the windows.
     '--class=Tavolen',
   ];
+  // With a buffer of half the size, a Linux sound server runs dry whenever the browser has to wait
+  // for a core. Windows takes sound in pieces of its own, of which this leaves hardly any reserve.
+  if (system === 'linux') switches.push('--audio-buffer-size=512');
   if (displays === 'real') switches.push('--force-app-mode');
   else switches.push('--headless=new', `--screen-info=${displays.map(screenInfo).join('')}`);
   if (options.debuggingPort) switches.push('--remote-debugging-port=0');
@@ -67,8 +72,19 @@ export function windowSwitches(
   asRoot: boolean,
   address: string,
 ): string[] {
-  return [`--user-data-dir=${profile}`, ...rootSwitches(asRoot), `--app=${address}`];
+  return [
+    `--user-data-dir=${profile}`,
+    ...STAY_ONE_PROCESS,
+    ...rootSwitches(asRoot),
+    `--app=${address}`,
+  ];
 }
+
+/**
+ * In some terminals of Windows, and in an administrator's, the browser would start itself anew, and
+ * the new process lacks the debugging pipe.
+ */
+const STAY_ONE_PROCESS = ['--edge-skip-compat-layer-relaunch', '--do-not-de-elevate'];
 
 /** Root has no sandbox; the second switch hides the browser's warning about that. */
 const rootSwitches = (asRoot: boolean) => (asRoot ? ['--no-sandbox', '--test-type'] : []);
