@@ -8,8 +8,9 @@ export async function listDevices(): Promise<SoundDevice[]> {
   return all.flatMap(({ deviceId: id, label, kind }) => {
     if (kind === 'videoinput' || id === '' || CHOSEN_BY_SYSTEM.includes(id)) return [];
     const standard = all.find((other) => other.kind === kind && other.deviceId === 'default');
-    // On Linux the browser calls the default device just "Default".
-    const isDefault = standard?.label === `Default - ${label}`;
+    // As "Default - Speakers", in the browser's language. On Linux no name follows.
+    const [, standardLabel] = standard?.label.split(/ - (.*)/) ?? [];
+    const isDefault = standardLabel === label;
     return { id, label, kind, isDefault, channels: kind === 'audiooutput' ? channelsOf(id) : 2 };
   });
 }

@@ -7,9 +7,13 @@ test('the browser is looked for where each system keeps it', () => {
     ['linux', { PATH: '/usr/bin::/snap/bin' }, '/usr/bin/chromium', '/snap/bin/microsoft-edge'],
     [
       'win32',
-      { ProgramFiles: 'C:\\Programme', 'ProgramFiles(x86)': 'C:\\Programme (x86)' },
+      {
+        ProgramFiles: 'C:\\Programme',
+        'ProgramFiles(x86)': 'C:\\Programme (x86)',
+        LOCALAPPDATA: 'C:\\Users\\Ana\\AppData\\Local',
+      },
       'C:\\Programme (x86)\\Microsoft\\Edge\\Application\\msedge.exe',
-      'C:\\Programme\\Google\\Chrome\\Application\\chrome.exe',
+      'C:\\Users\\Ana\\AppData\\Local\\Google\\Chrome\\Application\\chrome.exe',
     ],
   ];
   for (const [system, environment, first, last] of cases) {
