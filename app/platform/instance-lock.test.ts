@@ -6,8 +6,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, test } from 'node:test';
 import { setTimeout } from 'node:timers/promises';
-import { type LaterStart, lockInstance, meet } from './instance-lock';
-import { pipeFor, pipeName } from './meeting-place';
+import { type LaterStart, lockInstance } from './instance-lock';
+import { meetingPlace } from './meeting-place';
 
 let userData: string;
 beforeEach(() => {
@@ -17,39 +17,25 @@ beforeEach(() => {
 afterEach(() => rmSync(join(userData, '..'), { recursive: true }));
 
 test('of several starts at the same moment one runs and is handed the others', async () => {
-  const pipe = process.platform === 'win32' ? pipeName('test') : join(userData, '..', 'pipe');
-  const kinds: Record<
-    string,
-    (start: LaterStart, serve: Serve) => ReturnType<typeof lockInstance>
-  > = {
-    folder: (start, serve) => lockInstance(userData, start, serve),
-    pipe: (start, serve) => meet(pipeFor(pipe), { ...start, name: String(start.args) }, serve),
-  };
-  for (const [kind, lock] of Object.entries(kinds)) {
-    const served: LaterStart[] = [];
-    const starts = ['a', 'b', 'c', 'd', 'e'].map((name) => ({
-      args: [name],
-      folder: `/of ${name}`,
-    }));
-    const results = await Promise.all(
-      starts.map((start) =>
-        lock(start, async (later) => {
-          served.push(later);
-          return { ok: false, error: `No ${later.args}` };
-        }),
-      ),
-    );
-    const others = starts.filter((_, index) => 'handedOver' in (results[index] ?? {}));
-    assert.equal(others.length, 4, kind);
-    assert.deepEqual(
-      served.map(({ folder }) => folder).sort(),
-      others.map(({ folder }) => folder),
-      kind,
-    );
-    for (const [index, result] of results.entries()) {
-      if ('lock' in result) continue;
-      assert.deepEqual(result.handedOver, { ok: false, error: `No ${starts[index]?.args}` }, kind);
-    }
+  const served: LaterStart[] = [];
+  const starts = ['a', 'b', 'c', 'd', 'e'].map((name) => ({ args: [name], folder: `/of ${name}` }));
+  const results = await Promise.all(
+    starts.map((start) =>
+      lockInstance(userData, start, async (later) => {
+        served.push(later);
+        return { ok: false, error: `No ${later.args}` };
+      }),
+    ),
+  );
+  const others = starts.filter((_, index) => 'handedOver' in (results[index] ?? {}));
+  assert.equal(others.length, 4);
+  assert.deepEqual(
+    served.map(({ folder }) => folder).sort(),
+    others.map(({ folder }) => folder),
+  );
+  for (const [index, result] of results.entries()) {
+    if ('lock' in result) continue;
+    assert.deepEqual(result.handedOver, { ok: false, error: `No ${starts[index]?.args}` });
   }
 });
 
@@ -75,12 +61,18 @@ test('a killed instance blocks nobody, and one that is quitting is waited for', 
   assert.equal(statSync(join(userData, 'instance')).mode & 0o777, onlyTheOwner);
 });
 
-test('a user-data folder has one pipe, however it is written', () => {
-  assert.equal(pipeName('C:\\Users\\Ann\\Tavolen'), pipeName('c:\\users\\ann\\tavolen'));
-  assert.notEqual(pipeName('C:\\Users\\Ann\\Tavolen'), pipeName('C:\\Users\\Bob\\Tavolen'));
+test('one that takes its time over a later start shows that it lives', async () => {
+  const start = { args: [], folder: '/' };
+  const running = await lockInstance(userData, start, () => new Promise(() => {}));
+  assert.ok('lock' in running);
+  const place = meetingPlace(process.platform, userData, 'later');
+  const [name = ''] = await place.others();
+  const call = place.call(name);
+  call.write(`${JSON.stringify({ ...start, name: 'later' })}\n`);
+  const [sign] = await once(call, 'data');
+  assert.equal(String(sign), ' ');
+  call.destroy();
 });
-
-type Serve = Parameters<typeof lockInstance>[2];
 
 /** An instance in a process of its own, which refuses later starts once it is written to. */
 async function startElsewhere(): Promise<ChildProcess> {

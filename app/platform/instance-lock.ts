@@ -10,6 +10,13 @@ export interface LaterStart {
   folder: string;
 }
 
+/** The running instance gives a sign of life that often while a later start waits for it. */
+const SIGN_OF_LIFE_MS = 1000;
+const LONGEST_SILENCE_MS = 10_000;
+
+/** The running instance hangs, so nobody can be the next one. */
+class Hangs extends Error {}
+
 export type Outcome = { ok: true } | { ok: false; error: string };
 
 /** The right to be the only instance that uses a user-data folder. */
@@ -23,7 +30,8 @@ export interface InstanceLock {
 
 /**
  * Makes this process the instance of `userData`, which answers later starts with `serve`.
- * When another one runs already, it gets `start`, and what became of it is answered.
+ * When another one runs already, it gets `start`, and what became of it is answered. Rejects when
+ * that one hangs.
  */
 export async function lockInstance(
   userData: string,
@@ -34,6 +42,7 @@ export async function lockInstance(
   try {
     return await meet(meetingPlace(process.platform, userData, name), { ...start, name }, serve);
   } catch (error) {
+    if (error instanceof Hangs) throw error;
     // The folder may lie on a disk that holds no sockets, for example. A show must go on all the
     // same.
     console.warn('[Tavolen] A second start will not be noticed', error);
@@ -53,7 +62,7 @@ type Answer = 'after-you' | Outcome;
  * has the greater name lets the caller through and then looks around again, who has the smaller
  * one keeps the caller waiting until it knows what becomes of itself.
  */
-export async function meet(
+async function meet(
   place: MeetingPlace,
   self: Call,
   serve: (later: LaterStart) => Promise<Outcome>,
@@ -81,11 +90,18 @@ export async function meet(
 
   const server = createServer((caller) => {
     callers.add(caller);
-    caller.on('close', () => callers.delete(caller));
+    // Blanks before an answer in JSON mean nothing.
+    const signs = setInterval(() => caller.write(' '), SIGN_OF_LIFE_MS).unref();
+    caller.on('close', () => {
+      clearInterval(signs);
+      callers.delete(caller);
+    });
     caller.on('error', () => caller.destroy());
     onLine(caller, async (line) => {
       const given = state === 'refusing' ? null : await answer(line);
-      if (given && state !== 'refusing') caller.end(JSON.stringify(given));
+      if (!given || state === 'refusing') return;
+      clearInterval(signs);
+      caller.end(JSON.stringify(given));
     });
   });
   server.unref();
@@ -109,7 +125,8 @@ export async function meet(
       }
     }
     won = entered && !somebodyEnded && !letSomebodyThrough;
-    if (!entered) entered = await place.enter(server);
+    if (!entered) await place.enter(server);
+    entered = true;
   }
 
   state = 'locked';
@@ -124,9 +141,16 @@ export async function meet(
 }
 
 async function ask(other: Socket, self: Call): Promise<Answer | 'nobody' | 'ended'> {
+  other.setTimeout(LONGEST_SILENCE_MS, () =>
+    other.destroy(
+      new Hangs(
+        'Tavolen is running already, but hangs. End it with the task manager of this system, then start it again.',
+      ),
+    ),
+  );
   try {
     other.write(`${JSON.stringify(self)}\n`);
-    const answer = await text(other);
+    const answer = (await text(other)).trim();
     return answer === '' ? 'ended' : JSON.parse(answer);
   } catch (error) {
     const code = error instanceof Error && 'code' in error ? error.code : '';

@@ -1,5 +1,4 @@
-import { createHash } from 'node:crypto';
-import { chmod, mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { chmod, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { connect, type Server, type Socket } from 'node:net';
 import { join } from 'node:path';
 
@@ -7,51 +6,24 @@ import { join } from 'node:path';
 export interface MeetingPlace {
   /** The names of the others, among them perhaps some that ended without leaving. */
   others(): Promise<string[]>;
-  /** Makes this start reachable. False when there is room for one alone, and another one has it. */
-  enter(server: Server): Promise<boolean>;
+  /** Makes this start reachable. */
+  enter(server: Server): Promise<void>;
   call(other: string): Socket;
   /** Clears away what a start has left that doesn't answer any more. */
   forget(other: string): Promise<void>;
 }
 
+/**
+ * A folder that holds the name of each start. It has to be a new one that nobody can guess: what is
+ * left of a killed start is never taken for another one, and no stranger can be there first.
+ */
 export function meetingPlace(
   system: NodeJS.Platform,
   userData: string,
   name: string,
 ): MeetingPlace {
-  return system === 'win32'
-    ? pipeFor(pipeName(userData))
-    : folderOfSockets(join(userData, 'instance'), name);
-}
-
-/** Letter case doesn't distinguish folders on Windows. */
-export function pipeName(userData: string): string {
-  const key = createHash('sha256').update(userData.toLowerCase()).digest('hex').slice(0, 32);
-  return `\\\\.\\pipe\\tavolen-${key}`;
-}
-
-/** One address that only one process can hold, and that is free again the moment it ends. */
-export function pipeFor(address: string): MeetingPlace {
-  let entered = false;
-  return {
-    others: async () => (entered ? [] : [address]),
-    async enter(server) {
-      entered = await listen(() => server.listen({ path: address })).catch((error) => {
-        if (error.code === 'EADDRINUSE') return false;
-        throw error;
-      });
-      return entered;
-    },
-    call: (path) => connect({ path }),
-    forget: async () => {},
-  };
-}
-
-/**
- * A socket file outlives a killed process, and clearing it away to take its name could hit one
- * that has just been made. So each start has a name of its own, which is never used again.
- */
-function folderOfSockets(folder: string, name: string): MeetingPlace {
+  const folder = join(userData, 'instance');
+  const { listen, call } = system === 'win32' ? pipes(folder) : sockets(folder);
   return {
     async others() {
       const names = await readdir(folder).catch(() => []);
@@ -60,23 +32,47 @@ function folderOfSockets(folder: string, name: string): MeetingPlace {
     async enter(server) {
       await mkdir(folder, { recursive: true });
       await chmod(folder, 0o700);
-      await listen(() => within(folder, () => server.listen({ path: `./.${name}` })));
-      // Only now, since a socket that doesn't listen yet looks like one that was left.
-      await rename(join(folder, `.${name}`), join(folder, name));
-      return true;
+      await listen(server, name);
     },
-    call: (other) => within(folder, () => connect({ path: `./${other}` })),
+    call,
     forget: (other) => rm(join(folder, other), { force: true }),
   };
 }
 
-async function listen(start: () => Server): Promise<true> {
-  const server = start();
+/** How a start is reached. Its name stands in the folder only once it can be, or it looks left. */
+interface Road {
+  listen(server: Server, name: string): Promise<void>;
+  call(name: string): Socket;
+}
+
+/** Windows keeps all pipes in one place of its own, so the folder holds an empty file for each. */
+function pipes(folder: string): Road {
+  const addressOf = (name: string) => `\\\\.\\pipe\\tavolen-${name}`;
+  return {
+    async listen(server, name) {
+      await listening(server.listen({ path: addressOf(name) }));
+      await writeFile(join(folder, name), '');
+    },
+    call: (name) => connect({ path: addressOf(name) }),
+  };
+}
+
+function sockets(folder: string): Road {
+  return {
+    async listen(server, name) {
+      await listening(within(folder, () => server.listen({ path: `./.${name}` })));
+      await rename(join(folder, `.${name}`), join(folder, name));
+    },
+    call: (name) => within(folder, () => connect({ path: `./${name}` })),
+  };
+}
+
+function listening(server: Server): Promise<void> {
   return new Promise((resolve, reject) => {
     server.once('error', reject);
     server.once('listening', () => {
       server.off('error', reject);
-      resolve(true);
+      resolve();
     });
   });
 }

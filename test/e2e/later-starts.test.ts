@@ -65,6 +65,23 @@ test('a start while the application quits waits for its end and starts anew', as
   await app.page('start');
 });
 
+test('a start says so when the running application hangs', processFolder, async (t) => {
+  const userData = temporaryFolder();
+  const app = await startTavolen({ userData });
+  t.after(app.close);
+  await app.page('start');
+  const main = processesOf(userData).find(({ command }) => command.includes('main/main.js'));
+  assert.ok(main);
+  process.kill(main.id, 'SIGSTOP');
+  try {
+    const { code, log } = await app.secondStart();
+    assert.equal(code, 1);
+    assert.match(log.join('\n'), /^\[dialog\] .*Tavolen is running already, but hangs/m);
+  } finally {
+    process.kill(main.id, 'SIGCONT');
+  }
+});
+
 async function opened(workspace: Page, show: string): Promise<void> {
   await workspace.locator('#drawer', { hasText: `Show loaded: ${path.resolve(show)}` }).waitFor();
 }

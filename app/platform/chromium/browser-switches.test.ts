@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type BrowserOptions, browserSwitches } from './browser-switches';
+import { type BrowserOptions, browserSwitches, windowSwitches } from './browser-switches';
 
 test('the browser starts with what was asked for', () => {
   const screen = { x: 0, y: 0, width: 1920, height: 1080 };
@@ -28,5 +28,17 @@ test('the browser starts with what was asked for', () => {
     const switches = browserSwitches({ profile: '/profile', displays: 'real', ...options }, false);
     for (const one of wanted) assert.ok(switches.includes(one), one);
     for (const one of unwanted) assert.ok(!switches.includes(one), one);
+  }
+});
+
+test('no start of the browser makes way for a new one, and only Linux sound needs a long buffer', () => {
+  const options = { profile: '/profile', displays: 'real' } as const;
+  for (const system of ['linux', 'win32', 'darwin'] as const) {
+    const first = browserSwitches(options, false, system);
+    const second = windowSwitches(options, false, 'about:blank');
+    for (const one of ['--edge-skip-compat-layer-relaunch', '--do-not-de-elevate']) {
+      assert.ok(first.includes(one) && second.includes(one), one);
+    }
+    assert.equal(first.includes('--audio-buffer-size=512'), system === 'linux', system);
   }
 });
