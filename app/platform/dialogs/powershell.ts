@@ -70,7 +70,33 @@ function Write-Answer($answer) {
 
 # Without an owner on top a dialog could open behind the windows of the application. Without any,
 # Windows could hide it: this program is started hidden, and that holds for its first window, too.
-$owner = [Windows.Forms.Form]@{ TopMost = $true }
+$owner = [Windows.Forms.Form]@{
+  TopMost = $true; ShowInTaskbar = $false; Opacity = 0; StartPosition = 'CenterScreen'
+  FormBorderStyle = 'None'; Size = [Drawing.Size]::new(1, 1)
+}
+
+# A dialog in front has the keyboard only when its program has it already. Windows gives it to
+# nobody but whoever shares the input of the window that has it.
+function Get-Keyboard {
+  $system = Add-Type -PassThru -Namespace Tavolen -Name Keyboard -MemberDefinition '
+    [DllImport("user32.dll")] public static extern IntPtr GetForegroundWindow();
+    [DllImport("user32.dll")]
+    public static extern uint GetWindowThreadProcessId(IntPtr window, IntPtr process);
+    [DllImport("kernel32.dll")] public static extern uint GetCurrentThreadId();
+    [DllImport("user32.dll")]
+    public static extern bool AttachThreadInput(uint thread, uint to, bool attach);
+    [DllImport("user32.dll")] public static extern bool SetForegroundWindow(IntPtr window);'
+  $own = $system::GetCurrentThreadId()
+  $front = $system::GetWindowThreadProcessId($system::GetForegroundWindow(), [IntPtr]::Zero)
+  # The first time, it stays hidden.
+  $owner.Show(); $owner.Hide(); $owner.Show()
+  [void]$system::AttachThreadInput($own, $front, $true)
+  [void]$system::SetForegroundWindow($owner.Handle)
+  [void]$system::AttachThreadInput($own, $front, $false)
+}
+# Where it can't be had, the operator clicks on the dialog.
+try { Get-Keyboard } catch {}
+
 function Show-FileDialog($dialog) {
   $paths = @()
   if ($dialog.ShowDialog($owner) -eq 'OK') { $paths = @($dialog.FileNames) }
