@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { setTimeout } from 'node:timers/promises';
+import { windowsProgram } from './windows-programs';
 
 /** Some openers stay as long as what they have opened. */
 const LONGEST_WAIT_MS = 3000;
@@ -18,6 +19,6 @@ export async function openOutside(target: string): Promise<void> {
 }
 
 function openerOf(system: NodeJS.Platform): string {
-  if (system === 'win32') return 'explorer.exe';
+  if (system === 'win32') return windowsProgram('explorer');
   return system === 'darwin' ? 'open' : 'xdg-open';
 }

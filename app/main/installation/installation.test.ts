@@ -25,7 +25,7 @@ test('only installers are taken for updates, and the older of two versions is kn
 test('on Windows the shell starts installers, and no path stands in its script', () => {
   const path = "C:\\Ana's Ωr\\Tavolen Setup 1.2.msi";
   const { program, args, input = '' } = installerCommand('win32', path);
-  assert.equal(program, 'powershell.exe');
+  assert.match(program, /^[A-Z]:\\.*\\powershell\.exe$/);
   assert.equal(Buffer.from(input, 'base64').toString(), path);
   assert.ok(
     !Buffer.from(args.at(-1) ?? '', 'base64')

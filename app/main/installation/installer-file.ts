@@ -32,8 +32,9 @@ interface InstallerCommand {
 
 /**
  * How an installer is started. Only the shell of Windows starts .msi files, and asks for the rights
- * that an installer wants. The path goes there in Base64, since programs on Windows pass letters to
- * each other in an alphabet that differs from one machine to the next.
+ * that an installer wants. The path goes there in Base64, and so comes back why it failed, since
+ * programs on Windows pass letters to each other in an alphabet that differs from one machine to the
+ * next. What PowerShell itself prints as an error is XML.
  */
 export function installerCommand(system: NodeJS.Platform, path: string): InstallerCommand {
   if (system !== 'win32') return { program: path, args: [] };
@@ -42,8 +43,14 @@ export function installerCommand(system: NodeJS.Platform, path: string): Install
 
 const START = `
 $ErrorActionPreference = 'Stop'
-$path = [Text.Encoding]::UTF8.GetString([Convert]::FromBase64String(($input | Select-Object -First 1)))
-Start-Process -FilePath $path
+try {
+  $path = [Text.Encoding]::UTF8.GetString([Convert]::FromBase64String(($input | Select-Object -First 1)))
+  Start-Process -FilePath $path
+} catch {
+  $reason = [Text.Encoding]::UTF8.GetBytes($_.Exception.Message)
+  [Console]::Out.Write([Convert]::ToBase64String($reason))
+  exit 1
+}
 `;
 
 /** Resolves once the installer runs; it goes on without us. Rejects with why it doesn't. */
@@ -55,8 +62,10 @@ export async function startInstaller(path: string): Promise<void> {
     installer.unref();
     return;
   }
-  const starter = spawn(program, args, { stdio: ['pipe', 'ignore', 'pipe'], windowsHide: true });
+  const starter = spawn(program, args, { stdio: ['pipe', 'pipe', 'ignore'], windowsHide: true });
   starter.stdin.on('error', () => {}).end(input);
-  const [said, [exitCode]] = await Promise.all([text(starter.stderr), once(starter, 'close')]);
-  if (exitCode !== 0) throw new Error(said.trim() || 'Windows did not start the installer.');
+  const [said, [exitCode]] = await Promise.all([text(starter.stdout), once(starter, 'close')]);
+  if (exitCode === 0) return;
+  const reason = Buffer.from(said, 'base64').toString();
+  throw new Error(reason || 'Windows did not start the installer.');
 }

@@ -10,6 +10,7 @@ import type { Clock } from '../../morvane-core/clock';
 import { errorText } from '../../morvane-core/error-text';
 import type { Dialogs } from '../../platform/dialogs';
 import { openOutside } from '../../platform/open-outside';
+import { windowsProgram } from '../../platform/windows-programs';
 import { exists } from '../files/exists';
 import { associationQueries, associationWrites, readAssociation } from './file-association';
 import { compareVersions, installerVersion, startInstaller } from './installer-file';
@@ -116,7 +117,9 @@ export function createInstallationRequests({
 /** What the registry's own tool prints; it fails with what that says is wrong. */
 async function reg(args: readonly string[]): Promise<string> {
   try {
-    const { stdout } = await promisify(execFile)('reg', args, { windowsHide: true });
+    const { stdout } = await promisify(execFile)(windowsProgram('reg'), args, {
+      windowsHide: true,
+    });
     return stdout;
   } catch (error) {
     const { stderr = '', stdout = '' } = error as { stderr?: string; stdout?: string };
