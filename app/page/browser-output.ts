@@ -17,8 +17,13 @@ export async function findBrowserOutput(
   const place = playbackDevices.filter(({ name }) => name === device.name).indexOf(device);
   const found = known.filter(
     ({ kind, label, deviceId }) =>
-      kind === 'audiooutput' && label === device.name && deviceId !== 'default',
+      kind === 'audiooutput' && isLabelOf(device.name, label) && deviceId !== 'default',
   )[place];
   if (!found) throw new Error(`The browser doesn't know the device "${device.name}".`);
   return found.deviceId;
+}
+
+/** On Windows the browser says behind the name how the device is connected, or its USB id. */
+export function isLabelOf(name: string, label: string): boolean {
+  return label.replace(/ \((Bluetooth|[\da-f]{4}:[\da-f]{4})\)$/i, '') === name || label === name;
 }

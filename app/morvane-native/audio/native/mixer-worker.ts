@@ -8,6 +8,7 @@ import { warmUp } from './mixer/warm-up';
 import { createCaptureDevice } from './sinks/capture-device';
 import type { Endpoint, OutputDevices } from './sinks/output-devices';
 import { createPageDevices } from './sinks/page-devices';
+import { findShortRoad } from './sinks/short-road';
 import type { Order, Outcome, Report, WorkerStart } from './worker/messages';
 import { createOutput } from './worker/output';
 import { viewStreamState } from './worker/stream-state';
@@ -30,8 +31,14 @@ async function findDevices(): Promise<OutputDevices> {
     tellEndpoints(await device.endpoints());
     return device;
   }
-  const ofServer = throughPage ? null : await findServerDevices();
-  if (ofServer) return ofServer;
+  if (!throughPage) {
+    const devices = await findShortRoad(process.platform, {
+      clock,
+      onEndpoints: tellEndpoints,
+      onServerBack: () => tell({ serverBack: true }),
+    });
+    if (devices) return devices;
+  }
   const devices = createPageDevices({
     door: await openPageDoor(LARGEST_MESSAGE),
     onEndpoints: tellEndpoints,
@@ -40,21 +47,6 @@ async function findDevices(): Promise<OutputDevices> {
   expectPage = () => tell({ openPage: devices.expectPage() });
   expectPage();
   return devices;
-}
-
-async function findServerDevices(): Promise<OutputDevices | null> {
-  if (process.platform !== 'linux') return null;
-  try {
-    const { findPulseDevices } = await import('./sinks/pulse/pulse-devices');
-    return await findPulseDevices({
-      clock,
-      onEndpoints: tellEndpoints,
-      onServerBack: () => tell({ serverBack: true }),
-    });
-  } catch (error) {
-    console.log(`[audio] Sound goes through the browser: ${errorText(error)}`);
-    return null;
-  }
 }
 
 async function work(): Promise<void> {

@@ -12,7 +12,6 @@ test('sound is mixed further ahead after a gap, a close call and while it sounds
     source: { render() {}, voices: () => voices, lost() {} },
     channels: 2,
     write() {},
-    onLead() {},
   });
   ahead.begin();
   async function play(heard: number, ms: number, fillsEachMs = 5) {

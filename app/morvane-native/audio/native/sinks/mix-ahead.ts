@@ -12,6 +12,7 @@ const LONGEST_LEAD = 16 * BLOCK;
  * silence needn't wait for that. The device gets time to begin with the sound first.
  */
 const RESERVE = 4 * BLOCK;
+export const LONGEST_AHEAD = LONGEST_LEAD + RESERVE;
 
 export interface MixAhead {
   /** How long before it is heard sound is mixed, in frames. */
@@ -31,7 +32,7 @@ interface MixAheadNeeds {
   /** Hands the next frames to the device, interleaved. */
   write(block: Float32Array): void;
   /** The lead has changed. */
-  onLead(): void;
+  onLead?(): void;
 }
 
 /**
@@ -57,7 +58,7 @@ export function createMixAhead({
     if (next === lead && more === reserve) return;
     lead = next;
     reserve = more;
-    onLead();
+    onLead?.();
   }
 
   /** It was close when the device had already played more than half of what it held. */
