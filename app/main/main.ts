@@ -168,7 +168,13 @@ const bridge: BridgeServer = await startBridgeServer(
       sendToPages: (update) => windows.broadcast('settings-updated', update),
     }),
     shows.handlers,
-    createPackages({ ...shows, appFolder, dialogs, date: clock.date }),
+    createPackages({
+      ...shows,
+      appFolder,
+      dialogs,
+      date: clock.date,
+      mayBeMedia: media.mayBeMedia,
+    }),
     createDiagnosticsRequests({
       clock,
       dialogs,

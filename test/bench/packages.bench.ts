@@ -38,6 +38,7 @@ const packages = createPackages({
     resolveProjectDialogPath: async (name) => path.join(folder, name),
   },
   startupState: { rememberProject: async () => {} },
+  mayBeMedia: async () => true,
   date: () => new Date(),
 });
 

@@ -8,6 +8,7 @@ import { shellScripts } from '../../../test/support/systems';
 import { temporaryFolder } from '../../../test/support/temporary-folder';
 import { until } from '../../../test/support/until';
 import { createInspection } from './inspection';
+import { mayBeMedia } from './may-be-media';
 
 const clock = createHandClock();
 const folder = temporaryFolder();
@@ -58,6 +59,25 @@ test('what is no media file is refused with its reason', async () => {
     const inspection = createInspection({ clock, ffprobe, usesProbeCache: async () => true });
     const answer = await inspection.inspectMediaWithFfprobe(filePath);
     assert.equal(!answer.ok && answer.code, code, JSON.stringify(answer));
+  }
+});
+
+test('only what can be sound or a picture may be media, and what nobody could look at', async () => {
+  const written = (name: string) => {
+    const file = path.join(folder, name);
+    writeFileSync(file, 'The stage door is 4711.\n'.repeat(200));
+    return file;
+  };
+  const cases: [file: string, may: boolean, ffprobe?: string][] = [
+    [await makeMedia({ type: 'wav', seconds: 1, sound: [440] }), true],
+    [await makeMedia({ type: 'png', seconds: 0.04, picture: '#ff0000' }), true],
+    [written('id_rsa'), false],
+    [written('passwords.txt'), false],
+    [written('passwords.txt'), true, path.join(folder, 'no-such-program')],
+  ];
+  for (const [file, may, ffprobe = 'ffprobe'] of cases) {
+    const inspection = createInspection({ clock, ffprobe, usesProbeCache: async () => false });
+    assert.equal(mayBeMedia(await inspection.inspectMediaWithFfprobe(file)), may, file);
   }
 });
 

@@ -6,6 +6,7 @@ import { errorText } from '../../morvane-core/error-text';
 import { loadNativeMedia } from '../../morvane-native/media';
 import { lookAtFile } from '../files/look-at';
 import { createInspection } from './inspection';
+import { mayBeMedia } from './may-be-media';
 import { findMediaProgram } from './media-programs';
 import { createPreparationRequests } from './preparation-requests';
 import { createWaveformAnalysis } from './waveform-analysis';
@@ -62,5 +63,6 @@ export function createMedia({ appFolder, userData, clock, usesProbeCache, push }
       waveforms.pageGone(page);
     },
     leasedPcm: native.leasedPcm,
+    mayBeMedia: async (file: string) => mayBeMedia(await inspection.inspectMediaWithFfprobe(file)),
   };
 }

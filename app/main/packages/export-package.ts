@@ -31,11 +31,13 @@ export interface ExportNeeds {
   dialogs: Dialogs;
   folder: Pick<ProjectFolder, 'resolveProjectDialogPath'>;
   date: Clock['date'];
+  /** Whether the file can be sound or a picture. */
+  mayBeMedia(file: string): Promise<boolean>;
 }
 
 /** Packs a show with its media into one file, at a place that the operator chooses. */
 export async function exportPackage(
-  { dialogs, folder, date }: ExportNeeds,
+  { dialogs, folder, date, mayBeMedia }: ExportNeeds,
   { project, projectName }: Partial<PackageExport>,
 ): Promise<ReplyOf<'export-morvane-package'>> {
   if (!project) return { ok: false, error: 'No Tavolen project data was supplied.' };
@@ -49,7 +51,7 @@ export async function exportPackage(
     chosen && (await completedPath(dialogs, chosen, chosen.replace(/(\.tavlp)?$/i, '.tavlp')));
   if (!filePath) return { ok: true, canceled: true };
 
-  const plan = planPackage(project, await findMedia(getLocalMedia(project)));
+  const plan = planPackage(project, await findMedia(getLocalMedia(project), mayBeMedia));
   const { missingMedia, externalMedia } = plan;
   if (missingMedia.length > 0 && !(await mayLack(dialogs, missingMedia))) {
     return { ok: true, canceled: true, missingMedia };
@@ -64,13 +66,18 @@ export async function exportPackage(
 
 /**
  * Finds the media that are there, and which of them hold the same. Only files of the same size can,
- * so only they are read.
+ * so only they are read. A stranger's show may name any file of this machine, such as a private key,
+ * and would take it along: what can't be media is none.
  */
-async function findMedia(sources: readonly string[]): Promise<Map<string, MediaFile>> {
+async function findMedia(
+  sources: readonly string[],
+  mayBeMedia: ExportNeeds['mayBeMedia'],
+): Promise<Map<string, MediaFile>> {
   const looks = sources.map(async (source) => {
     const file = path.resolve(source);
     const found = await stat(file).catch(() => null);
-    return found?.isFile() ? { source, path: file, size: found.size } : [];
+    if (!found?.isFile() || !(await mayBeMedia(file))) return [];
+    return { source, path: file, size: found.size };
   });
   const files = (await Promise.all(looks)).flat();
   const sizes = [...new Map(files.map(({ path, size }) => [path, size])).values()].sort();

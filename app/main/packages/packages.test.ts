@@ -26,6 +26,7 @@ function packages(...answers: Answer[]) {
   return createPackages({
     appFolder: resolve('build/app'),
     dialogs: createScriptedDialogs(answers),
+    mayBeMedia: async (file) => !file.endsWith('.pem'),
     date: () => new Date('2026-03-01T20:00:00Z'),
     folder: {
       getConfiguredProjectFolder: async () => projects,
@@ -45,7 +46,8 @@ test('a package brings a show and each of its sounds once, and says what is miss
   // Windows allows no such name, but may get the package.
   const rain = media(process.platform === 'win32' ? 'rain.mp3' : 'rain?.mp3', 'rain');
   const files = [rain, media('rain again.wav', 'rain'), ` ${rain}`, media('wind.wav', 'wind')];
-  const gone = Array.from({ length: 9 }, (_, i) => join(folder, `gone ${i}.wav`));
+  const gone = Array.from({ length: 8 }, (_, i) => join(folder, `gone ${i}.wav`));
+  gone.push(media('a private key.pem', 'secret'));
   const first = [...files, ...gone].map((file, i) => ({ id: i + 1, name: `Cue ${i + 1}`, file }));
   const second = [{ number: '7', file: 'https://example.org/a.mp3' }, { name: 'Without a file' }];
   const project = { cues: first, cuelists: [{ cues: first }, { cues: second }] };
