@@ -15,6 +15,12 @@ test('the browser is looked for where each system keeps it', () => {
       'C:\\Programme (x86)\\Microsoft\\Edge\\Application\\msedge.exe',
       'C:\\Users\\Ana\\AppData\\Local\\Google\\Chrome\\Application\\chrome.exe',
     ],
+    [
+      'win32',
+      { ProgramFiles: 'C:\\Programme' },
+      'C:\\Programme\\Microsoft\\Edge\\Application\\msedge.exe',
+      'C:\\Programme\\Google\\Chrome\\Application\\chrome.exe',
+    ],
   ];
   for (const [system, environment, first, last] of cases) {
     const places = browserPlaces(system, environment);

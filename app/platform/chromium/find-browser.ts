@@ -9,9 +9,12 @@ export function browserPlaces(
 ): string[] {
   if (system === 'darwin') return programs.browser.darwin;
   if (system === 'win32') {
-    return programs.browser.win32.map((place) =>
-      place.replace(/%([^%]+)%/g, (_, name: string) => environment[name] ?? ''),
-    );
+    return programs.browser.win32.flatMap((place) => {
+      const [, variable = '', rest = ''] = place.split('%');
+      // Without its beginning, the place would be one on the current drive.
+      const folder = environment[variable];
+      return folder ? [folder + rest] : [];
+    });
   }
   const folders = (environment.PATH ?? '').split(':').filter((folder) => folder !== '');
   return programs.browser.linux.flatMap((name) =>
