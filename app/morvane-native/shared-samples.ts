@@ -40,8 +40,10 @@ export class SampleMemory {
   }
 
   #growTo(bytes: number): void {
-    if (HEAD_BYTES + bytes <= this.#memory.byteLength) return;
+    const before = this.#memory.byteLength;
+    if (HEAD_BYTES + bytes <= before) return;
     this.#memory.grow(HEAD_BYTES + Math.min(2 * bytes, this.most));
+    weigh(this.#memory, this.#memory.byteLength - before);
   }
 }
 
@@ -63,7 +65,17 @@ export function letGo(samples: Float32Array): void {
   if (isShared(samples)) Atomics.sub(headOf(samples.buffer), HOLDERS, 1);
 }
 
-const ballast = new WeakMap<Float32Array, Buffer>();
+/**
+ * Lets the memory of samples that another thread has made be freed soon after their last use in this
+ * one. Every thread that is handed shared samples calls this.
+ */
+export function freeSoonAfterUse(samples: Float32Array): Float32Array {
+  const isNew = isShared(samples) && Atomics.load(headOf(samples.buffer), FILLINGS) === 1;
+  if (isNew) weigh(samples, samples.byteLength);
+  return samples;
+}
+
+const ballast = new WeakMap<object, Buffer>();
 /**
  * Each garbage collection holds the thread up; one for each voice of a big group would be heard.
  */
@@ -74,23 +86,18 @@ let unweighedBytes = 0;
 let weighedAt = Number.NEGATIVE_INFINITY;
 
 /**
- * Lets the memory of these samples be freed soon after their last use in this thread. Memory that
- * threads share counts for nothing with the garbage collector, so a long show would pile up by the
- * gigabyte. A plain buffer of the same size does count, and takes no memory as long as nobody
- * writes into it, not even zeros. Every thread that is handed shared samples calls this.
+ * Memory that threads share counts for nothing with the garbage collector, so a long show would pile
+ * up by the gigabyte. A plain buffer of the same size does count, and takes no memory as long as
+ * nobody writes into it, not even zeros. It goes when `holder` does.
  */
-export function freeSoonAfterUse(samples: Float32Array): Float32Array {
-  const isNew = isShared(samples) && Atomics.load(headOf(samples.buffer), FILLINGS) === 1;
-  if (!isNew) return samples;
-  unweighedBytes += samples.byteLength;
-  if (performance.now() - weighedAt >= LEAST_PAUSE_MS) {
-    try {
-      ballast.set(samples, Buffer.allocUnsafeSlow(Math.min(unweighedBytes, HEAVIEST_BALLAST)));
-    } catch {
-      // So little memory is left that the attempt itself has brought about a collection.
-    }
-    unweighedBytes = 0;
-    weighedAt = performance.now();
+function weigh(holder: object, bytes: number): void {
+  unweighedBytes += bytes;
+  if (performance.now() - weighedAt < LEAST_PAUSE_MS) return;
+  try {
+    ballast.set(holder, Buffer.allocUnsafeSlow(Math.min(unweighedBytes, HEAVIEST_BALLAST)));
+  } catch {
+    // So little memory is left that the attempt itself has brought about a collection.
   }
-  return samples;
+  unweighedBytes = 0;
+  weighedAt = performance.now();
 }

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { linkSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
@@ -33,6 +33,13 @@ const [one, five, almostTwoMinutes, long, tenMinutes, twoHours] = await Promise.
 
 const folder = temporaryFolder();
 const show = path.join(folder, 'sound.tavl');
+const songs = Array.from({ length: 76 }, (_, i) => {
+  const name = `Song ${i + 1}`;
+  // Under the same name it would be decoded once for all.
+  const file = path.join(folder, `${name}.wav`);
+  linkSync(almostTwoMinutes, file);
+  return { name, file };
+});
 const cue = (name: string, file: string, durationSeconds: number, fields?: object) => ({
   id: name,
   number: name,
@@ -61,6 +68,7 @@ writeFileSync(
         'Thirty',
         Array.from({ length: 30 }, (_, i) => cue(`Child ${i}`, five, 5)),
       ).map((row) => ({ ...row, stopFadeEnabled: false })),
+      ...songs.map(({ name, file }) => cue(name, file, 110)),
     ],
   }),
 );
@@ -165,15 +173,20 @@ async function firstGo(): Promise<number> {
 }
 
 /** What the main process and its children hold, without the browser, in megabytes. */
-async function memory(name: string): Promise<number> {
-  await go(name);
-  await wait(15_000);
+function memory(): number {
   const held = processesOf(userData)
     .filter(({ command }) => !command.includes('--type=') && !command.includes('--user-data-dir'))
     .map(({ id }) => readFileSync(`/proc/${id}/smaps_rollup`, 'utf8').match(/Pss:\s+(\d+)/)?.[1])
     .reduce((sum, kilobytes) => sum + Number(kilobytes), 0);
-  await stop();
   return held / 1024;
+}
+
+async function memoryWhilePlaying(name: string): Promise<number> {
+  await go(name);
+  await wait(15_000);
+  const held = memory();
+  await stop();
+  return held;
 }
 
 const besidePaplay = async () => (await goOnce('Short')) / (await paplay());
@@ -231,7 +244,20 @@ await showFigure({
   name: 'Memory while two hours play, beside ten minutes',
   atMost: 1.1,
   runs: 1,
-  measure: async () => (await memory('Two hours')) / (await memory('Ten minutes')),
+  measure: async () =>
+    (await memoryWhilePlaying('Two hours')) / (await memoryWhilePlaying('Ten minutes')),
+});
+await startAgain();
+await showFigure({
+  name: 'Memory after 76 different songs of 110 s',
+  unit: 'MB',
+  atMost: 500,
+  runs: 1,
+  warm: true,
+  async measure() {
+    for (const { name } of songs) await goOnce(name);
+    return memory();
+  },
 });
 
 await app.close();

@@ -8,7 +8,7 @@ import {
   soundAhead,
   WHOLE_FILE,
 } from '../../../../morvane-core/sound/passes';
-import { freeSoonAfterUse, hold, isShared, newSharedSamples } from '../../../shared-samples';
+import { hold, isShared, newSharedSamples } from '../../../shared-samples';
 import type { VoiceId } from '../mixer/mixer';
 import type { Pcm } from '../mixer/pcm-queue';
 import { framesOf, MOST_OUTPUTS, SAMPLE_RATE } from '../mixer/rate';
@@ -213,5 +213,5 @@ function shared({ samples, channels }: Pcm): Pcm {
   if (isShared(samples)) return { samples: hold(samples), channels };
   const copy = newSharedSamples(samples.length);
   copy.set(samples);
-  return { samples: freeSoonAfterUse(copy), channels };
+  return { samples: copy, channels };
 }
