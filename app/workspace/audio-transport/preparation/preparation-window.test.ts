@@ -77,3 +77,18 @@ test('a cue for which there was no room is tried again, and until then nothing b
     ],
   );
 });
+
+test('cues that start together are held whole only when they are known to fit into memory', () => {
+  const { edit } = show.services.show;
+  const cues = ['1', '2', '3'].map(show.cue);
+  for (const [durationSeconds, isBounded] of [
+    [60, false],
+    [1000, true],
+    [0, true],
+  ] as const) {
+    edit({}, (write) => write.cue(show.cue('3'), { durationSeconds }));
+    const end = window.reserveLaunch(cues);
+    assert.deepEqual(cues.map(window.isForcedBounded), [isBounded, isBounded, isBounded]);
+    end();
+  }
+});

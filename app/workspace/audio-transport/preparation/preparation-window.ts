@@ -178,10 +178,10 @@ export function createPreparationWindow(
     scheduleNativeAudioPreparationCandidates: schedule,
 
     reserveLaunch(cues) {
-      const bytes = cues.reduce(
-        (sum, cue) => sum + estimateDecodedBytes(getDurationSeconds(cue), stream.sampleRate),
-        0,
-      );
+      // Nobody waits until lengths are known: those cues may be long.
+      const seconds = cues.map((cue) => getDurationSeconds(cue) || Number.POSITIVE_INFINITY);
+      const sum = seconds.reduce((sum, one) => sum + one, 0);
+      const bytes = estimateDecodedBytes(sum, stream.sampleRate);
       const isBounded = bytes >= MORVANE_NATIVE_GROUP_AGGREGATE_BOUNDED_BYTES;
       const launch = { cues: new Set(cues), isBounded };
       launches.add(launch);
