@@ -16,6 +16,11 @@ const FAST_BOUNDED_SECONDS = 120;
 const FAST_BOUNDED_BYTES = 64 * 1024 * 1024;
 const STARTUP_SECONDS = 10;
 const GROUP_STARTUP_SECONDS = 6;
+/**
+ * So much is asked for of a file that is made ready whole. The show may know the length of an older
+ * one: what is longer than this goes on piece by piece.
+ */
+const WHOLE_SECONDS = FAST_BOUNDED_SECONDS + 1;
 const CHANNELS = 2;
 const BYTES_PER_SAMPLE = 4;
 
@@ -92,7 +97,9 @@ export function getWantedSound(
 ): WantedSound {
   const path = getNativePreparationLocalPath(cue);
   if (!path) throw new Error(`Cue ${cue.number} has no file on this machine.`);
-  if (plannedMode === 'full-file') return { path, sampleRate };
+  if (plannedMode === 'full-file') {
+    return { path, sampleRate, range: { startSeconds: 0, seconds: WHOLE_SECONDS } };
+  }
   if (plannedMode === 'pending-duration') {
     throw new Error(`MEDIA_DURATION_NOT_READY: the length of ${path} is unknown.`);
   }

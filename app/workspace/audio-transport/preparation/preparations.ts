@@ -7,8 +7,8 @@ import type { Holdings } from '../holdings';
 export interface WantedSound {
   path: string;
   sampleRate: number;
-  /** Missing: the whole file. */
-  range?: { startSeconds: number; seconds: number };
+  /** Less comes where the file ends. */
+  range: { startSeconds: number; seconds: number };
   /** Ranges of one stream continue one decoding, so that they join by themselves. */
   stream?: string;
 }
@@ -53,7 +53,6 @@ const POLL_FOR_LATER_MS = 60;
 
 export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>): Preparations {
   function ask({ path, sampleRate, range, stream }: WantedSound) {
-    if (!range) return bridge.prepareNativeAudio(path, sampleRate, CHANNELS);
     const { startSeconds, seconds } = range;
     return stream
       ? bridge.prepareNativeAudioSequentialRange(

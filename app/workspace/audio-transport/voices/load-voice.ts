@@ -1,44 +1,53 @@
-import { toFrame } from '../../../morvane-core/sound/passes';
+import { PASS_RATE, toFrame } from '../../../morvane-core/sound/passes';
 import type { Needs } from '../../services';
+import { getDurationSeconds } from '../../show-model';
 import type { PreparedSound, WantedSound } from '../preparation/preparations';
 import { tellEarlyEnd } from '../unheard';
-import type { LongAudio, LongSound } from './long-audio';
+import type { LongAudio } from './long-audio';
 import type { VoiceRequests } from './voice-requests';
 import type { CueVoice } from './voices';
 
-/** Brings prepared sound into a voice, where it waits at its place, at its levels, for its release. */
+/**
+ * Brings prepared sound into a voice, where it waits at its place, at its levels, for its release.
+ * `wanted` is null for a sound that is whole in any case.
+ */
 export type LoadVoice = (
   voice: CueVoice,
-  wanted: WantedSound,
+  wanted: WantedSound | null,
   sound: PreparedSound,
 ) => Promise<void>;
 
 export function createLoadVoice(
-  services: Needs<'mixer' | 'log'>,
+  services: Needs<'media' | 'mixer' | 'log'>,
   requests: VoiceRequests,
   longAudio: LongAudio,
 ): LoadVoice {
   return async (voice, wanted, sound) => {
     const { holdings } = voice;
+    const { cue } = voice.active;
     holdings.check();
     holdings.own(() => {
       voice.gone = requests.destroy(voice);
     });
-    const isWhole = !isLong(wanted);
+    const from = toFrame(wanted?.range.startSeconds ?? 0);
+    const to = from + sound.frameCount;
+    const isToTheEnd = !wanted || sound.frameCount < toFrame(wanted.range.seconds);
     voice.loaded = true;
     // They are carried out in this order; GO needn't wait for each answer.
     await Promise.all([
-      requests.load(voice, sound, isWhole ? 0 : toFrame(wanted.range.startSeconds)),
-      isWhole && requests.close(voice),
+      requests.load(voice, sound, from),
+      isToTheEnd && requests.close(voice),
       requests.setPasses(voice, voice.passes, voice.startSeconds),
       services.mixer.prepareForRelease(voice.active),
     ]);
     holdings.check();
-    if (isWhole) tellEarlyEnd(services, voice.active.cue, sound.frameCount);
-    else longAudio.feed(voice, wanted);
+    if (wanted && (from > 0 || !isToTheEnd)) longAudio.feed(voice, wanted);
+    if (isToTheEnd) tellEarlyEnd(services, cue, to);
+    // Another file has taken the place of the one whose length the show knows.
+    if (to / PASS_RATE > getDurationSeconds(cue) + 1) {
+      services.media.updateCueDurationFromSource([cue], { unsaved: false });
+    }
     // The engine holds the samples itself now.
     sound.release();
   };
 }
-
-const isLong = (wanted: WantedSound): wanted is LongSound => wanted.range !== undefined;

@@ -21,18 +21,15 @@ import type { CueVoice, Entry } from './voices';
  */
 export interface LongAudio {
   /** Goes on behind the beginning that the voice already holds. */
-  feed(voice: CueVoice, wanted: LongSound): void;
+  feed(voice: CueVoice, wanted: WantedSound): void;
   /** Has the sound there with which the voice begins anew, before it is moved. */
   bring(voice: CueVoice, entry: Entry): Promise<void>;
   /** The cue's points have changed, or the voice was moved: other parts of the file come next. */
   follow(voice: CueVoice): void;
 }
 
-/** A file of which only the part was prepared with which the cue begins. */
-export type LongSound = WantedSound & Required<Pick<WantedSound, 'range'>>;
-
 interface Feed {
-  wanted: LongSound;
+  wanted: WantedSound;
   endTimer: () => void;
   /** One piece is fetched at a time; when more is asked for meanwhile, that comes afterwards. */
   state: 'resting' | 'fetching' | 'asked again';
@@ -146,10 +143,8 @@ export function createLongAudio(
       const { held, fileEnd } = await requests.place(voice);
       const end = endOfStretch(passes, stretch, fileEnd ?? Number.POSITIVE_INFINITY);
       if (stay.ended || behindHeld(held, frame) >= Math.min(frame + URGENT, end)) return;
-      await fetchPiece(voice, feed, {
-        from: frame,
-        to: frame + toFrame(feed.wanted.range.seconds),
-      });
+      // The more is asked for, the later it sounds.
+      await fetchPiece(voice, feed, { from: frame, to: frame + 2 * URGENT });
     },
 
     follow(voice) {

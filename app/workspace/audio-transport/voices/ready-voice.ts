@@ -26,7 +26,8 @@ interface Parts {
 }
 
 interface Decoded {
-  wanted: WantedSound;
+  /** Null when the page itself has decoded all of it. */
+  wanted: WantedSound | null;
   sound: PreparedSound;
 }
 
@@ -49,9 +50,8 @@ export function createReadyVoice(
     // Only the page can read an address.
     if (voice.engine === 'asio' && !getNativePreparationLocalPath(cue)) {
       Object.assign(voice, voice.entryAt(atSeconds));
-      const { sampleRate } = stream;
-      const sound = toPreparedSound(await decodeCache.get(cue, sampleRate));
-      return { wanted: { path: cue.file ?? '', sampleRate }, sound };
+      const sound = toPreparedSound(await decodeCache.get(cue, stream.sampleRate));
+      return { wanted: null, sound };
     }
     await ensureNativeHybridDurationForPreparation(services, cue);
     holdings.check();
@@ -60,8 +60,7 @@ export function createReadyVoice(
     const { sampleRate } = stream;
     const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, isForcedBounded(cue));
     const wanted = getWantedSound(cue, plan, voice.startSeconds, voice.stream);
-    if (wanted.range)
-      holdings.own(() => void bridge.resetNativeAudioSequentialStream(voice.stream));
+    holdings.own(() => void bridge.resetNativeAudioSequentialStream(voice.stream));
     const sound = await preparations.take(wanted, holdings, { timeoutMs: WHOLE_FILE_TIMEOUT_MS });
     return { wanted, sound };
   }

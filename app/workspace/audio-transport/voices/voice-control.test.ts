@@ -56,6 +56,29 @@ test(`however the operator jumps, the sound is where the card says (seed ${seed}
   assert.equal(engine.voices.size, 0);
 });
 
+test('a cue whose file is gone ends with its last sound', async () => {
+  const { show, engine, unplug } = openShowWithEngine(randomFrom(seed));
+  take(show, [0, 'go', 'long']);
+  await show.clock.move(17_000);
+  unplug();
+  const { held, seconds } = engine.voices.get('long') ?? assert.fail();
+  const left = Math.max(...held.map(({ to }) => to)) / PASS_RATE - seconds;
+  const countRunning = () => show.services.playback.activeCues().length;
+  await show.clock.move(1000 * left - 100);
+  assert.equal(countRunning(), 1);
+  await show.clock.move(300);
+  assert.equal(countRunning(), 0);
+});
+
+test('a file that has become far longer than the show knows is played all the same', async () => {
+  const { show, engine } = openShowWithEngine(randomFrom(seed));
+  const { edit } = show.services.show;
+  edit({}, (write) => write.cue(show.cue('long'), { durationSeconds: 6 }));
+  take(show, [0, 'go', 'long']);
+  await show.clock.move(150_000);
+  assert.ok((engine.voices.get('long')?.seconds ?? 0) > 140);
+});
+
 function pickStep(pick: Pick): Step {
   const cue = pick(['long', 'long', 'short'] as const);
   const seconds = pick([0, 0.3, 0.45, 0.5, 0.65, 0.8, 0.98]) * LENGTHS[cue];
@@ -84,10 +107,11 @@ function openShowWithEngine(pick: Pick) {
     setNativeWasapiAuthorityReady: done,
     reportPlaybackStartupLatency: done,
   });
+  services.media.updateCueDurationFromSource = done;
   const voices = new Voices();
   const engine = createEngine(clock, pick, services.playback.getMediaSeconds);
   const { requests } = engine;
-  const preparations = createDecoder(clock, pick);
+  const { unplug, ...preparations } = createDecoder(clock, pick);
   const stream = { engine: 'wasapi', sampleRate: PASS_RATE, device: null, join: done };
   const longAudio = createLongAudio(services, preparations, requests, (voice) => cycle.arm(voice));
   const cycle = createCycle(services, requests, longAudio);
@@ -100,7 +124,7 @@ function openShowWithEngine(pick: Pick) {
     isForcedBounded: () => false,
   });
   Object.assign(services.transport, createVoiceControl(services, { ...parts, readyVoice }));
-  return { show, engine };
+  return { show, engine, unplug };
 }
 
 /** What an engine holds for a voice. It plays on by the clock, up to where sound is missing. */
@@ -198,8 +222,12 @@ function createEngine(clock: HandClock, pick: Pick, getCardSeconds: (active: Act
   return { voices, astray, requests };
 }
 
-/** One decoder, which does one thing after the other unless that is given up. */
-function createDecoder(clock: HandClock, pick: Pick): Preparations {
+/**
+ * One decoder, which does one thing after the other unless that is given up, until the files are
+ * gone.
+ */
+function createDecoder(clock: HandClock, pick: Pick): Preparations & { unplug(): void } {
+  let areGone = false;
   let busy = Promise.resolve();
   const pause = () => new Promise<void>((resolve) => clock.after(20, resolve));
 
@@ -208,13 +236,17 @@ function createDecoder(clock: HandClock, pick: Pick): Preparations {
       await pause();
   }
   return {
+    unplug() {
+      areGone = true;
+    },
     ready: async () => {},
     async take({ path, range }, holdings) {
+      if (areGone) throw new Error(`${path} was not found.`);
       busy = busy.then(() => decode(holdings));
       await busy;
       holdings.check();
       const length = path.includes('long') ? LENGTHS.long : LENGTHS.short;
-      const { startSeconds, seconds } = range ?? { startSeconds: 0, seconds: length };
+      const { startSeconds, seconds } = range;
       const frameCount = Math.max(0, toFrame(Math.min(seconds, length - startSeconds)));
       return { frameCount, sampleRate: PASS_RATE, release() {} } as PreparedSound;
     },

@@ -134,4 +134,7 @@ export class DecodeQueue {
   }
 }
 
-const isWhole = ({ to }: WantedSound) => to === Number.POSITIVE_INFINITY;
+/** Whoever wants more at a time is going to play it later. */
+const LONGEST_PIECE_SECONDS = 60;
+const isWhole = ({ from, to, sampleRate }: WantedSound) =>
+  to - from > LONGEST_PIECE_SECONDS * sampleRate;
