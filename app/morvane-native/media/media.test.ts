@@ -3,7 +3,7 @@ import { copyFileSync, mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import test from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
-import { makeMedia } from '../../../test/support/media';
+import { type Media, makeMedia } from '../../../test/support/media';
 import { loadMedia } from '../../../test/support/native-media';
 import { allProcesses } from '../../../test/support/processes';
 import { temporaryFolder } from '../../../test/support/temporary-folder';
@@ -64,6 +64,55 @@ test('ranges hold the very samples that the whole file has there', async () => {
       assert.equal(at, whole.pcm.length, type);
     }
   }
+});
+
+test('a long film or song joins without a seam in every container', async () => {
+  const sound = ['noise', 'noise'] as const;
+  const songs = ['mp3', 'wav', 'm4a', 'aac', 'ogg', 'flac'].map((type) => ({ type, sound }));
+  const picture = { picture: '#ff0000', size: { width: 64, height: 64 } };
+  const films: Pick<Media, 'type' | 'encoding'>[] = [
+    { type: 'mp4' },
+    { type: 'mov' },
+    { type: 'mkv' },
+    { type: 'mkv', encoding: ['-c:a', 'aac'] },
+    { type: 'avi' },
+    { type: 'webm', encoding: ['-c:v', 'libvpx', '-c:a', 'libopus'] },
+    { type: 'mpg' },
+  ];
+  for (const kind of [...songs, ...films.map((film) => ({ ...film, ...picture, sound }))]) {
+    // One rate has to be converted, which begins in step at whole seconds alone.
+    const file = await makeMedia({ ...kind, seconds: 125, sampleRate: 44_100 });
+    const whole = await prepared(media.prepareAudio(file, RATE, 2));
+    // The seam behind what is prepared for GO, a jump, and what follows that.
+    for (const start of [10, 71.3, 71.8]) {
+      const range = media.prepareAudioSequentialRange(file, RATE, 2, 'film', start, 0.5);
+      const part = await prepared(range);
+      const at = 2 * Math.round(start * RATE);
+      assert.equal(part.frameCount, RATE / 2);
+      // A decoder of 16 bits rounds by what it has rounded before.
+      const apart = part.pcm.reduce(
+        (most, sample, i) => Math.max(most, Math.abs(sample - (whole.pcm[at + i] ?? 0))),
+        0,
+      );
+      assert.ok(apart < 0.001, `${kind.type} from ${start} s: ${apart}`);
+    }
+    media.resetAudioSequentialStream('film');
+  }
+});
+
+test('sound that begins later than its picture is heard where it stands', async () => {
+  const file = await makeMedia({
+    type: 'mp4',
+    seconds: 12,
+    sound: ['steady'],
+    picture: '#ff0000',
+    encoding: ['-af', 'asetpts=PTS+0.5/TB'],
+  });
+  const { pcm } = await prepared(media.prepareAudio(file, RATE, 2));
+  const level = (seconds: number) => Math.abs(pcm[2 * Math.round(seconds * RATE)] ?? 0);
+  assert.ok(level(0.4) < 0.01 && level(0.6) > 0.3, `${level(0.4)}, ${level(0.6)}`);
+  const later = await prepared(media.prepareAudioRange(file, RATE, 2, 12.2, 1));
+  assert.ok(Math.abs(later.frameCount / RATE - 0.3) < 0.05, `${later.frameCount}`);
 });
 
 test('a stream writes over the pieces that were let go, and no others', async () => {

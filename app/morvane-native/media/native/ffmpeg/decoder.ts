@@ -1,14 +1,15 @@
 import { createInterface } from 'node:readline';
 import type { RunningProgram } from '../../../programs/running-program';
 import { startProgram } from '../../../programs/start-program';
+import { LATE_SECONDS, type Start, startArguments } from './landing';
 import { PLAYLISTS, readLogLine } from './log';
 import { readWavHeader, type WavFormat } from './wav-header';
 
-interface DecoderOptions {
+export interface DecoderOptions {
   ffmpeg: string;
   /** By its absolute path, which can't be taken for an option or an address. */
   file: string;
-  startSeconds?: number;
+  start?: Start;
   samples: '32-bit float' | '16-bit';
   /**
    * What the sound is converted to; else it keeps the file's own format. A single channel stays
@@ -34,6 +35,8 @@ const LARGEST_EXIT_CODE = 255;
 export class Decoder {
   /** The length of the file; 0 until it is known, and when the file doesn't say. */
   seconds = 0;
+  /** By ffmpeg's name; empty when the file can't be read. */
+  readonly container: Promise<string>;
   readonly #file: string;
   readonly #program: RunningProgram;
   readonly #output: AsyncIterator<Buffer>;
@@ -41,7 +44,6 @@ export class Decoder {
   readonly #failure: Promise<Error | null>;
   #format: WavFormat | null = null;
   #unread: Buffer | null = null;
-  #container = '';
   #lastError = '';
   #hasLayout = true;
 
@@ -54,12 +56,15 @@ export class Decoder {
       (code) => (code === 0 ? null : this.#failureOf(code)),
       () => new Error(`${ffmpeg} can't be started. Without it no sound can be read.`),
     );
-    createInterface(this.#program.stderr).on('line', (line) => {
-      const told = readLogLine(line, file);
-      this.#container = told.container ?? this.#container;
-      this.seconds = told.seconds ?? this.seconds;
-      this.#lastError = told.error ?? this.#lastError;
-      this.#hasLayout &&= told.hasLayout ?? true;
+    this.container = new Promise((tell) => {
+      createInterface(this.#program.stderr).on('line', (line) => {
+        const told = readLogLine(line, file);
+        if (told.container !== undefined) tell(told.container);
+        this.seconds = told.seconds ?? this.seconds;
+        this.#lastError = told.error ?? this.#lastError;
+        this.#hasLayout &&= told.hasLayout ?? true;
+      });
+      this.#failure.then(() => tell(''));
     });
   }
 
@@ -85,7 +90,7 @@ export class Decoder {
       this.#format = header;
       this.#unread = header ? begin.subarray(header.length) : begin;
     }
-    if (PLAYLISTS.has(this.#container)) {
+    if (PLAYLISTS.has(await this.container)) {
       throw new Error(`${this.#file} is a playlist, which holds no sound itself.`);
     }
     return this.#format;
@@ -121,22 +126,29 @@ export class Decoder {
 }
 
 function argumentsFor(options: DecoderOptions): string[] {
-  const { file, startSeconds = 0, samples, format, firstTwoChannels } = options;
+  const { file, start = { seconds: 0 }, samples, format, firstTwoChannels } = options;
   // With the resampler among the filters, the sound is first cut at its start and then resampled.
   // `rematrix_maxval` keeps what is mixed down within the full level.
-  const filter = format && [
+  const filter = [
+    ...(start.skippedSamples === undefined
+      ? []
+      : [`atrim=start_sample=${start.skippedSamples}`, 'asetpts=N']),
     ...(firstTwoChannels ? ['pan=stereo|c0=c0|c1=c1'] : []),
-    `aresample=${format.sampleRate}:rematrix_maxval=1`,
-    `aformat=channel_layouts=${format.channels === 1 ? 'mono' : 'stereo|mono'}`,
+    // Sound that begins later than the picture has silence before it.
+    `asetpts=N+STARTPTS*gt(STARTT\\,${LATE_SECONDS})`,
+    `aresample=${format ? `${format.sampleRate}:rematrix_maxval=1:` : ''}first_pts=0`,
+    ...(format
+      ? [`aformat=channel_layouts=${format.channels === 1 ? 'mono' : 'stereo|mono'}`]
+      : []),
   ];
   return [
     ...['-nostdin', '-hide_banner', '-nostats', '-v', 'level+info'],
     ...['-protocol_whitelist', 'file'],
     // What is about to be heard is short: starting threads takes longer than decoding it.
     ...(format ? ['-threads', '1', '-filter_threads', '1'] : []),
-    ...(startSeconds > 0 ? ['-ss', String(startSeconds)] : []),
+    ...startArguments(start),
     ...['-i', file, '-map', '0:a:0', '-map_metadata', '-1', '-bitexact'],
-    ...(filter ? ['-af', filter.join()] : []),
+    ...['-af', filter.join()],
     ...[
       '-c:a',
       samples === '16-bit' ? 'pcm_s16le' : 'pcm_f32le',

@@ -1,5 +1,6 @@
 import { SampleMemory } from '../../../shared-samples';
-import { Decoder, DecoderDied, UnknownLayout } from '../ffmpeg/decoder';
+import { Decoder, DecoderDied, type DecoderOptions, UnknownLayout } from '../ffmpeg/decoder';
+import { findExactStart, ROUGH_CONTAINERS } from '../ffmpeg/landing';
 import type { WavFormat } from '../ffmpeg/wav-header';
 import { MEMORY_LIMIT } from './memory';
 
@@ -10,6 +11,8 @@ export interface SoundFormat {
   sampleRate: number;
   channels: number;
 }
+
+type HowToRead = Pick<DecoderOptions, 'start' | 'firstTwoChannels'>;
 
 /**
  * A decoder begins so long before the wanted place: by then it gives the same samples as from the
@@ -25,7 +28,10 @@ const PIECES_IN_TURN = 4;
  * only at whole seconds.
  */
 export class SoundReader {
+  readonly #startSeconds: number;
   #decoder: Decoder;
+  #opening: Promise<WavFormat> | null = null;
+  #isClosed = false;
   #surplus: number;
   /** The memory into which earlier pieces were read, the latest last. */
   #memories: SampleMemory[] = [];
@@ -36,33 +42,37 @@ export class SoundReader {
     /** The next frame. */
     public position: number,
   ) {
+    this.#startSeconds = Math.max(0, Math.floor(position / format.sampleRate) - LEAD_SECONDS);
     this.#surplus = position - this.#startSeconds * format.sampleRate;
-    this.#decoder = this.#start();
+    this.#decoder = this.#start({});
   }
 
-  get #startSeconds(): number {
-    return Math.max(0, Math.floor(this.position / this.format.sampleRate) - LEAD_SECONDS);
-  }
-
-  #start(how: { firstTwoChannels?: true } = {}): Decoder {
-    const { ffmpeg, format } = this;
-    const startSeconds = this.#startSeconds;
+  #start(how: HowToRead): Decoder {
+    if (this.#isClosed) throw new Error('The decoder was closed.');
     return new Decoder({
-      ffmpeg,
-      file: format.file,
-      startSeconds,
+      ffmpeg: this.ffmpeg,
+      file: this.format.file,
+      start: { seconds: this.#startSeconds },
       samples: '32-bit float',
-      format,
+      format: this.format,
       ...how,
     });
   }
 
-  async #decodedFormat(): Promise<WavFormat> {
+  /** The first decoder tells how the file has to be read, and is replaced where it can't do that. */
+  async #open(): Promise<WavFormat> {
+    const how: HowToRead = {};
+    if (this.#startSeconds > 0 && ROUGH_CONTAINERS.has(await this.#decoder.container)) {
+      this.#decoder.close();
+      const start = await findExactStart(this.ffmpeg, this.format.file, this.#startSeconds);
+      if (start) how.start = start;
+      this.#decoder = this.#start(how);
+    }
     try {
       return await this.#decoder.format();
     } catch (error) {
       if (!(error instanceof UnknownLayout)) throw error;
-      this.#decoder = this.#start({ firstTwoChannels: true });
+      this.#decoder = this.#start({ ...how, firstTwoChannels: true });
       return this.#decoder.format();
     }
   }
@@ -73,7 +83,8 @@ export class SoundReader {
    * The first read of a broken file gives what can be read of it, and later ones fail.
    */
   async read(frames: number, count: (bytes: number) => void): Promise<Float32Array> {
-    const { channels } = await this.#decodedFormat();
+    this.#opening ??= this.#open();
+    const { channels } = await this.#opening;
     const each = channels * Float32Array.BYTES_PER_ELEMENT;
     for await (const piece of this.#pieces(this.#surplus * each)) {
       this.#surplus -= piece.length / each;
@@ -99,6 +110,7 @@ export class SoundReader {
   }
 
   close(): void {
+    this.#isClosed = true;
     this.#decoder.close();
   }
 

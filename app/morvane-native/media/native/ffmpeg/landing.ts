@@ -1,0 +1,108 @@
+import { createInterface } from 'node:readline';
+import { startProgram } from '../../../programs/start-program';
+
+/**
+ * Some containers tell their times only roughly, Matroska to the millisecond. A decoder that is sent
+ * to a second begins up to 10 ms beside it there, and its sound wouldn't join what was read from the
+ * file's beginning. Here the exact place is worked out: in each file, the pieces that its codec is
+ * made of lie on a grid, and rough times are enough to say which of them it is.
+ */
+
+/** Containers that tell their times roughly, by ffmpeg's names. */
+export const ROUGH_CONTAINERS: ReadonlySet<string> = new Set(['matroska', 'avi', 'mpeg']);
+
+/** A piece of sound as the codec holds it. */
+export interface Frame {
+  /** Roughly where it stands, in samples. */
+  time: number;
+  samples: number;
+}
+
+/** Where a decoder begins to read. */
+export interface Start {
+  seconds: number;
+  /**
+   * It gives all that it finds from there on but for so many samples. When missing, it begins at the
+   * very second, as far as the container knows that.
+   */
+  skippedSamples?: number;
+}
+
+/** Sound that begins so much later than its file is late by intent, and not by the codec's delay. */
+export const LATE_SECONDS = 0.03;
+
+/** So many frames tell a rough time exactly enough. */
+const FRAMES = 64;
+
+/** Says how to begin on the very sample of a second; null when the file doesn't tell. */
+export async function findExactStart(
+  ffmpeg: string,
+  file: string,
+  startSeconds: number,
+): Promise<Start | null> {
+  const seconds = startSeconds - 1;
+  const [beginning, landed] = await Promise.all([
+    decodeFrames(ffmpeg, file, 0),
+    decodeFrames(ffmpeg, file, seconds),
+  ]);
+  const { rate, late } = beginning;
+  const at = placeOf(landed.frames, beginning.frames) + (late > LATE_SECONDS * rate ? late : 0);
+  const skippedSamples = startSeconds * rate - at;
+  return skippedSamples >= 0 ? { seconds, skippedSamples } : null;
+}
+
+/**
+ * On which sample of the file the frames begin. The first one may be cut short, where a decoder gets
+ * going, so the grid is that of the others.
+ */
+export function placeOf(frames: readonly Frame[], beginning: readonly Frame[]): number {
+  const [first, ...others] = frames;
+  const [veryFirst, ...next] = beginning;
+  if (!first || !veryFirst || others.length === 0 || next.length === 0) return Number.NaN;
+  const grid = [...others, ...next].map(({ samples }) => samples).reduce(greatestDivisor);
+  const second = first.samples + lateness(frames) - lateness(beginning);
+  const steps = Math.round((second - veryFirst.samples) / grid);
+  return veryFirst.samples + steps * grid - first.samples;
+}
+
+/** How much later the times are than the count of samples, in the middle between all. */
+function lateness([first, ...others]: readonly Frame[]): number {
+  let count = first?.samples ?? 0;
+  const late = others.map(({ time, samples }) => {
+    const difference = time - count;
+    count += samples;
+    return difference;
+  });
+  return (Math.min(...late) + Math.max(...late)) / 2;
+}
+
+function greatestDivisor(a: number, b: number): number {
+  return b === 0 ? a : greatestDivisor(b, a % b);
+}
+
+async function decodeFrames(ffmpeg: string, file: string, seconds: number) {
+  const program = startProgram(ffmpeg, [
+    ...['-nostdin', '-hide_banner', '-nostats', '-v', 'info', '-protocol_whitelist', 'file'],
+    ...startArguments({ seconds, skippedSamples: 0 }),
+    ...['-copyts', '-i', file, '-map', '0:a:0', '-af', 'ashowinfo'],
+    ...['-frames:a', String(FRAMES), '-f', 'null', '-'],
+  ]);
+  program.stdout.resume();
+  const frames: Frame[] = [];
+  let rate = Number.NaN;
+  let fileStart = 0;
+  for await (const line of createInterface(program.stderr)) {
+    fileStart = Number(/ Duration: .* start: ([-\d.]+)/.exec(line)?.[1] ?? fileStart);
+    const told = / pts:(-?\d+) .* rate:(\d+) nb_samples:(\d+) /.exec(line);
+    if (!told) continue;
+    frames.push({ time: Number(told[1]), samples: Number(told[3]) });
+    rate = Number(told[2]);
+  }
+  const late = Math.round((frames[0]?.time ?? 0) - fileStart * rate);
+  return { frames, rate, late };
+}
+
+export function startArguments({ seconds, skippedSamples }: Start): string[] {
+  if (seconds === 0) return [];
+  return ['-ss', String(seconds), ...(skippedSamples === undefined ? [] : ['-noaccurate_seek'])];
+}
