@@ -1,8 +1,9 @@
+import assert from 'node:assert/strict';
 import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { captureSound } from '../support/capture';
-import { makeNoise } from '../support/media';
+import { makeMedia, makeNoise } from '../support/media';
 import { selectCue, startWithShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 
@@ -13,6 +14,11 @@ async function makeBroken(type: string): Promise<string> {
   const file = path.join(temporaryFolder(), `broken.${type}`);
   writeFileSync(file, whole.subarray(0, whole.length / 10));
   return file;
+}
+
+function makeFilmOfShortSound(): Promise<string> {
+  const encoding = ['-af', 'atrim=end=1'];
+  return makeMedia({ type: 'mp4', seconds: 5, sound: ['noise'], picture: '#ff0000', encoding });
 }
 
 test('the log tells what of a cue is not heard', async (t) => {
@@ -32,6 +38,7 @@ test('the log tells what of a cue is not heard', async (t) => {
         // With points a cue keeps the length that its file tells.
         cue('FLAC', await makeBroken('flac'), fromIn),
         cue('MP3', await makeBroken('mp3'), fromIn),
+        { ...cue('Film', await makeFilmOfShortSound()), type: 'Video' },
         cue('Sides', await makeNoise('wav', 2), {
           mixerOutputRouting: [{ output: 7, leftSource: '1' }],
         }),
@@ -45,6 +52,8 @@ test('the log tells what of a cue is not heard', async (t) => {
     await page.locator('#goBtn').click();
   };
 
+  // Its sound is over before the others begin, and nothing is wrong with it.
+  await go('Film');
   for (const [name, text] of [
     ['FLAC', 'Cue FLAC ends early: its file breaks off.'],
     ['MP3', 'Cue MP3 ends early: its file breaks off.'],
@@ -53,4 +62,5 @@ test('the log tells what of a cue is not heard', async (t) => {
     await go(name);
     await page.locator('#drawer').getByText(text).waitFor();
   }
+  assert.equal(await page.locator('#drawer').getByText('Cue Film ends early').count(), 0);
 });

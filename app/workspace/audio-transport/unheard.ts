@@ -5,15 +5,11 @@ import { type Cue, getSoundEndSeconds } from '../show-model';
 /** Tells the operator what of a cue won't be heard though it plays. */
 
 /** Its file held only so many frames. `why` counts when more was to come. */
-export function tellEarlyEnd(
-  { log }: Needs<'log'>,
-  cue: Cue,
-  frames: number,
-  why = 'its file breaks off.',
-): void {
-  if (getSoundEndSeconds(cue) - frames / PASS_RATE > 1) {
-    log(`Cue ${cue.number} ends early: ${why}`);
-  }
+export function tellEarlyEnd({ log }: Needs<'log'>, cue: Cue, frames: number, why?: string): void {
+  // A film is as long as its picture, and its sound may well be shorter.
+  const isFilm = cue.type === 'Video' || cue.mvmedia?.video?.present;
+  if ((isFilm && !why) || getSoundEndSeconds(cue) - frames / PASS_RATE <= 1) return;
+  log(`Cue ${cue.number} ends early: ${why ?? 'its file breaks off.'}`);
 }
 
 /** The cue is sent to outputs that its device doesn't have. */
