@@ -3,7 +3,7 @@ export interface PointerDrag {
   /** With each move, also outside the window. */
   move(event: PointerEvent): void;
   /** The pointer was let go, the system took it away, or the drag was ended from here. */
-  end(): void;
+  end?(): void;
 }
 
 /**
@@ -22,7 +22,7 @@ export function followPointer(
     events.abort();
     element.classList.remove('is-dragging');
     if (element.hasPointerCapture(pointerId)) element.releasePointerCapture(pointerId);
-    end();
+    end?.();
   };
   element.addEventListener(
     'pointermove',

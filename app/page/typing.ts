@@ -1,5 +1,7 @@
 const FIELDS = 'input, textarea, select, [data-shortcut-capture], [data-shortcut-capture] *';
 const TEXTS = 'input:not([type="checkbox"], [type="radio"], [type="range"]), textarea, select';
+const WRITTEN =
+  'input:not([type="checkbox"], [type="radio"], [type="range"], [type="color"]), textarea';
 
 /** Whether keys go into a field: then they are text, and nobody's commands. */
 export function isTypingInEditable(): boolean {
@@ -12,6 +14,22 @@ export function isTypingInEditable(): boolean {
  */
 export function isFieldTakingKeys(): boolean {
   return isTypingInEditable() && !document.activeElement?.matches('[readonly]');
+}
+
+/** A field for a text, which may be read-only. */
+export function isTextField(element: unknown): element is HTMLInputElement | HTMLTextAreaElement {
+  return element instanceof Element && element.matches(WRITTEN);
+}
+
+/** Whether letters can be written there. */
+export function takesText(element: Element): boolean {
+  const isEditable = element instanceof HTMLElement && element.isContentEditable;
+  return isEditable || (isTextField(element) && !element.readOnly);
+}
+
+/** Whether Undo and Redo are for a text. Everywhere else they are the show's. */
+export function isWritingText(): boolean {
+  return document.activeElement !== null && takesText(document.activeElement);
 }
 
 /** Whether Ctrl+Z and Ctrl+D are the field's own. A check box leaves them to the page. */

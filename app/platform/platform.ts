@@ -110,6 +110,8 @@ export interface PageDesktop {
 
 export type MenuKey = 'Ctrl+Plus' | 'Ctrl+Minus' | 'Ctrl+0' | 'F11';
 
+export type TextCommand = 'undo' | 'redo' | 'paste';
+
 export interface DesktopWindow {
   /** Resolves once the page has finished its first load. */
   readonly loaded: Promise<void>;
@@ -143,6 +145,9 @@ export interface DesktopWindow {
   zoomLevel(): number;
   setZoomLevel(level: number): Promise<void>;
   toggleFullScreen(): Promise<void>;
-  /** Pastes into the field that has the focus, which a page may not do by itself. */
-  paste(): Promise<void>;
+  /**
+   * Does this to the field that has the focus, as its key would. A page may not paste by itself, and
+   * hears of no other way back through a text.
+   */
+  editText(command: TextCommand): Promise<void>;
 }

@@ -6,6 +6,7 @@ import { createSignal } from '../morvane-core/signal';
 import { findElement } from '../page/find-element';
 import { initMorvaneFocusModality } from '../page/focus-mode';
 import { oncePerFrame } from '../page/once-per-frame';
+import { bindTextFields } from '../page/text-field';
 import { createAsioDriverQuestions } from './audio/asio-probe';
 import { createAudioDevices } from './audio/device-scan';
 import { createFrame } from './frame';
@@ -27,6 +28,7 @@ import { createWorkingCopy } from './working-copy';
 
 translatePage(PageBridge);
 initMorvaneFocusModality();
+bindTextFields();
 
 // What all pages stand on.
 const clock = createSystemClock();

@@ -1,7 +1,6 @@
 import { createTransport } from './audio-transport/create';
 import { createControl } from './control/create';
 import { createCueListView } from './cue-list/create';
-import { createEditInProgress } from './edit-in-progress';
 import { createLog } from './log';
 import { createMedia } from './media/create';
 import { createMixer } from './mixer/create';
@@ -12,6 +11,7 @@ import { createShow } from './show-model/create';
 import { createStartup } from './startup/create';
 import { createVideo } from './video/create';
 import { createWatchdogLog } from './watchdog-log';
+import { createEditInProgress } from './write-text';
 
 /**
  * Builds every area once. Each keeps the record and finds the others in it once the page runs;

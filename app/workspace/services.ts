@@ -51,12 +51,31 @@ export type WatchdogLog = (event: string, details?: Record<string, unknown>) => 
  * typing: what was begun stays with the cues that it was begun in.
  */
 export interface EditInProgress {
-  /** What the bottom panel shows: the cues of the edit in progress, else the selected ones. The primary one first. */
+  /** The cues that are held, else the selected ones. The primary one first. */
   readonly cues: readonly Cue[];
   /** Calls the listener when `cues` has changed. Returns the function that unsubscribes. */
   onChange(listener: () => void): () => void;
-  /** Begins an edit of these cues; the function it returns ends it. */
-  begin(store: () => void): () => void;
-  /** Stores what was entered so far. */
+  /** Holds these cues until the answer is called. */
+  hold(): () => void;
+  /**
+   * Lets the operator write a text of these cues in a field, which holds them from the first letter
+   * until it is left. Returns what draws the field.
+   */
+  write(field: HTMLElement, text: CueText): () => void;
+  /** Stores what is being written now, wherever that is. */
   store(): void;
+}
+
+/** A text of cues, as a field shows and stores it. */
+export interface CueText {
+  /** What the field shows. */
+  show(cues: readonly Cue[]): string;
+  /** Stores another text: when the field is left, and when the show is saved meanwhile. */
+  store(text: string, cues: readonly Cue[]): void;
+  /** Hears of each letter. */
+  type?(text: string, cues: readonly Cue[]): void;
+  /** Takes back, after Escape, what single letters have changed. */
+  giveUp?(): void;
+  /** The field has been left. */
+  left?(): void;
 }

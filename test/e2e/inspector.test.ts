@@ -5,7 +5,7 @@ import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { type RunningTavolen, startTavolen } from '../support/app';
 import { makeMedia } from '../support/media';
-import { selectCue, startWithShow } from '../support/steps';
+import { drawn, runMenu, selectCue, startWithShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until, untilEqual } from '../support/until';
 
@@ -197,6 +197,75 @@ test('several cues are visited without a change, take one entry and give it back
   await page.keyboard.press('Control+z');
   await untilEqual(delays, '00:02 00:05 00:00');
   assert.deepEqual(await save(page, file), before);
+});
+
+test('undo and redo go back in the text that is written, and elsewhere in the show', async (t) => {
+  const cues = [1, 2, 3].map((seconds) => ({
+    ...{ number: `${seconds}`, name: `Fade ${seconds}`, type: 'Fade', fadeGainTime: seconds },
+  }));
+  const osc = { number: '4', name: 'Lights', type: 'OSC' };
+  const [app, page] = await startWithShow({ cues: [...cues, osc] });
+  t.after(app.close);
+  const name = page.locator('#propName');
+  const message = page.locator('#propOscActionMessage');
+  const ways = {
+    key: (step: 'undo' | 'redo') =>
+      page.keyboard.press(step === 'undo' ? 'Control+z' : 'Control+y'),
+    menu: (step: 'undo' | 'redo') => runMenu(page, step),
+  };
+
+  for (const [way, go] of Object.entries(ways)) {
+    await selectCue(page, 'Fade 1');
+    await openTab(page, 'General');
+    await name.press('End');
+    await page.keyboard.type(`by ${way}`);
+    await page.keyboard.press('Enter');
+    await openTab(page, 'Automation');
+    await selectCue(page, 'Lights');
+    await message.click();
+    await go('undo');
+    await page.keyboard.type('/');
+    await go('undo');
+    await untilEqual(() => message.inputValue(), '');
+    await go('redo');
+    await untilEqual(() => message.inputValue(), '/');
+    await go('undo');
+    await untilEqual(() => message.inputValue(), '');
+    await selectCue(page, 'Fade 3');
+    await openTab(page, 'General');
+    assert.equal(await name.inputValue(), 'Fade 3');
+    await selectCue(page, `Fade 1by ${way}`);
+    await name.press('End');
+    for (const _ of `by ${way}`) await page.keyboard.press('Backspace');
+    await page.keyboard.press('Enter');
+  }
+
+  const seconds = async () => {
+    const all: string[] = [];
+    for (const { name } of cues) {
+      await selectCue(page, name);
+      all.push(await page.locator('#propControlFadeTime').inputValue());
+    }
+    return all.join(' ');
+  };
+  await openTab(page, 'Automation');
+  await selectCue(page, 'Fade 1');
+  await page
+    .locator('.cue-row')
+    .nth(2)
+    .click({ modifiers: ['Shift'] });
+  await drawn(page);
+  await page.locator('#propControlFadeTime').click();
+  await page.keyboard.type('2.5');
+  await page.keyboard.press('Tab');
+  await ways.key('undo');
+  await ways.menu('undo');
+  await drawn(page);
+  assert.equal(await seconds(), '2.5 2.5 2.5');
+  await ways.key('undo');
+  assert.equal(await seconds(), '1.0 2.0 3.0');
+  await ways.menu('redo');
+  assert.equal(await seconds(), '2.5 2.5 2.5');
 });
 
 test('every problem is listed with the way to it, and goes with its cause', async (t) => {

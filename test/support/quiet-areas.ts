@@ -1,10 +1,10 @@
 import { createMorvaneLogic } from '../../app/workspace/control';
-import { createEditInProgress } from '../../app/workspace/edit-in-progress';
 import { createPlayback } from '../../app/workspace/playback/create';
 import type { Services } from '../../app/workspace/services';
 import { createSettings } from '../../app/workspace/settings/create';
 import { type Cue, selectOnly } from '../../app/workspace/show-model';
 import { createShow } from '../../app/workspace/show-model/create';
+import { createEditInProgress } from '../../app/workspace/write-text';
 import type { HandClock } from './clock';
 import type { Players } from './players';
 

@@ -21,7 +21,9 @@ const items: readonly MenuItem[] = [
   },
   { id: 'morvane-role-reset-zoom', key: 'Ctrl+0', run: (window) => window.setZoomLevel(0) },
   { id: 'morvane-role-toggle-fullscreen', key: 'F11', run: (window) => window.toggleFullScreen() },
-  { id: 'paste', run: (window) => window.paste() },
+  { id: 'undo', run: (window) => window.editText('undo') },
+  { id: 'redo', run: (window) => window.editText('redo') },
+  { id: 'paste', run: (window) => window.editText('paste') },
 ];
 
 /** Runs the item that the key stands for in the window where it was pressed. */

@@ -120,9 +120,9 @@ export async function furnishWindow(
     async toggleFullScreen() {
       await unlessGone(frame.toggleFullScreen());
     },
-    async paste() {
+    async editText(command) {
       await unlessGone(
-        page.send('Input.dispatchKeyEvent', { type: 'keyDown', commands: ['paste'] }),
+        page.send('Input.dispatchKeyEvent', { type: 'keyDown', commands: [command] }),
       );
     },
   };

@@ -123,9 +123,9 @@ export function createNetworkPage({
           ? nameField({
               name,
               label: 'Profile Name',
-              end(text) {
+              store: (text) => rename(id, text),
+              end() {
                 renamedId = undefined;
-                rename(id, text ?? '');
                 redraw();
               },
             })

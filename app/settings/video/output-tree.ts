@@ -36,10 +36,8 @@ export function createOutputTree(
     one?.outputId === outputId && isSameLayer(one.layer, layer);
 
   function rename(selection: Selection, text: string): void {
-    renamed = null;
     const name = text.trim();
     if (name !== '') editor.run((mapping) => withItemName(mapping, selection, name));
-    redraw();
   }
 
   function drawName(selection: Selection, name: string) {
@@ -49,7 +47,11 @@ export function createOutputTree(
         name,
         label: 'Name',
         longest: VIDEO_LIMITS.letters,
-        end: (text) => rename(selection, text ?? ''),
+        store: (text) => rename(selection, text),
+        end() {
+          renamed = null;
+          redraw();
+        },
       });
     }
     const shown = editor.selected;

@@ -5,7 +5,7 @@ import {
 } from '../../morvane-core/control/shortcuts';
 import { clearPointerControlFocusAfterEscape } from '../../page/focus-mode';
 import { isOverlayOpen } from '../../page/overlays';
-import { isFieldTakingKeys } from '../../page/typing';
+import { isFieldTakingKeys, isWritingText } from '../../page/typing';
 import type { Needs } from '../services';
 import { dispatchShortcutAction } from './shortcut-actions';
 import { evaluateRuntimeHotCue } from './start-rules/hot-keys';
@@ -19,9 +19,10 @@ export async function handleShortcutKeydown(
   listeners: Listeners,
   event: KeyboardEvent,
 ): Promise<void> {
-  if (isOverlayOpen() || isFieldTakingKeys()) return;
   const { keyboard } = services.settings.document.shortcuts;
   const action = actions.find((one) => keyboardEventMatchesAssignment(event, keyboard[one]));
+  const isUndo = action === 'undo' || action === 'redo';
+  if (isOverlayOpen() || (isUndo ? isWritingText() : isFieldTakingKeys())) return;
   if (!action && !evaluateRuntimeHotCue(services, listeners, event)) return;
   event.preventDefault();
   event.stopImmediatePropagation();

@@ -52,7 +52,12 @@ export function showListTabs(
 
   function fieldOf(list: CueList) {
     const { name } = list;
-    return nameField({ name, label: `Rename ${name}`, end: (text) => endRename(list, text) });
+    return nameField({
+      name,
+      label: `Rename ${name}`,
+      store: (text) => show.renameCueList(list, text),
+      end: () => endRename(list),
+    });
   }
 
   function rename(list: CueList): void {
@@ -60,10 +65,9 @@ export function showListTabs(
     draw();
   }
 
-  function endRename(list: CueList, text: string | null): void {
+  function endRename(list: CueList): void {
     renamed = null;
     const hadFocus = strip.contains(document.activeElement);
-    if (text !== null) show.renameCueList(list, text);
     draw();
     if (hadFocus) strip.querySelectorAll('button')[show.lists.indexOf(list)]?.focus();
   }

@@ -1,6 +1,7 @@
 import { translatePage } from '../../locales/translate-page';
 import { errorText } from '../../morvane-core/error-text';
 import { initMorvaneFocusModality } from '../../page/focus-mode';
+import { bindTextFields } from '../../page/text-field';
 import type { Needs } from '../services';
 import { bindCueTools } from './cue-tools';
 import { runMorvaneMenuAction } from './menu-actions';
@@ -19,6 +20,7 @@ export type BindingNeeds = Needs<
   | 'media'
   | 'control'
   | 'cueList'
+  | 'editInProgress'
   | 'watchdogLog'
   | 'log'
 >;
@@ -32,6 +34,7 @@ export function bindPage(services: BindingNeeds): void {
   const { watchdogLog, log } = services;
   const steps: [part: string, bind: () => unknown][] = [
     ['the focus', initMorvaneFocusModality],
+    ['texts', bindTextFields],
     ['fields for picking', () => cueList.bindPickedFields()],
     ['the language', () => translatePage(bridge)],
     ['OSC commands', () => control.bindNetworkOscBridge()],

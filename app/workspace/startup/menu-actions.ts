@@ -1,4 +1,4 @@
-import { isTypingInEditable } from '../../page/typing';
+import { isTypingInEditable, isWritingText } from '../../page/typing';
 import type { Needs } from '../services';
 
 type MenuNeeds = Needs<'bridge' | 'show' | 'cueList' | 'control'>;
@@ -20,8 +20,10 @@ export async function runMorvaneMenuAction(services: MenuNeeds, action: string):
     },
     exit: () => show.requestMorvaneExit('menu-exit'),
 
-    undo: () => editText('undo') || show.undoCueEdit(),
-    redo: () => editText('redo') || show.redoCueEdit(),
+    // As by its key, the browser goes back in a text. The page itself could only have it go back in
+    // any text that was ever written here.
+    undo: () => (isWritingText() ? bridge.runMenuRole('undo') : show.undoCueEdit()),
+    redo: () => (isWritingText() ? bridge.runMenuRole('redo') : show.redoCueEdit()),
     cut: () => editText('cut') || show.cutSelectedCue(),
     copy: () => editText('copy') || show.copySelectedCue(),
     // The browser lets no page paste by itself.

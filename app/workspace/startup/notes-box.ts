@@ -2,33 +2,27 @@ import { findElement } from '../../page/find-element';
 import type { Needs } from '../services';
 import type { Cue } from '../show-model';
 
-/** Shows the notes of the selected cue, which can be written in both modes. */
-export function bindNotesBox({ show }: Needs<'show'>): void {
+/** Shows the notes of the cue in sight, which can be written in both modes. */
+export function bindNotesBox({ show, editInProgress }: Needs<'show' | 'editInProgress'>): void {
   const box = findElement('selectedCueNotes', HTMLTextAreaElement);
   const name = findElement('selectedCueName');
 
-  /** Stays the same while somebody types: the show may go on meanwhile. */
-  let shown: Cue | null = null;
-  const refresh = () => {
-    const isTyping = document.activeElement === box && shown && show.homeOf(shown);
-    if (!isTyping) shown = show.active.selection.current;
-    name.textContent = shown ? `${shown.number} · ${shown.name}` : 'No Cue Selected';
-    box.disabled = !shown;
-    const notes = shown?.notes ?? '';
-    // Set again, the same text would move the cursor of whoever is writing.
-    if (box.value !== notes) box.value = notes;
+  const store = (notes: string, [cue]: readonly Cue[]) =>
+    cue && show.edit({}, (write) => write.cue(cue, { notes }));
+  const drawNotes = editInProgress.write(box, {
+    show: ([cue]) => cue?.notes ?? '',
+    type: store,
+    store,
+  });
+  const draw = () => {
+    const [cue] = editInProgress.cues;
+    name.textContent = cue ? `${cue.number} · ${cue.name}` : 'No Cue Selected';
+    box.disabled = !cue;
+    drawNotes();
   };
-  box.addEventListener('input', () => {
-    const cue = shown;
-    if (cue) show.edit({}, (write) => write.cue(cue, { notes: box.value }));
-  });
-  // Out of the box, the next key is a shortcut again.
-  box.addEventListener('keydown', ({ key, isComposing }) => {
-    if (key === 'Escape' && !isComposing) box.blur();
-  });
-  box.addEventListener('blur', refresh);
+  editInProgress.onChange(draw);
   show.onChange((changes) => {
-    if (changes.some(({ what }) => what !== 'file')) refresh();
+    if (changes.some(({ what }) => what !== 'file')) draw();
   });
-  refresh();
+  draw();
 }

@@ -25,7 +25,7 @@ export interface Commands {
 }
 
 export function bindCommands(
-  services: Needs<'bridge' | 'clock' | 'editInProgress'>,
+  services: Needs<'bridge' | 'editInProgress'>,
   { enter, store }: Entering,
   targetField: Field,
   hotKey: HotKeyCapture,
@@ -62,16 +62,8 @@ export function bindCommands(
       },
     },
   ];
-  const { clock, editInProgress } = services;
   for (const { id, run } of commands) {
-    const button = findElement(id);
-    // A press is for the cues in sight, also when it ends the edit that has kept them there. The
-    // click comes right after the pointer is let go.
-    button.addEventListener('pointerdown', () => {
-      const end = editInProgress.begin(() => {});
-      window.addEventListener('pointerup', () => clock.after(0, end), { once: true });
-    });
-    button.addEventListener('click', () => run(editInProgress.cues));
+    findElement(id).addEventListener('click', () => run(services.editInProgress.cues));
   }
 
   const canRun = ({ forOne }: Command, [first, ...others]: readonly Cue[]) =>

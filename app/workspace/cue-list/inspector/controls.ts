@@ -34,7 +34,6 @@ export function readControl(control: HTMLElement): Entry {
 
 /** Writes only what differs: a caret and an open list stay as they are. */
 export function writeControl(control: HTMLElement, value: Entry | null): void {
-  control.classList.toggle('bulk-mixed-value', value === null);
   if (control instanceof HTMLFieldSetElement) {
     const ticked = holdsRadios(control) ? [value] : JSON.parse(String(value || '[]'));
     for (const one of control.querySelectorAll('input')) one.checked = ticked.includes(one.value);
@@ -60,6 +59,7 @@ export function describeControl(
   { value, isDisabled, hint }: FieldView,
   own: { title: string; placeholder: string },
 ): void {
+  control.classList.toggle('bulk-mixed-value', value === null);
   if ('disabled' in control && control.disabled !== isDisabled) control.disabled = isDisabled;
   const title = hint || own.title;
   if (control.title !== title) control.title = title;

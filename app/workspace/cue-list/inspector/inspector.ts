@@ -1,6 +1,7 @@
 import type { MidiDevice } from '../../../morvane-core/control/shortcuts';
 import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
 import { oncePerFrame } from '../../../page/once-per-frame';
+import { holdWhilePressed } from '../../hold-while-pressed';
 import type { Needs } from '../../services';
 import type { CueListView } from '..';
 import { audioActionFields } from './actions/audio';
@@ -110,6 +111,11 @@ export function createInspector(services: InspectorNeeds): Inspector {
   );
   const commands = bindCommands(services, entering, targetField, hotKey, midi);
   letLoopCountBeTyped();
+  // In the Sequence panel clicks select other cues. There, only a drag is for those in sight.
+  const pressed = '.properties-tabs, .tab-content:not(#tab-timeline), #statusColorPicker';
+  for (const part of document.querySelectorAll<HTMLElement>(pressed)) {
+    holdWhilePressed(services, part);
+  }
 
   function draw(): void {
     const { cues } = editInProgress;

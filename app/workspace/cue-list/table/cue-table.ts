@@ -38,7 +38,7 @@ interface Row {
  * changed in it is written, so whatever the operator does there goes on.
  */
 export function showCueTable(
-  services: Needs<'show' | 'cueList' | 'playback' | 'media' | 'clock' | 'editInProgress'>,
+  services: Needs<'show' | 'cueList' | 'playback' | 'media' | 'clock'>,
   { clickCueRow }: Pick<CueSelecting, 'clickCueRow'>,
   transfer: TransferDrag,
   body: HTMLElement,
@@ -95,9 +95,7 @@ export function showCueTable(
     playlists = new Set(groups.filter(isPlaylist).map(({ id }) => id));
 
     for (const cue of rows.keys()) {
-      if (visible.has(cue)) continue;
-      edit.drop(cue);
-      rows.delete(cue);
+      if (!visible.has(cue)) rows.delete(cue);
     }
     for (const cue of visible) {
       if (!rows.has(cue)) rows.set(cue, createRow(cue));

@@ -30,10 +30,9 @@ interface Parts {
  */
 export function createHandles(editor: Editor, view: View, { gainLine, markers, preview }: Parts) {
   const { services, wave } = editor;
-  const { show, editInProgress } = services;
+  const { show } = services;
 
   function drag(press: PointerEvent, cue: Cue, grip: Grip): void {
-    const endEdit = editInProgress.begin(() => {});
     const move = (event: PointerEvent) => {
       const fields = show.homeOf(cue) ? grip.move(cue, view.placeOf(event)) : null;
       if (!fields) return letGo();
@@ -43,10 +42,7 @@ export function createHandles(editor: Editor, view: View, { gainLine, markers, p
       if (!isNews) return;
       show.edit({ undo: grip.label, gesture: press }, (write) => write.cue(cue, fields));
     };
-    const letGo = followPointer(wave, press, {
-      move,
-      end: endEdit,
-    });
+    const letGo = followPointer(wave, press, { move });
     move(press);
   }
 

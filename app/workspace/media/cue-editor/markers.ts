@@ -1,6 +1,8 @@
 import { html, nothing, render } from 'lit-html';
+import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { findElement } from '../../../page/find-element';
+import { openText } from '../../../page/text-field';
 import {
   type Cue,
   type CueEditorMarkers,
@@ -48,25 +50,16 @@ export function createMarkers({ services }: Editor, view: View): Markers {
     store(cue, 'Change marker loop count', { markers: changed });
   }
 
-  /**
-   * Lets the operator type how often a stretch is repeated. What is typed goes to the cue in which
-   * it was begun.
-   */
-  function editCount({ target }: Event, cue: Cue, index: number): void {
-    if (!(target instanceof HTMLInputElement)) return;
-    const commit = () => setLoopCount(cue, index, target.value);
-    const end = editInProgress.begin(commit);
-    target.value = String(pointsOf(cue).markers[index]?.loopCount ?? 0);
-    target.select();
-    target.addEventListener(
-      'blur',
-      () => {
-        commit();
-        target.value = loopCountText(pointsOf(cue).markers[index]?.loopCount ?? 0);
-        end();
-      },
-      { once: true },
-    );
+  /** Lets the operator type how often a stretch is repeated. */
+  function bindLoopCount(field: Element | undefined, cue: Cue, index: number): void {
+    if (!(field instanceof HTMLInputElement)) return;
+    const loopCount = () => pointsOf(cue).markers[index]?.loopCount ?? 0;
+    const draw = editInProgress.write(field, {
+      show: () => (loopCount() < 0 ? 'INF' : String(loopCount())),
+      store: (text) => setLoopCount(cue, index, text),
+    });
+    field.onfocus = () => openText(field, String(loopCount()));
+    draw();
   }
 
   function boundary(name: 'in' | 'out', percent: number) {
@@ -78,23 +71,18 @@ export function createMarkers({ services }: Editor, view: View): Markers {
     </div>`;
   }
 
-  function marker(cue: Cue, { percent, loopCount }: CueEditorMarkers['markers'][0], index: number) {
+  function marker(cue: Cue, percent: number, index: number) {
     const x = view.xOf(percent);
     if (x === null) return nothing;
     const isLocked = cueLoopIsEnabled(cue);
-    const leave = (event: KeyboardEvent) => {
-      if (event.key === 'Enter' && event.target instanceof HTMLElement) event.target.blur();
-    };
     return html`<div class="cue-marker ${isLocked ? 'is-locked' : ''}" style="left: ${x}px">
       <span class="grip" data-grip="marker ${index}" role="slider" aria-label="M${index + 1} marker" aria-valuenow=${percent} aria-disabled=${isLocked}>M${index + 1}</span>
       <input
         type="text"
-        value=${loopCountText(loopCount)}
         title=${EXPLAINED}
         aria-label="Marker ${index + 1} loop count"
         ?disabled=${isLocked}
-        @focus=${(event: Event) => editCount(event, cue, index)}
-        @keydown=${leave}
+        ${ref((field) => bindLoopCount(field, cue, index))}
       />
     </div>`;
   }
@@ -110,15 +98,12 @@ export function createMarkers({ services }: Editor, view: View): Markers {
               repeat(
                 view.withoutCovered(points.markers.map((one, index) => ({ ...one, index }))),
                 ({ index }) => `${cue.id} ${index}`,
-                (one) => marker(cue, one, one.index),
+                ({ percent, index }) => marker(cue, percent, index),
               ),
             ]
           : nothing,
         layer,
       );
-      for (const input of layer.querySelectorAll('input')) {
-        if (input !== document.activeElement) input.value = input.getAttribute('value') ?? '';
-      }
       const [from, to] = [Math.min(points.in, points.out), Math.max(points.in, points.out)];
       const [before, behind] = shades;
       before.style.width = `${view.edgeOf(from)}px`;
@@ -158,8 +143,6 @@ export function createMarkers({ services }: Editor, view: View): Markers {
     },
   };
 }
-
-const loopCountText = (loopCount: number) => (loopCount < 0 ? 'INF' : String(loopCount));
 
 /** Where a new marker comes: in the middle between the last marker and Out. */
 function nextMarkerPercent({ in: one, out: other, markers }: CueEditorMarkers): number {

@@ -41,7 +41,7 @@ export function createDelayDrag(
     },
     begin(press, block, pixelsPerSecond) {
       if (press.button !== 0 || !(press.currentTarget instanceof HTMLElement)) return;
-      const endEdit = editInProgress.begin(() => {});
+      const endEdit = editInProgress.hold();
       const own = { block, start: block.start };
       dragged = own;
       hasMoved = false;

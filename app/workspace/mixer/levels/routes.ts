@@ -1,4 +1,4 @@
-import { isRecord } from '../../../morvane-core/settings/stored-values';
+import { isRecord, recordOf } from '../../../morvane-core/settings/stored-values';
 import { dbToLinear, MAX_LINEAR_GAIN } from '../../../morvane-core/sound/levels';
 import { type Cue, type MixerOutputRoute, readMixerOutputRoute } from '../../show-model';
 
@@ -28,11 +28,18 @@ export function normalizeCueMixerOutputRouting(
   for (const row of getStoredRows(cue)) {
     if (isRecord(row) && !stored.has(Number(row.output))) stored.set(Number(row.output), row);
   }
-  return Array.from({ length: count }, (_, index) => {
-    const output = index + 1;
-    const usual = { left: output === 1 ? '1' : '0', right: output === 2 ? '2' : '0' };
-    return readMixerOutputRoute(stored.get(output) ?? {}, output, usual);
-  });
+  return Array.from({ length: count }, (_, index) => readRoute(index + 1, stored.get(index + 1)));
+}
+
+/** The cue's row for one output, as in the table above. */
+export function getOutputRoute(cue: Cue, output: number): MixerOutputRoute {
+  const isOwn = (row: unknown) => isRecord(row) && Number(row.output) === output;
+  return readRoute(output, getStoredRows(cue).find(isOwn));
+}
+
+function readRoute(output: number, stored: unknown): MixerOutputRoute {
+  const usual = { left: output === 1 ? '1' : '0', right: output === 2 ? '2' : '0' };
+  return readMixerOutputRoute(recordOf(stored), output, usual);
 }
 
 /** What a cue's output table does to sound at full level. */

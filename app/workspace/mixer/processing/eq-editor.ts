@@ -8,7 +8,6 @@ import {
   type EqEffect,
   isEq,
   normalizeCueProcessorEffects,
-  type ParametricEq,
   SOUNDING_BAND,
 } from '../../../morvane-core/sound/processor-effects';
 import { followPointer } from '../../../page/pointer-drag';
@@ -71,22 +70,22 @@ export function createEqEditor(services: EqNeeds, graphs: PlayerGraphs): EqEdito
   let selectedBand = SOUNDING_BAND;
   let spectrum = SILENT_BANDS;
   let stopFrames: (() => void) | null = null;
-  /** From the first change of a drag, or of what is typed, until it ends: one step to take back. */
-  let gesture: { isStored: boolean; end(): void } | null = null;
+  /** One undo takes back what belongs together: a drag, or what is typed in one field. */
+  let gesture: { before?: Cue['processorEffects'] } = {};
 
   function shownEq(): EqEffect | undefined {
     const chain = shown && normalizeCueProcessorEffects(shown.cue)?.chain;
     return chain?.filter(isEq).find(({ id }) => id === shown?.id);
   }
 
-  function begin(): void {
-    gesture ??= { isStored: false, end: editInProgress.begin(() => {}) };
+  function endGesture(): void {
+    gesture = {};
+    draw();
   }
 
-  function end(): void {
-    const ended = gesture;
-    gesture = null;
-    ended?.end();
+  function storeEffects(cue: Cue, processorEffects: Cue['processorEffects']): void {
+    gesture.before ??= cue.processorEffects;
+    show.edit({ undo: 'Adjust cue EQ', gesture }, (write) => write.cue(cue, { processorEffects }));
     draw();
   }
 
@@ -94,14 +93,10 @@ export function createEqEditor(services: EqNeeds, graphs: PlayerGraphs): EqEdito
     const effects = shown && normalizeCueProcessorEffects(shown.cue);
     const eq = effects?.chain.filter(isEq).find(({ id }) => id === shown?.id);
     if (!shown || !effects || !eq) return;
-    const { cue } = shown;
     edit(eq);
     const { enabled: _, ...sounding } = eq.params.bands[SOUNDING_BAND] as EqBand;
     Object.assign(eq.params, sounding);
-    const undo = gesture?.isStored ? undefined : 'Adjust cue EQ';
-    if (gesture) gesture.isStored = true;
-    show.edit({ undo }, (write) => write.cue(cue, { processorEffects: effects }));
-    draw();
+    storeEffects(shown.cue, effects);
   }
 
   function changeBand(edit: (band: EqBand) => void): void {
@@ -111,34 +106,37 @@ export function createEqEditor(services: EqNeeds, graphs: PlayerGraphs): EqEdito
     });
   }
 
-  boxes.eq.addEventListener('change', () =>
+  boxes.eq.addEventListener('change', () => {
     change((eq) => {
       eq.enabled = boxes.eq.checked;
-    }),
-  );
-  boxes.hpf.addEventListener('change', () =>
+    });
+    endGesture();
+  });
+  boxes.hpf.addEventListener('change', () => {
     change(({ params }) => {
       params.hpf.enabled = boxes.hpf.checked;
-    }),
-  );
+    });
+    endGesture();
+  });
   const read = {
     frequency: clampEqFrequency,
     gainDb: clampEqGain,
     q: clampEqQ,
   };
-  for (const name of ['frequency', 'gainDb', 'q'] as const) {
-    const field = fields[name];
-    field.addEventListener('input', () => {
-      begin();
+  const drawFields = (['frequency', 'gainDb', 'q'] as const).map((name) => {
+    // Each letter is heard at once.
+    const store = (text: string) =>
       changeBand((band) => {
-        band[name] = read[name](field.value, band[name]);
+        band[name] = read[name](text, band[name]);
       });
+    return editInProgress.write(fields[name], {
+      show: () => textOf(shownEq()?.params.bands[selectedBand], name),
+      type: store,
+      store,
+      giveUp: () => shown && gesture.before && storeEffects(shown.cue, gesture.before),
+      left: endGesture,
     });
-    field.addEventListener('keydown', (event) => {
-      if (event.key === 'Enter' || event.key === 'Escape') field.blur();
-    });
-    field.addEventListener('focusout', end);
-  }
+  });
 
   function placeOf({ offsetX, offsetY }: MouseEvent): Point {
     const scale = scaleOf(canvas);
@@ -167,9 +165,8 @@ export function createEqEditor(services: EqNeeds, graphs: PlayerGraphs): EqEdito
     const node = event.button === 0 ? nodeAt(event) : null;
     if (node === null) return;
     if (node !== 'hpf') selectedBand = node;
-    begin();
     draw();
-    followPointer(canvas, event, { move: (move) => drag(node, move), end });
+    followPointer(canvas, event, { move: (move) => drag(node, move), end: endGesture });
   });
   canvas.addEventListener('dblclick', (event) => {
     const node = nodeAt(event);
@@ -178,6 +175,7 @@ export function createEqEditor(services: EqNeeds, graphs: PlayerGraphs): EqEdito
     changeBand((band) => {
       band.gainDb = 0;
     });
+    endGesture();
   });
 
   function hearAndDraw(): void {
@@ -200,23 +198,8 @@ export function createEqEditor(services: EqNeeds, graphs: PlayerGraphs): EqEdito
     boxes.eq.checked = eq.enabled;
     boxes.hpf.checked = eq.params.hpf.enabled;
     find('.eq-cutoff').textContent = `${Math.round(eq.params.hpf.frequency)} Hz`;
-    drawFields(eq.params);
+    for (const drawField of drawFields) drawField();
     drawEq(canvas, { eq: eq.params, selectedBand, spectrum });
-  }
-
-  function drawFields({ bands }: ParametricEq): void {
-    const band = bands[selectedBand];
-    if (!band) return;
-    const texts = {
-      frequency: String(Math.round(band.frequency)),
-      gainDb: band.gainDb.toFixed(1),
-      q: band.q.toFixed(1),
-    };
-    for (const name of ['frequency', 'gainDb', 'q'] as const) {
-      // A field in which somebody is typing keeps its text.
-      const isTyped = gesture !== null && document.activeElement === fields[name];
-      if (!isTyped) fields[name].value = texts[name];
-    }
   }
 
   return {
@@ -233,4 +216,9 @@ export function createEqEditor(services: EqNeeds, graphs: PlayerGraphs): EqEdito
       draw();
     },
   };
+}
+
+function textOf(band: EqBand | undefined, name: 'frequency' | 'gainDb' | 'q'): string {
+  if (!band) return '';
+  return name === 'frequency' ? String(Math.round(band.frequency)) : band[name].toFixed(1);
 }

@@ -2,7 +2,6 @@ import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
-import type { Editing } from '../entry';
 import { normalizeCueMixerOutputRouting } from '../levels/routes';
 import type { CueLevels } from '../meters/cue-meters';
 import { createOutputs } from './outputs';
@@ -24,10 +23,9 @@ export type TabNeeds = Needs<
 export function createMixerTab(services: TabNeeds): MixerTab {
   const { show, cueList, editInProgress } = services;
   const outputs = createOutputs(services);
-  const editing: TabNeeds & Editing = { ...services, redraw: draw };
-  const strips = createStrips(editing, findElement('mixerOutputGrid'), outputs);
-  const panel = createSourcePanel(editing, outputs);
   const drawSoon = oncePerFrame(services.clock, draw);
+  const strips = createStrips(services, findElement('mixerOutputGrid'), outputs);
+  const panel = createSourcePanel(services, outputs, drawSoon);
 
   function shownCue(): Cue | null {
     // Show mode hides the panel.

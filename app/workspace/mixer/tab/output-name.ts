@@ -1,63 +1,27 @@
-import type { Cue } from '../../show-model';
-import type { Editing } from '../entry';
+import { openText } from '../../../page/text-field';
+import type { Needs } from '../../services';
+import type { Outputs } from './outputs';
 
-/** The name of an output. A double click, or F2, lets the operator write another one. */
-export interface OutputName {
-  /** Unless another one is being written. */
-  show(name: string): void;
-}
-
+/** Lets the operator write another name of an output, by a double click or F2. Returns what draws it. */
 export function bindOutputName(
-  { editInProgress, redraw }: Editing,
+  { editInProgress }: Needs<'editInProgress'>,
   label: HTMLElement,
-  rename: (name: string, cue: Cue | undefined) => void,
-): OutputName {
-  let shown = '';
-  let end: (() => void) | null = null;
-
-  function begin(): void {
-    if (end) return;
-    end = editInProgress.begin(store);
-    label.contentEditable = 'plaintext-only';
-    label.focus();
-    getSelection()?.selectAllChildren(label);
-  }
-
-  function store(): void {
-    rename(label.textContent ?? '', editInProgress.cues[0]);
-  }
-
-  function finish(): void {
-    if (!end) return;
-    const ended = end;
-    end = null;
-    label.contentEditable = 'false';
-    label.scrollLeft = 0;
-    ended();
-    label.textContent = shown;
-    redraw();
-  }
-
-  label.addEventListener('dblclick', begin);
-  label.addEventListener('keydown', (event) => {
-    if (event.key === 'F2') begin();
-    if (!end || event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
-    event.preventDefault();
-    if (event.key === 'Escape') label.textContent = shown;
-    label.blur();
+  outputs: Outputs,
+  output: number,
+): () => void {
+  const draw = editInProgress.write(label, {
+    show: () => outputs.nameOf(output),
+    store: (name, [cue]) => outputs.rename(output, name, cue),
   });
-  label.addEventListener('focusout', () => {
-    if (end) store();
-    finish();
+  label.addEventListener('dblclick', () => openText(label));
+  label.addEventListener('keydown', ({ key }) => {
+    if (key === 'F2') openText(label);
   });
-  return {
-    show(name) {
-      shown = name;
-      if (end || label.textContent === name) return;
-      label.textContent = name;
-      // A long one is cut off.
-      if (name.length > 6) label.title = name;
-      else label.removeAttribute('title');
-    },
+  return () => {
+    draw();
+    const name = outputs.nameOf(output);
+    // A long one is cut off.
+    const title = name.length > 6 ? name : '';
+    if (label.title !== title) label.title = title;
   };
 }

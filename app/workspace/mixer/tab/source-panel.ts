@@ -2,9 +2,9 @@ import { clampCueSourceMixerDb, formatCueSourceMixerDb } from '../../../morvane-
 import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
-import { bindFader, bindTextEntry, type Editing } from '../entry';
 import { getCueOutputAssignment } from '../levels/routes';
 import { showLevel } from '../meters/meter-scale';
+import { bindFader } from './fader';
 import type { Outputs } from './outputs';
 import { assignSource } from './strip-edit';
 
@@ -15,42 +15,51 @@ export interface SourcePanel {
   showLevel(level: number): void;
 }
 
+/** `drawSoon` draws the whole tab, when another number of outputs was entered. */
 export function createSourcePanel(
-  services: Needs<'show' | 'mixer'> & Editing,
+  services: Needs<'show' | 'mixer' | 'editInProgress'>,
   outputs: Outputs,
+  drawSoon: () => void,
 ): SourcePanel {
-  const { show, mixer } = services;
+  const { show, mixer, editInProgress } = services;
   const input = (id: string) => findElement(id, HTMLInputElement);
   const meter = findElement('mixerSourceMeter');
   const fader = input('mixerSourceDb');
 
   const setLevel = (cue: Cue, db: number) => mixer.setCueSourceMixerDb(cue, db, 'project');
   bindFader(services, fader, (db, cue) => setLevel(cue, db));
-  const level = bindTextEntry(services, input('mixerSourceDbText'), (text, cue) => {
-    const db = clampCueSourceMixerDb(text, Number.NaN);
-    // What can't be read changes nothing: a loud cue could follow a quiet one.
-    if (!Number.isNaN(db)) setLevel(cue, db);
+  const drawLevel = editInProgress.write(input('mixerSourceDbText'), {
+    show: ([cue]) => (cue ? formatCueSourceMixerDb(mixer.getEffectiveCueSourceMixerDb(cue)) : ''),
+    store(text, [cue]) {
+      const db = clampCueSourceMixerDb(text, Number.NaN);
+      // What can't be read changes nothing: a loud cue could follow a quiet one.
+      if (cue && !Number.isNaN(db)) setLevel(cue, db);
+    },
   });
-  const bindAssignment = (side: 'Left' | 'Right') =>
-    bindTextEntry(services, input(`mixerAssign${side}`), (text, cue) => {
-      const digits = text.replace(/\D/g, '');
-      show.edit({}, (write) => write.cue(cue, assignSource(cue, side, digits)));
+  const bindAssignment = (side: 'Left' | 'Right', name: 'left' | 'right') =>
+    editInProgress.write(input(`mixerAssign${side}`), {
+      show: ([cue]) => (cue ? String(getCueOutputAssignment(cue)[name]) : ''),
+      store(text, [cue]) {
+        const digits = text.replace(/\D/g, '');
+        if (cue) show.edit({}, (write) => write.cue(cue, assignSource(cue, side, digits)));
+      },
     });
-  const left = bindAssignment('Left');
-  const right = bindAssignment('Right');
-  const count = bindTextEntry(services, input('mixerChannelCount'), outputs.setCount);
+  const drawLeft = bindAssignment('Left', 'left');
+  const drawRight = bindAssignment('Right', 'right');
+  const drawCount = editInProgress.write(input('mixerChannelCount'), {
+    show: () => String(outputs.count),
+    store(text) {
+      outputs.setCount(text);
+      drawSoon();
+    },
+  });
 
   return {
     draw(cue) {
       const number = (cue.number || '--').padStart(2, '0');
       findElement('mixerCueTitle').textContent = `${number} - ${cue.name || 'Untitled Cue'}`;
-      const db = mixer.getEffectiveCueSourceMixerDb(cue);
-      fader.valueAsNumber = db;
-      level.show(formatCueSourceMixerDb(db));
-      const assigned = getCueOutputAssignment(cue);
-      left.show(String(assigned.left));
-      right.show(String(assigned.right));
-      count.show(String(outputs.count));
+      fader.valueAsNumber = mixer.getEffectiveCueSourceMixerDb(cue);
+      for (const draw of [drawLevel, drawLeft, drawRight, drawCount]) draw();
     },
     showLevel: (now) => showLevel(meter, now),
   };

@@ -2,9 +2,9 @@ import { isRecord } from '../../../morvane-core/settings/stored-values';
 import type { Cue, CueFields, MixerOutputRoute } from '../../show-model';
 import {
   getCueOutputAssignment,
+  getOutputRoute,
   getStoredRows,
   isMonoSource,
-  normalizeCueMixerOutputRouting,
 } from '../levels/routes';
 
 /** What one control of the Mixer tab writes into a cue: its own value, and where older readers look for it. */
@@ -21,7 +21,7 @@ export function changeMixerOutput(
 ): CueFields {
   const rows = getStoredRows(cue) as readonly MixerOutputRoute[];
   const at = rows.findIndex((row) => isRecord(row) && Number(row.output) === output);
-  const usual = () => ({ ...normalizeCueMixerOutputRouting(cue, output)[output - 1], name });
+  const usual = () => ({ ...getOutputRoute(cue, output), name });
   const row = { ...(rows[at] ?? usual()), ...change } as MixerOutputRoute;
   const outputRoutes =
     at < 0 ? [...rows, row] : rows.map((one, index) => (index === at ? row : one));

@@ -2,9 +2,9 @@ import { html, render } from 'lit-html';
 import { formatDbValue, normalizeDbValue } from '../../../morvane-core/sound/levels';
 import type { Needs } from '../../services';
 import type { Cue, MixerOutputRoute } from '../../show-model';
-import { bindFader, bindTextEntry, type Editing } from '../entry';
-import { getRouteTrim } from '../levels/routes';
+import { getOutputRoute, getRouteTrim } from '../levels/routes';
 import { showLevel } from '../meters/meter-scale';
+import { bindFader } from './fader';
 import { bindOutputName } from './output-name';
 import type { Outputs } from './outputs';
 import { changeMixerOutput, normalizeMixerRouteInput } from './strip-edit';
@@ -22,7 +22,7 @@ interface Strip {
 }
 
 export function createStrips(
-  services: Needs<'show'> & Editing,
+  services: Needs<'show' | 'editInProgress'>,
   grid: HTMLElement,
   outputs: Outputs,
 ): Strips {
@@ -55,7 +55,7 @@ export function createStrips(
 }
 
 function createStrip(
-  services: Needs<'show'> & Editing,
+  services: Needs<'show' | 'editInProgress'>,
   output: number,
   outputs: Outputs,
 ): Strip & { element: HTMLElement } {
@@ -70,7 +70,7 @@ function createStrip(
       </header>
       <div class="meter-bar" aria-hidden="true"></div>
       <input class="output-fader" type="range" min="-60" max="10" step="0.1" />
-      <input class="output-db" title="Type output dB" size="5" />
+      <input class="output-db" title="Type output dB" inputmode="decimal" size="5" />
       <label>L <input class="source-left" maxlength="2" inputmode="numeric" size="2" /></label>
       <label>R <input class="source-right" maxlength="2" inputmode="numeric" size="2" /></label>`,
     element,
@@ -79,24 +79,26 @@ function createStrip(
     element.querySelector(`.${name}`) as Kind;
   const meter = find('meter-bar');
   const fader = find<HTMLInputElement>('output-fader');
-  const name = bindOutputName(services, find('out-name'), (text, cue) =>
-    outputs.rename(output, text, cue),
-  );
+  const drawName = bindOutputName(services, find('out-name'), outputs, output);
 
   function change(cue: Cue, changed: Partial<MixerOutputRoute>): void {
     const fields = changeMixerOutput(cue, output, changed, outputs.nameOf(output));
     show.edit({}, (write) => write.cue(cue, fields));
   }
   bindFader(services, fader, (gainDb, cue) => change(cue, { gainDb }));
-  const db = bindTextEntry(services, find('output-db'), (text, cue) => {
-    const gainDb = normalizeDbValue(text, Number.NaN);
-    // The strip shows one decimal, and what is shown is stored.
-    if (!Number.isNaN(gainDb)) change(cue, { gainDb: Number(gainDb.toFixed(1)) });
+  const drawDb = editInProgress.write(find('output-db'), {
+    show: ([cue]) => (cue ? formatDbValue(getOutputRoute(cue, output).gainDb) : ''),
+    store(text, [cue]) {
+      const gainDb = normalizeDbValue(text, Number.NaN);
+      // The strip shows one decimal, and what is shown is stored.
+      if (cue && !Number.isNaN(gainDb)) change(cue, { gainDb: Number(gainDb.toFixed(1)) });
+    },
   });
-  const sources = (['left', 'right'] as const).map((side) =>
-    bindTextEntry(services, find(`source-${side}`), (text, cue) =>
-      change(cue, { [`${side}Source`]: normalizeMixerRouteInput(text) }),
-    ),
+  const drawSources = (['leftSource', 'rightSource'] as const).map((side) =>
+    editInProgress.write(find(side === 'leftSource' ? 'source-left' : 'source-right'), {
+      show: ([cue]) => (cue ? getOutputRoute(cue, output)[side] : ''),
+      store: (text, [cue]) => cue && change(cue, { [side]: normalizeMixerRouteInput(text) }),
+    }),
   );
   element.addEventListener('click', () => {
     const [cue] = editInProgress.cues;
@@ -113,13 +115,9 @@ function createStrip(
   return {
     element,
     draw(route, isSelected) {
-      const { leftSource, rightSource, gainDb } = route;
-      const called = outputs.nameOf(output);
-      name.show(called);
-      fader.valueAsNumber = gainDb;
-      fader.ariaLabel = `${called} dB`;
-      db.show(formatDbValue(gainDb));
-      for (const [at, source] of [leftSource, rightSource].entries()) sources[at]?.show(source);
+      fader.valueAsNumber = route.gainDb;
+      fader.ariaLabel = `${outputs.nameOf(output)} dB`;
+      for (const draw of [drawName, drawDb, ...drawSources]) draw();
       element.classList.toggle('is-muted', getRouteTrim(route) === 0);
       element.classList.toggle('is-selected', isSelected);
     },

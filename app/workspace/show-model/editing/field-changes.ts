@@ -27,10 +27,12 @@ export function joinChanges(first: FieldChanges, second: FieldChanges): FieldCha
   for (const [cue, changes] of second) {
     const all = new Map(first.get(cue));
     for (const [name, { before, after }] of changes) {
-      const earlier = all.get(name);
-      all.set(name, { before: earlier ? earlier.before : before, after });
+      const change = { before: all.has(name) ? all.get(name)?.before : before, after };
+      if (Object.is(change.before, after)) all.delete(name);
+      else all.set(name, change);
     }
-    joined.set(cue, all);
+    if (all.size > 0) joined.set(cue, all);
+    else joined.delete(cue);
   }
   return joined;
 }

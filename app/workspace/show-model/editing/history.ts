@@ -33,9 +33,13 @@ export class History {
   /** A new step: what was taken back before can't be done again. */
   push(entry: HistoryEntry): void {
     const { undo } = this.#entries;
-    const isSameGesture = entry.gesture !== undefined && undo.at(-1)?.gesture === entry.gesture;
-    const first = isSameGesture ? undo.pop() : undefined;
-    undo.push(first ? { ...first, fields: joinChanges(first.fields, entry.fields) } : entry);
+    const last = undo.at(-1);
+    if (last && entry.gesture !== undefined && last.gesture === entry.gesture) {
+      undo.pop();
+      const fields = joinChanges(last.fields, entry.fields);
+      // Without any, the gesture has ended where it began.
+      if (fields.size > 0) undo.push({ ...last, fields });
+    } else undo.push(entry);
     if (undo.length > MOST_ENTRIES) undo.shift();
     this.#entries.redo = [];
   }

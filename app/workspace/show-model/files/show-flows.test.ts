@@ -170,7 +170,7 @@ test('what is being typed when a package has come counts as a change, too', asyn
   const importing = show.importMorvanePackageFromFileMenu();
   const [cue] = show.active.cues;
   assert.ok(cue);
-  editInProgress.begin(() => show.edit({}, (write) => write.cue(cue, { name: 'Typed' })));
+  editInProgress.store = () => show.edit({}, (write) => write.cue(cue, { name: 'Typed' }));
   unpacked.come({
     ...{ ok: true, canceled: false, path: '/shows/Other.tavl', data: OTHER, mediaCount: 0 },
     ...{ missingMedia: [], externalMedia: [], packagePath: '', importFolder: '' },

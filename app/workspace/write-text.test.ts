@@ -4,19 +4,19 @@ import { createHandClock } from '../../test/support/clock';
 import { cuesOf } from '../../test/support/cue-outline';
 import { createPlayers } from '../../test/support/players';
 import { createQuietAreas } from '../../test/support/quiet-areas';
-import { createEditInProgress } from './edit-in-progress';
 import { selectOnly } from './show-model';
+import { createEditInProgress } from './write-text';
 
-test('an edit stays with its cues while the selection moves on', () => {
+test('what is held stays in sight while the selection moves on, as long as it is in the show', () => {
   const clock = createHandClock();
   const services = createQuietAreas(
     clock,
     createPlayers(clock, {}, () => {}),
   );
   const { show } = services;
-  const [a, b] = cuesOf('a b');
-  assert.ok(a && b);
-  show.edit({}, (write) => write.rows(show.active, [a, b]));
+  const [a, b, c] = cuesOf('a b c');
+  assert.ok(a && b && c);
+  show.edit({}, (write) => write.rows(show.active, [a, b, c]));
   const select = (cue: typeof a) =>
     show.edit({}, (write) => write.selection(show.active, selectOnly(cue)));
 
@@ -24,20 +24,19 @@ test('an edit stays with its cues while the selection moves on', () => {
   const shown: string[] = [];
   editInProgress.onChange(() => shown.push(editInProgress.cues.map(({ id }) => id).join()));
   select(a);
-  let stored = 0;
-  const end = editInProgress.begin(() => {
-    stored += 1;
-  });
+  const endText = editInProgress.hold();
   select(b);
-  assert.deepEqual(editInProgress.cues, [a]);
-  editInProgress.store();
-  end();
-  editInProgress.store();
-  assert.equal(stored, 1);
+  // A press on a button ends the text, and is for the same cue.
+  const letGo = editInProgress.hold();
+  endText();
+  select(c);
+  letGo();
+  letGo();
+  assert.deepEqual(shown, ['a', 'c']);
 
   select(a);
-  editInProgress.begin(() => {});
+  editInProgress.hold();
+  select(b);
   show.edit({}, (write) => write.rows(show.active, [b]));
-  assert.deepEqual(shown, ['a', 'b', 'a', editInProgress.cues.map(({ id }) => id).join()]);
-  assert.ok(!editInProgress.cues.includes(a), 'a cue that has left the show is shown no more');
+  assert.deepEqual(shown, ['a', 'c', 'a', 'b']);
 });

@@ -1,0 +1,28 @@
+const NUMBERS = 'input:is([type="number"], [inputmode="decimal"])';
+
+/** Lets a comma enter a point in numbers, and the wheel scroll the page over them. */
+export function bindNumberFields(): void {
+  document.addEventListener('beforeinput', (event) => {
+    if (event.data !== ',' || !isNumberField(event.target)) return;
+    // The browser would drop it, and 2,5 be 25.
+    event.preventDefault();
+    // Deprecated, and still the only way to enter something that keeps the field's own undo.
+    document.execCommand('insertText', false, '.');
+  });
+  document.addEventListener(
+    'wheel',
+    ({ target }) => {
+      if (!isNumberField(target) || target.readOnly) return;
+      // The browser steps the number that has the focus, unless it is read-only at that moment.
+      target.readOnly = true;
+      setTimeout(() => {
+        target.readOnly = false;
+      });
+    },
+    { passive: true },
+  );
+}
+
+function isNumberField(target: EventTarget | null): target is HTMLInputElement {
+  return target instanceof HTMLInputElement && target.matches(NUMBERS);
+}

@@ -1,0 +1,159 @@
+import { bindNumberFields } from './number-field';
+import { bindTextUndo } from './text-undo';
+import { takesText } from './typing';
+
+/**
+ * What becomes of a text. Writing begins with the first letter, or when a name is opened where it
+ * stands, and lasts until the field is left: by Enter, by a press elsewhere, or by Escape, which
+ * stores nothing. In a note Enter begins a new line, and Escape only leads out.
+ */
+export interface WrittenText {
+  /** Before the first letter. */
+  begin?(): void;
+  /** With each letter. */
+  type?(text: string): void;
+  /** When the field is left, or the show is saved meanwhile. Not called with what stands there. */
+  store(text: string): void;
+  /** The field has been left. */
+  end?(how: { isGivenUp: boolean }): void;
+  /** Escape does nothing here. */
+  ignoresEscape?: boolean;
+}
+
+interface Writing {
+  readonly field: HTMLElement;
+  readonly text: WrittenText;
+  /** What stands there for those who only read. */
+  stored: string;
+  /** The field is closed again afterwards. */
+  isOpened: boolean;
+}
+
+const texts = new WeakMap<EventTarget, WrittenText>();
+let writing: Writing | null = null;
+
+/** Says what becomes of what is written in this field. Said anew, it holds from the next text on. */
+export function bindText(field: HTMLElement, text: WrittenText): void {
+  texts.set(field, text);
+}
+
+/** Whether a text is being written in this field, which nobody else may change then. */
+export function isWriting(field: HTMLElement): boolean {
+  return writing?.field === field;
+}
+
+/** Stores what is being written now, which goes on. */
+export function storeWrittenText(): void {
+  if (!writing) return;
+  const text = readText(writing.field);
+  if (text === writing.stored) return;
+  writing.stored = text;
+  writing.text.store(text);
+}
+
+/**
+ * Lets a text that is only read otherwise be written, until it is left. It may begin with another
+ * than the one that is read.
+ */
+export function openText(field: HTMLElement, text = readText(field)): void {
+  if (isWriting(field)) return;
+  const isClosed = !takesText(field);
+  if (field instanceof HTMLInputElement) field.readOnly = false;
+  else {
+    field.contentEditable = 'plaintext-only';
+    field.spellcheck = false;
+  }
+  field.focus();
+  begin(field);
+  if (writing) writing.isOpened = isClosed;
+  showText(field, text);
+  if (field instanceof HTMLInputElement) field.select();
+  else getSelection()?.selectAllChildren(field);
+}
+
+function closeText(field: HTMLElement): void {
+  if (field instanceof HTMLInputElement) {
+    field.readOnly = true;
+    return;
+  }
+  field.contentEditable = 'inherit';
+  field.scrollLeft = 0;
+  // A caret that is left behind makes the browser search all rows before each frame.
+  const selection = getSelection();
+  if (field.contains(selection?.anchorNode ?? null)) selection?.removeAllRanges();
+}
+
+function readText(field: HTMLElement): string {
+  return 'value' in field ? String(field.value) : (field.textContent ?? '');
+}
+
+/** Shows a text there. The same one again would move the cursor. */
+export function showText(field: HTMLElement, text: string): void {
+  if (readText(field) === text) return;
+  if ('value' in field) field.value = text;
+  else field.textContent = text;
+}
+
+/** Follows all texts of the page. Called once. */
+export function bindTextFields(): void {
+  bindTextUndo();
+  bindNumberFields();
+  document.addEventListener('beforeinput', ({ target }) => begin(target));
+  document.addEventListener('input', ({ target }) => {
+    if (!(target instanceof HTMLElement)) return;
+    if (!isWriting(target)) {
+      // The arrows of a number tell of a step when it is made.
+      const stepped = readText(target);
+      if (!begin(target)) return;
+      showText(target, stepped);
+    }
+    writing?.text.type?.(readText(target));
+  });
+  // A number that is stepped counts at once, and so does a text while another window is in front.
+  document.addEventListener('change', ({ target }) => {
+    if (target === writing?.field) storeWrittenText();
+  });
+  document.addEventListener('keydown', leaveByKey);
+  document.addEventListener('focusout', ({ target }) => {
+    // The whole window may have lost the focus. Then the text goes on when that is back.
+    if (target === writing?.field && target !== document.activeElement) finish();
+  });
+}
+
+function begin(field: EventTarget | null): boolean {
+  const text = field && texts.get(field);
+  if (!text || !(field instanceof HTMLElement) || !hasCaret(field)) return false;
+  if (isWriting(field)) return true;
+  finish();
+  text.begin?.();
+  writing = { field, text, stored: readText(field), isOpened: false };
+  return true;
+}
+
+function leaveByKey(event: KeyboardEvent): void {
+  const { target: field, key } = event;
+  if (event.isComposing || !(field instanceof HTMLElement) || !hasCaret(field)) return;
+  const text = texts.get(field);
+  const isNote = field instanceof HTMLTextAreaElement;
+  const isLeft = (key === 'Enter' && !isNote) || (key === 'Escape' && !text?.ignoresEscape);
+  if (!text || !isLeft) return;
+  event.preventDefault();
+  event.stopPropagation();
+  finish({ isGivenUp: key === 'Escape' && !isNote });
+  // The next key is a shortcut again.
+  field.blur();
+}
+
+/** Whether the next letter goes into this field. */
+function hasCaret(field: HTMLElement): boolean {
+  return field === document.activeElement && takesText(field);
+}
+
+function finish({ isGivenUp } = { isGivenUp: false }): void {
+  if (!writing) return;
+  if (!isGivenUp) storeWrittenText();
+  const { field, text, isOpened } = writing;
+  writing = null;
+  if (isOpened) closeText(field);
+  text.end?.({ isGivenUp });
+}
