@@ -67,7 +67,7 @@ const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(RUNS 
 console.log(`Snapshot ${median(snapshots).toFixed()} ms, save ${median(saves).toFixed()} ms`);
 await showFigure({
   name: `The page stands still for a snapshot of ${CUES} cues, beside a save`,
-  atMost: 1 / 3,
+  atMost: 0.33,
   runs: 1,
   warm: true,
   measure: () => median(snapshots) / median(saves),

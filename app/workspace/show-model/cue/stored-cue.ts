@@ -26,18 +26,26 @@ export function serializeCueForStorage(cue: Cue): Cue {
  * of a show file; else they stand in one line.
  */
 export function getStoredCuesText(cues: readonly Cue[], depth = 0): string {
+  return storedCuesParts(cues, depth).join('');
+}
+
+/** The same in parts, one for each cue: to put a big list together takes several frames. */
+export function storedCuesParts(cues: readonly Cue[], depth: number): string[] {
+  if (cues.length === 0) return ['[]'];
   const linkOf = parentLinks(cues);
   const [lineBreak, lastBreak] = depth ? [indent(depth), indent(depth - 1)] : ['', ''];
-  const rows = cues.map((cue) => {
+  const rows = cues.map((cue, row) => {
     const known = texts.get(cue) ?? [];
     const text = known[depth] ?? jsonAt(depth, serializeCueForStorage(cue));
     known[depth] = text;
     texts.set(cue, known);
     const link = linkOf(cue);
-    if (!link) return text;
-    return `${text.slice(0, -lineBreak.length - 1)},${jsonAt(depth, link).slice(1)}`;
+    const whole = link
+      ? `${text.slice(0, -lineBreak.length - 1)},${jsonAt(depth, link).slice(1)}`
+      : text;
+    return `${row === 0 ? '[' : ','}${lineBreak}${whole}`;
   });
-  return rows.length > 0 ? `[${lineBreak}${rows.join(`,${lineBreak}`)}${lastBreak}]` : '[]';
+  return [...rows, `${lastBreak}]`];
 }
 
 const indent = (depth: number) => `\n${'  '.repeat(depth)}`;

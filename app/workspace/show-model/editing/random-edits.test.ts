@@ -10,14 +10,14 @@ import type { CueType } from '../cue/cue';
 import { normalizeAndCompactGroupOrder } from '../groups/group-order';
 import type { DropPlace } from '../lists/move-rows';
 import { selectOnly } from '../lists/selection';
-import { getStoredListsText, readCueLists } from '../lists/stored-lists';
+import { readCueLists, storedListsParts } from '../lists/stored-lists';
 
 test('whatever is edited, the rows stay in order and every step can be taken back', async () => {
   const services = createServices({ bridge: {} as PageBridge, clock: createHandClock() });
   services.cueList.confirm = async () => true;
   services.log = () => {};
   const { show } = services;
-  const stored = (): unknown => JSON.parse(getStoredListsText(show.lists));
+  const stored = (): unknown => JSON.parse(storedListsParts(show.lists).join(''));
   const pick = randomFrom(20260314);
 
   const cuelists = [{ cues: cuesOf('a G -b -H --c --I ---d e K -k') }, { cues: cuesOf('x Y -y') }];

@@ -1,45 +1,56 @@
 import { readProjectSettings } from '../../../morvane-core/shows/project-profiles';
 import type { Needs } from '../../services';
 import type { Cue } from '../cue/cue';
-import { getStoredCuesText } from '../cue/stored-cue';
-import { getStoredListsText } from '../lists/stored-lists';
+import { storedCuesParts } from '../cue/stored-cue';
+import { storedListsParts } from '../lists/stored-lists';
 import type { CueList } from '../show';
+
+type PayloadNeeds = Needs<'show' | 'settings' | 'mixer'>;
+
+/** The open show as its file holds it, in JSON. */
+export function buildShowSavePayload(services: PayloadNeeds): string {
+  return showPayloadParts(services).join('');
+}
+
+/**
+ * The same in parts: to put a big show together takes several frames. The first list stands in it
+ * twice, as programs that know a single list look for its cues at the top.
+ */
+export function showPayloadParts({ show, settings, mixer }: PayloadNeeds): string[] {
+  const { lists, active } = show;
+  const { document } = settings;
+  const projectSettings = readProjectSettings({
+    ...document,
+    audio: { ...document.audio, masterDb: mixer.master.db },
+  });
+  return [
+    '{\n  "cues": ',
+    ...topCuesParts(lists[0]?.cues ?? []),
+    ',\n  "cuelists": ',
+    ...storedListsParts(lists),
+    `,
+  "activeCuelistId": ${JSON.stringify(active.id)},
+  "projectSettings": ${JSON.stringify(projectSettings, null, 2).replaceAll('\n', '\n  ')}
+}`,
+  ];
+}
+
+const topCuesParts = (cues: readonly Cue[]) => storedCuesParts(cues, 2);
 
 /** How many cues are written out between two moments at which the caller may pause. */
 const AT_ONCE = 20;
 
 /**
- * Writes the cues out ahead, little by little: `buildShowSavePayload` takes the texts that are
- * there, and is quick then.
+ * Writes out, little by little, the cues that were changed since they were written out last.
+ * `showPayloadParts` then finds their texts and is quick.
  */
-export function* textsAhead(lists: readonly CueList[]): Generator<void> {
+export function* writeCuesAhead(lists: readonly CueList[]): Generator<void> {
   for (const list of lists) {
     for (let row = 0; row < list.cues.length; row += AT_ONCE) {
       const cues = list.cues.slice(row, row + AT_ONCE);
-      getStoredListsText([{ ...list, cues }]);
-      if (list === lists[0]) topCuesText(cues);
+      storedListsParts([{ ...list, cues }]);
+      if (list === lists[0]) topCuesParts(cues);
       yield;
     }
   }
-}
-
-const topCuesText = (cues: readonly Cue[]) => getStoredCuesText(cues, 2);
-
-/**
- * The open show as its file holds it, in JSON. The first list stands in it twice: programs that
- * know a single list look for its cues at the top.
- */
-export function buildShowSavePayload(services: Needs<'show' | 'settings' | 'mixer'>): string {
-  const { lists, active } = services.show;
-  const { document } = services.settings;
-  const projectSettings = readProjectSettings({
-    ...document,
-    audio: { ...document.audio, masterDb: services.mixer.master.db },
-  });
-  return `{
-  "cues": ${topCuesText(lists[0]?.cues ?? [])},
-  "cuelists": ${getStoredListsText(lists)},
-  "activeCuelistId": ${JSON.stringify(active.id)},
-  "projectSettings": ${JSON.stringify(projectSettings, null, 2).replaceAll('\n', '\n  ')}
-}`;
 }

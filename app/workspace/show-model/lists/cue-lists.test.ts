@@ -5,7 +5,7 @@ import { cuesOf, outlineOf } from '../../../../test/support/cue-outline';
 import type { PageBridge } from '../../../bridge/page-bridge';
 import { createServices } from '../../create-services';
 import type { ActiveCue } from '../../playback';
-import { getStoredListsText, readCueLists } from './stored-lists';
+import { readCueLists, storedListsParts } from './stored-lists';
 
 const noProfiles = { audioOutputs: [], midi: [] };
 
@@ -69,7 +69,7 @@ test('a show of any age opens with its rows in their places and is stored with l
   assert.deepEqual([show.active.id, show.active.name], ['cl_1', 'Main Cue List']);
   assert.equal(outlineOf(show.active.cues), 'a G -b -H --c d');
   assert.equal(show.active.selection.current?.id, 'a');
-  const [stored] = JSON.parse(getStoredListsText(show.lists));
+  const [stored] = JSON.parse(storedListsParts(show.lists).join(''));
   assert.deepEqual([stored.id, stored.cues[4].parentId], ['cl_1', 'H']);
   show.undoCueEdit();
   assert.deepEqual(log, [

@@ -4,7 +4,7 @@ import type { Cue } from '../cue/cue';
 import { withFields } from '../cue/cue-defaults';
 import { loadCues, type ShowProfiles } from '../cue/load-cue';
 import { newCueId } from '../cue/new-cue';
-import { getStoredCuesText } from '../cue/stored-cue';
+import { storedCuesParts } from '../cue/stored-cue';
 import type { StoredRecord } from '../cue/stored-fields';
 import type { CueList } from '../show';
 import { newListId } from './list-names';
@@ -19,16 +19,18 @@ export interface ReadCueLists {
   leftOut: number;
 }
 
-/** The lists as a show file holds them, in JSON. */
-export function getStoredListsText(lists: readonly CueList[]): string {
-  const texts = lists.map(
-    ({ id, name, cues }) => `{
+/** The lists as a show file holds them, in JSON. In parts, since they may be big. */
+export function storedListsParts(lists: readonly CueList[]): string[] {
+  const parts = lists.flatMap(({ id, name, cues }, tab) => [
+    `${tab === 0 ? '[' : ','}
+    {
       "id": ${JSON.stringify(id)},
       "name": ${JSON.stringify(name)},
-      "cues": ${getStoredCuesText(cues, 4)}
-    }`,
-  );
-  return `[\n    ${texts.join(',\n    ')}\n  ]`;
+      "cues": `,
+    ...storedCuesParts(cues, 4),
+    '\n    }',
+  ]);
+  return [...parts, '\n  ]'];
 }
 
 /** Reads the lists of any show, also of one that knew no lists, and changes nothing. */

@@ -1,5 +1,5 @@
 import type { Needs } from '../../services';
-import { buildShowSavePayload, textsAhead } from '../files/show-payload';
+import { showPayloadParts, writeCuesAhead } from '../files/show-payload';
 
 const AFTER_CHANGE_MS = 2000;
 /** What a page can do at one go without keeping GO waiting. */
@@ -52,15 +52,16 @@ export function createSnapshotWriter(
     const snapshot = {};
     onItsWay = snapshot;
     const isLetGo = () => onItsWay !== snapshot;
-    let text = '';
+    let length = 0;
     try {
-      await inSteps(textsAhead(show.lists));
+      await inSteps(writeCuesAhead(show.lists));
       if (isLetGo()) return;
-      text = buildShowSavePayload(services);
+      const parts = showPayloadParts(services);
+      length = parts.reduce((sum, part) => sum + part.length, 0);
       own = show.file.path ?? '';
       held = show.file.changes;
       lacksSince = null;
-      await send(own, text, isLetGo);
+      await send({ projectPath: own, length }, parts, isLetGo);
     } catch (error) {
       console.warn('Recovery snapshot failed', error);
       if (!isLetGo()) held = -1;
@@ -68,7 +69,7 @@ export function createSnapshotWriter(
     if (isLetGo()) return;
     onItsWay = null;
     const longest = settings.document.recovery.intervalMinutes * 60_000;
-    restsUntil = clock.now() + restAfter(text.length, longest);
+    restsUntil = clock.now() + restAfter(length, longest);
     schedule();
   }
 
@@ -83,14 +84,18 @@ export function createSnapshotWriter(
     }
   }
 
-  async function send(projectPath: string, text: string, isLetGo: () => boolean): Promise<void> {
-    for (let at = 0; at < text.length && !isLetGo(); at += PIECE_LENGTH) {
-      const data = text.slice(at, at + PIECE_LENGTH);
-      const piece = { projectPath, data, at, length: text.length };
-      const reply = await services.bridge.writeRecoverySnapshot(piece);
+  async function send(
+    about: { projectPath: string; length: number },
+    parts: readonly string[],
+    isLetGo: () => boolean,
+  ): Promise<void> {
+    let at = 0;
+    for (const data of inPieces(parts)) {
+      const reply = await services.bridge.writeRecoverySnapshot({ ...about, data, at });
       if (!reply.ok) throw new Error(reply.error);
-      // The operator wants no snapshots.
-      if (reply.skipped) return;
+      // The operator wants no snapshots, or has saved the work meanwhile.
+      if (reply.skipped || isLetGo()) return;
+      at += data.length;
     }
   }
 
@@ -122,6 +127,19 @@ export function createSnapshotWriter(
       schedule();
     },
   };
+}
+
+/** The whole text of these parts, in pieces that are sent and read in a moment. */
+function* inPieces(parts: readonly string[]): Generator<string> {
+  let piece = '';
+  for (const part of parts) {
+    piece += part;
+    while (piece.length >= PIECE_LENGTH) {
+      yield piece.slice(0, PIECE_LENGTH);
+      piece = piece.slice(PIECE_LENGTH);
+    }
+  }
+  if (piece) yield piece;
 }
 
 /** How long no snapshot is written after one of this length: big ones keep the disk busy. */
