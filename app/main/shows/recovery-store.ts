@@ -9,7 +9,7 @@ import { fileNameOf } from '../../morvane-core/file-address';
 import { createQueue } from '../../morvane-core/queue';
 import { numberOf, recordOf, textOf } from '../../morvane-core/settings/stored-values';
 import { lookAt } from '../files/look-at';
-import { replaceFile } from '../files/replace-file';
+import { insist, replaceFile } from '../files/replace-file';
 
 const ENDING = '.recovery.json';
 
@@ -74,7 +74,7 @@ export function createRecoveryStore(needs: {
   /** Waits for no snapshot that is being written: that one won't take its place any more. */
   async function clear(id: string): Promise<void> {
     wanted.delete(id);
-    await placesInTurn(() => rm(fileOf(id), { force: true }));
+    await placesInTurn(() => insist(() => rm(fileOf(id), { force: true })));
   }
 
   async function newestFirst(): Promise<{ id: string; file: string; updatedAt: number }[]> {

@@ -135,6 +135,17 @@ for (const [work, way, goBackIn, shown] of cells) {
   }
 }
 
+test('changes that the operator gives up are not offered again', async () => {
+  const page = await startWith(gala);
+  page.show.addCue('Hold');
+  await soon('the snapshot', () => left().includes(GALA));
+  // As one does to get back to the show as it was saved.
+  const read = { path: gala, data: readFileSync(gala, 'utf8') };
+  assert.equal(await page.show.loadProjectFromPayload(read, { source: 'toolbar' }), true);
+  await shows.clock.move(60_000);
+  assert.deepEqual([offered, listsOf(page), left()], [[], ['Gala'], []]);
+});
+
 test('no snapshot outlives the save of its work, whenever that comes', async () => {
   const random = createRandom(29);
   const { show } = await startWith(gala);

@@ -278,6 +278,21 @@ test('unsaved work is written soon, however long somebody works without a pause'
   await saveAsGala();
   reply.come({ ok: true });
   assert.deepEqual(await begun(60), []);
+
+  // The same while the page still writes its cues out, which takes time.
+  show.addCue('Hold');
+  const { now } = clock;
+  let spent = 0;
+  clock.now = () => {
+    spent += 5;
+    return now() + spent;
+  };
+  let saving: Promise<boolean> | undefined;
+  clock.after(2000, () => {
+    saving = show.saveProject();
+  });
+  assert.deepEqual(await begun(60), []);
+  assert.equal(await saving, true);
 });
 
 test('a package is opened like any show, and says what it lacks', async () => {

@@ -57,7 +57,7 @@ export function createRecovery(
     const path = services.show.file.path ?? '';
     const { clears, offers } = snapshotsAfter(event, { path, own: writer.own });
     if (event === 'recovered') writer.takeOver();
-    else if (clears !== null) writer.letGo();
+    else writer.letGo();
     const cleared = clears === null ? null : services.bridge.clearRecoverySnapshot(clears);
     if (offers.length > 0) makeOffers(offers);
     await cleared;

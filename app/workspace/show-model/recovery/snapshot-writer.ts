@@ -15,7 +15,7 @@ export interface SnapshotWriter {
   pause(): () => void;
   /** The open show came out of its snapshot just now. */
   takeOver(): void;
-  /** The snapshot goes. What is on its way to it isn't completed. */
+  /** The work until now needs no snapshot any more. One that is on its way isn't completed. */
   letGo(): void;
 }
 
