@@ -23,7 +23,10 @@ export interface Mixer extends SourceLevel, Devices, Watchdogs, Meters, Ducking 
   getLoudestGain(cue: Cue): number;
 
   readonly fades: Fades;
-  /** The cue's media stands elsewhere now, so its envelope's level there is sent at once. */
+  /**
+   * The cue's media stands elsewhere now. What the page's own player plays gets the level that its
+   * envelope has there at once.
+   */
   followMedia(active: ActiveCue): void;
 
   /** The device on which the page itself, or a video output, plays the cue. */

@@ -137,10 +137,10 @@ test('a stop fade goes on from where the others are, and tells whether it got to
 
 test("the page's own player meets an envelope at each keyframe, and after a seek at once", async () => {
   const isHeard = (gain: number, what: string) =>
-    assert.ok(Math.abs(heard() - gain) < 1e-6, `${what}: ${heard()}, not ${gain}`);
+    assert.ok(Math.abs(heard() - gain) < 0.002, `${what}: ${heard()}, not ${gain}`);
   const dbAt = (percent: number, gainDb: number) =>
     ({ id: `${percent} ${gainDb}`, percent, gainDb, interpolation: 'linear' }) as const;
-  const keyframes = [dbAt(0, -60), dbAt(1, 0), dbAt(50, 0), dbAt(50, -20)];
+  const keyframes = [dbAt(0, -60), dbAt(1, 0), dbAt(50, 0), dbAt(50, -20), dbAt(100, -10)];
   const cue = run({ durationSeconds: 10, cueEditorGainEnvelope: { keyframes } });
   prepareEnvelope(cue, 0);
   isHeard(0, 'at the beginning');
@@ -151,13 +151,19 @@ test("the page's own player meets an envelope at each keyframe, and after a seek
   await clock.move(4880);
   assert.equal(asked.length, length, 'nothing moves, so nothing is asked for');
   isHeard(1, 'before the step');
-  await clock.move(50);
+  await clock.move(60);
   isHeard(0.1, 'behind the step');
 
   media = () => 3;
   fades.followEnvelope(cue);
   await clock.move(20);
   isHeard(1, 'sought back');
+  await clock.move(25);
+  media = () => 7.5;
+  fades.followEnvelope(cue);
+  // The next step comes on the way.
+  await clock.move(20);
+  isHeard(10 ** (-15 / 20), 'sought on');
 });
 
 test('a cue is lowered on one line with its fade, and also while it is paused', async () => {

@@ -21,6 +21,8 @@ export interface MovingCue {
   duck: Ramp | null;
   /** When the engine reaches the level that it was asked for last. */
   dueInMs: number;
+  /** It goes there in one jump. */
+  jumps: boolean;
 }
 
 interface FadeRamp extends Ramp {
@@ -73,7 +75,14 @@ export function createGainSteps(services: Needs<'clock' | 'playback' | 'mixer'>)
     let own = moving.get(active);
     if (!own) {
       const { transportFade } = runtimeGains(active.cue);
-      own = { gain: transportFade, ramp: null, fadeOut: null, duck: null, dueInMs: 0 };
+      own = {
+        gain: transportFade,
+        ramp: null,
+        fadeOut: null,
+        duck: null,
+        dueInMs: 0,
+        jumps: false,
+      };
       moving.set(active, own);
     }
     if (!stopSteps) {
@@ -114,12 +123,14 @@ export function createGainSteps(services: Needs<'clock' | 'playback' | 'mixer'>)
       envelope: envelope.gainIn(ms),
     });
 
+    // A jump is heard whole: another order on its way would make a slow fade of the rest.
+    if (own.jumps && own.dueInMs > 0) return;
     // At a fade's beginning and after a seek the engine is off the line, and has to get there soon.
     const isOnLine =
       own.dueInMs > 0 && Math.abs(productOf(gainsIn(own.dueInMs)) - productOf(gains)) <= TOLERANCE;
     if (isOnLine && own.dueInMs > AHEAD_MS) return;
-    const hasJumped = own.dueInMs === 0 && Math.abs(envelope.gainIn(1) - gains.envelope) > JUMP;
-    const aheadMs = hasJumped
+    own.jumps = own.dueInMs === 0 && Math.abs(envelope.gainIn(1) - gains.envelope) > JUMP;
+    const aheadMs = own.jumps
       ? LEVEL_RAMP_MS
       : Math.min(
           aheadOn([ramp, fadeOut, duck, envelope], isOnLine ? AHEAD_SHARE : 0),
@@ -133,7 +144,8 @@ export function createGainSteps(services: Needs<'clock' | 'playback' | 'mixer'>)
     if (aheadMs < STEP_MS) stepSoon(aheadMs);
     if (isSame(next, gains)) return;
     Object.assign(gains, next);
-    own.dueInMs = aheadMs;
+    // The device's clock may be a little behind the page's.
+    own.dueInMs = own.jumps ? STEP_MS : aheadMs;
     services.mixer.refresh(active, aheadMs);
   }
 

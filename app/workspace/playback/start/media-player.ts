@@ -61,7 +61,7 @@ export function createMediaPlayer(engine: Engine): MediaPlayer {
       pause: () => player.pause(),
       resume: () => playMedia(run),
       seek(seconds) {
-        player.currentTime = seconds;
+        moveTo(run, player, seconds);
         return playMedia(run);
       },
       stop() {
@@ -98,10 +98,15 @@ export function createMediaPlayer(engine: Engine): MediaPlayer {
     const sounds = run.phase === 'playing' || run.phase === 'stopping';
     if (!loop || !sounds || run.pausedAt !== null) return false;
     if (!atEnd && player.currentTime < loop.loopOut - TURN_BEFORE_SECONDS) return false;
-    player.currentTime = loop.loopIn;
+    moveTo(run, player, loop.loopIn);
     // The watchdog sees when it stands still.
     playMedia(run).catch(() => {});
     return true;
+  }
+
+  function moveTo(run: Run, player: HTMLAudioElement, seconds: number): void {
+    player.currentTime = seconds;
+    services.mixer.followMedia(run);
   }
 
   async function playMedia(run: Run): Promise<void> {
