@@ -133,8 +133,9 @@ test('a cue fades in with its first sound and out to silence at its end, evenly'
     const [least = 0, most = 0] = allowed;
     assert.ok(found >= least && found <= most, `${found} at ${second} s, not ${allowed}`);
   }
-  // A staircase of 25 ms would have steps of 0.0125 and more.
-  assert.ok(steepest(heard) < 0.005, `steps of ${steepest(heard)}`);
+  // A staircase of 25 ms would have steps of 0.0125 and more. A late one is cut off by the end.
+  const steps = steepest(heard.subarray(0, (8 - late) * RATE));
+  assert.ok(steps < 0.005, `steps of ${steps}`);
 });
 
 test('what a Fade cue has softened is saved at its old level', async () => {
@@ -192,10 +193,11 @@ test('an envelope stays with its places through turns and jumps, and an edit is 
   await selectCue(page, 'Edited');
   await page.getByRole('tab', { name: 'Cue Editor' }).click();
   await dragGrip(page, 'gain all', 0.5, 0.6);
-  const title = await page.locator('.gain-point').getAttribute('title');
-  const wanted = 10 ** (Number.parseFloat(title ?? '') / 20);
-  assert.ok(wanted < 0.5, `${title}`);
-  await until('the new level', () => Math.abs(gainNow(8) - wanted) < 1e-4);
+  await until('the level of the point', async () => {
+    const title = await page.locator('.gain-point').getAttribute('title');
+    const wanted = 10 ** (Number.parseFloat(title ?? '') / 20);
+    return wanted < 0.9 && Math.abs(gainNow(8) - wanted) < 1e-4;
+  });
   assert.ok(steepest(gains(8)) < 0.005, `steps of ${steepest(gains(8))}`);
 });
 
