@@ -48,23 +48,7 @@ export function planProfiles(
     return { profile, bindAddress, services, before };
   });
 
-  // An input that works keeps its place. The others take what is left, in their order.
-  const owners = new Map<string, Profile>();
-  const claim = (profile: Profile, services: readonly Service[]) => {
-    for (const service of services) {
-      const place = placeOf(service);
-      if (place && !owners.has(place)) owners.set(place, profile);
-    }
-  };
-  for (const { profile, services, before } of drafts) {
-    const places = before?.services.map(placeOf);
-    claim(
-      profile,
-      services.filter((service) => places?.includes(placeOf(service))),
-    );
-  }
-  for (const { profile, services } of drafts) claim(profile, services);
-
+  const owners = ownersOf(drafts);
   return drafts.map(({ profile, bindAddress, services }) => {
     const ownerOf = (service: Service) => owners.get(placeOf(service) ?? '') ?? profile;
     const taken = services.find((service) => ownerOf(service) !== profile);
@@ -77,6 +61,22 @@ export function planProfiles(
         : null,
     };
   });
+}
+
+/** Who listens where. An input that works keeps its place; the others take theirs in order. */
+function ownersOf(
+  drafts: readonly (OpenProfile & { before: OpenProfile | undefined })[],
+): ReadonlyMap<string, Profile> {
+  const claims = drafts.flatMap(({ profile, services, before }) => {
+    const open = (before?.services ?? []).map(placeOf);
+    const places = services.flatMap((service) => placeOf(service) ?? []);
+    return places.map((place) => ({ place, profile, isOpen: open.includes(place) }));
+  });
+  const owners = new Map<string, Profile>();
+  for (const { place, profile } of [...claims.filter(({ isOpen }) => isOpen), ...claims]) {
+    if (!owners.has(place)) owners.set(place, profile);
+  }
+  return owners;
 }
 
 /** What the operator reads of a profile. `faults` says what of its plan can't be opened, and why. */

@@ -93,7 +93,9 @@ export function createGo(engine: Engine): Go {
 
   function stopOthers(spared?: Run): void {
     for (const run of [...engine.activeCues()]) {
-      if (run !== spared) engine.stopActiveCue(run, { reason: 'stop-previous' });
+      // What was stopped already fades out as it was told.
+      const isStopped = run.phase === 'stopping';
+      if (run !== spared && !isStopped) engine.stopActiveCue(run, { reason: 'stop-previous' });
     }
   }
 
