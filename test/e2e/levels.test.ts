@@ -218,7 +218,7 @@ test('an announcement lowers songs evenly, also one that fades out, and none aft
   await page.locator('#previewStopBtn').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Stop' }).click();
   await until('silence', () => gainNow(4) === 0);
-  // Until everything has stopped, no cue starts.
+  // Started earlier, the song would begin anew beside that.
   await page.locator('#drawer', { hasText: 'Stopped all cues' }).waitFor({ state: 'attached' });
   await go('Song');
   await until('the song at full level', () => gainNow(4) === 1);

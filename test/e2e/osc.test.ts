@@ -88,8 +88,10 @@ test('a desk stops all and starts a cue in one moment: that is heard beside the 
   for (const round of [1, 2, 3]) {
     desk.send(input, '/tavolen/go_cue/1');
     await until('the first cue', () => capture.lastOn(1) !== 0);
-    desk.send(input, '/tavolen/stopall');
-    desk.send(input, '/tavolen/go_cue/5');
+    // Behind another message, the page gets both at once.
+    for (const address of ['/desk/busy', '/tavolen/stopall', '/tavolen/go_cue/5']) {
+      desk.send(input, address);
+    }
     await until('the end of the stop', async () => (await stops.count()) === round);
     await until('the other cue alone', () => capture.lastOn(1) === 0 && capture.lastOn(2) !== 0);
     assert.equal(await page.locator('.running-cue-card').count(), 1);

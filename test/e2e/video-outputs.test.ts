@@ -98,12 +98,15 @@ async function go(name: string): Promise<void> {
 
 let stops = 0;
 
+async function untilStopped(): Promise<void> {
+  await page.getByText('Stopped all cues').nth(stops).waitFor({ state: 'attached' });
+  stops += 1;
+}
+
 async function stopAll(pressed: Page = page): Promise<void> {
   // The output's page may close before Playwright knows that the key is up.
   await pressed.keyboard.press('Escape').catch(() => {});
-  // Until then a GO is refused.
-  await page.getByText('Stopped all cues').nth(stops).waitFor({ state: 'attached' });
-  stops += 1;
+  await untilStopped();
   await until('the end of all outputs', () =>
     page
       .context()
@@ -123,6 +126,22 @@ test('a picture covers its display, and keys that reach it act in the workspace'
   const output = await app.page('output', 'Display 1');
   await seen(output, 'red');
   await stopAll(output);
+});
+
+test('a film that GO starts beside the fades of Stop All stays on its output', async () => {
+  await go('Film');
+  const output = await app.page('output', 'Display 2');
+  await seen(output, 'red');
+  await selectCue(page, 'Film');
+  await page.evaluate(() => {
+    for (const key of ['Escape', ' ']) {
+      document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    }
+  });
+  await untilStopped();
+  await seen(output, 'red');
+  assert.equal(await page.locator('.running-cue-card').count(), 1);
+  await stopAll();
 });
 
 test('a picture that is longer than its sound plays to its end, and goes after its Delay Out', async () => {

@@ -68,7 +68,7 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
         logic.emit(name, { id, number, ...more }),
     },
     cueList: {
-      confirm: async () => true,
+      confirm: () => true,
       stopGeneralPreview: nothing,
       showDelayIn: nothing,
       refreshAutomationMidiProfiles: nothing,

@@ -45,8 +45,11 @@ export interface CueListView extends CueListBindings {
   /** Whether GO would play something. */
   isGoButtonAvailable(): boolean;
 
-  /** Asks the operator, unless the settings spare the question. One question at a time. */
-  confirm(question: Question): Promise<boolean>;
+  /**
+   * Asks the operator, one question at a time. `true` at once when the settings spare the question:
+   * what comes right behind the command finds it done.
+   */
+  confirm(question: Question): true | Promise<boolean>;
 
   /** Edit mode is on; in Show mode the list can only be run. */
   canEditWorkspace(): boolean;

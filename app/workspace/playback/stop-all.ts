@@ -44,8 +44,10 @@ export function createStopAll(engine: Engine): StopAll {
     async stopAll({ skipConfirm, immediate } = {}) {
       const runningCount = engine.activeCues().length;
       if (skipConfirm || runningCount === 0) return stop(immediate);
-      asked ??= services.cueList
-        .confirm({ action: 'stopAll', runningCount })
+      if (asked) return asked;
+      const answer = services.cueList.confirm({ action: 'stopAll', runningCount });
+      if (answer === true) return stop(immediate);
+      asked = answer
         .finally(() => {
           asked = null;
         })

@@ -115,6 +115,18 @@ test('Stop All lets each cue fade for its time, and what GO starts beside the fa
   assertNothingLeft(show);
 });
 
+test('what is started in the very moment of Stop All, behind it, stays', async () => {
+  const { services, clock, cue, players } = openShow({
+    cues: ['1', '5'].map((number) => ({ number, ...audio, ...fading(1) })),
+  });
+  services.playback.playCue(cue('1'));
+  await clock.move(2000);
+  services.playback.stopAll();
+  services.playback.playCue(cue('5'));
+  await clock.move(20_000);
+  assert.deepEqual(players.heard, ['1 0–3', '5 2–12']);
+});
+
 test('outputs are closed once nothing plays, and not under a cue that has just begun', async () => {
   const hold = { type: 'Hold', duration: '00:01' };
   const cases: [what: string, goAt: number | null, closed: string[]][] = [

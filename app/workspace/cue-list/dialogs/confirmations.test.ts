@@ -4,7 +4,7 @@ import { defaultSettings } from '../../../morvane-core/settings/defaults';
 import type { Services } from '../../services';
 import { createConfirmations } from './confirmations';
 
-test('a Stop All that nobody has to confirm waits for no other question', async () => {
+test('a Stop All that nobody has to confirm waits for no other question', () => {
   const document = defaultSettings();
   document.confirmations.stopAllRunningCues = false;
   const services = {
@@ -14,5 +14,5 @@ test('a Stop All that nobody has to confirm waits for no other question', async 
   } as unknown as Services;
   const confirm = createConfirmations(services, () => new Promise(() => {}));
   confirm({ action: 'deleteCue', isGroup: false, name: 'Rain' });
-  assert.equal(await confirm({ action: 'stopAll', runningCount: 1 }), true);
+  assert.equal(confirm({ action: 'stopAll', runningCount: 1 }), true);
 });

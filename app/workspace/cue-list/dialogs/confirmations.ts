@@ -12,7 +12,7 @@ import { wordQuestion } from './questions';
 export function createConfirmations(
   services: Needs<'settings' | 'show' | 'playback'>,
   open: (overlay: Overlay<boolean>) => Promise<boolean> = openOverlay,
-): (question: Question) => Promise<boolean> {
+): (question: Question) => true | Promise<boolean> {
   const inTurn = createQueue();
 
   function wordNow(question: Question): Overlay<boolean> | null {
@@ -42,6 +42,8 @@ export function createConfirmations(
   return (question) => {
     // Stop All also comes by MIDI and OSC while a question waits. When nobody has to confirm it, it
     // acts at once.
-    return wordNow(question) ? inTurn(() => ask(question)) : ask(question);
+    if (wordNow(question)) return inTurn(() => ask(question));
+    confirmTrace('Not to be asked', question);
+    return true;
   };
 }
