@@ -30,7 +30,12 @@ export interface HeldKeys {
   /** From now on the page of this window is told. */
   add(page: Session): void;
   areHeldFrom(page: Session): boolean;
-  /** The operator has turned from the dialog to this window. */
+  /**
+   * The window was clicked. Its page knows that already, and mustn't be told: the click may have
+   * opened the next dialog.
+   */
+  noteClick(page: Session): void;
+  /** The operator has turned from the dialog to this window by a click elsewhere. */
   giveTo(page: Session): void;
 }
 
@@ -61,6 +66,7 @@ export function createHeldKeys(): HeldKeys {
       page.ended.then(() => held.delete(page));
     },
     areHeldFrom: (page) => held.get(page) === true,
+    noteClick: (page) => void held.set(page, false),
     giveTo(page) {
       if (held.get(page)) tell(page, false);
     },

@@ -54,8 +54,10 @@ export async function furnishWindow(
   });
   page.on('Runtime.bindingCalled', ({ payload }) => {
     const message = readPageMessage(payload);
-    if (message.what === 'used') noteUse(lastUsed, window, message.isSeen);
-    if (message.what === 'used' && message.isSeen) lastUsed.heldKeys.giveTo(page);
+    if (message.what === 'used') {
+      noteUse(lastUsed, window, message.isSeen);
+      if (message.isSeen) lastUsed.heldKeys.noteClick(page);
+    }
     if (message.what === 'question') {
       unlessGone(showQuestion(browser, lastUsed, window, message.isOpen));
     }
