@@ -23,7 +23,7 @@ export interface WrittenText {
 interface Writing {
   readonly field: HTMLElement;
   readonly text: WrittenText;
-  /** What stands there for those who only read. */
+  /** What stood there before, or was stored last. */
   stored: string;
   /** The field is closed again afterwards. */
   isOpened: boolean;
@@ -71,20 +71,10 @@ export function openText(field: HTMLElement, text = readText(field)): void {
   else getSelection()?.selectAllChildren(field);
 }
 
-function closeText(field: HTMLElement): void {
-  if (field instanceof HTMLInputElement) {
-    field.readOnly = true;
-    return;
-  }
-  field.contentEditable = 'inherit';
-  field.scrollLeft = 0;
-  // A caret that is left behind makes the browser search all rows before each frame.
-  const selection = getSelection();
-  if (field.contains(selection?.anchorNode ?? null)) selection?.removeAllRanges();
-}
-
-function readText(field: HTMLElement): string {
-  return 'value' in field ? String(field.value) : (field.textContent ?? '');
+/** Leaves the field that has the focus, when the next letter would be for something else. */
+export function leaveText(): void {
+  const focused = document.activeElement;
+  if (focused instanceof HTMLElement && takesText(focused)) focused.blur();
 }
 
 /** Shows a text there. The same one again would move the cursor. */
@@ -156,4 +146,20 @@ function finish({ isGivenUp } = { isGivenUp: false }): void {
   writing = null;
   if (isOpened) closeText(field);
   text.end?.({ isGivenUp });
+}
+
+function closeText(field: HTMLElement): void {
+  if (field instanceof HTMLInputElement) {
+    field.readOnly = true;
+    return;
+  }
+  field.contentEditable = 'inherit';
+  field.scrollLeft = 0;
+  // A caret that is left behind makes the browser search all rows before each frame.
+  const selection = getSelection();
+  if (field.contains(selection?.anchorNode ?? null)) selection?.removeAllRanges();
+}
+
+function readText(field: HTMLElement): string {
+  return 'value' in field ? String(field.value) : (field.textContent ?? '');
 }

@@ -13,35 +13,30 @@ export function holdWhilePressed(
   { clock, editInProgress }: Needs<'clock' | 'editInProgress'>,
   part: HTMLElement,
 ): void {
-  function holdUntil(ends: readonly string[], on: EventTarget, isEnd = (_: Event) => true): void {
+  function holdUntil(ends: readonly string[], on: EventTarget): void {
     const letGo = editInProgress.hold();
     const events = new AbortController();
     const end = (event: Event) => {
-      if (!isEnd(event)) return;
+      if (event instanceof PointerEvent && event.buttons > 0) return;
       events.abort();
       // The click comes right after the pointer is let go.
       clock.after(0, letGo);
     };
     for (const type of ends) on.addEventListener(type, end, { signal: events.signal });
   }
-  const openedBy = ({ target }: Event) =>
-    target instanceof Element ? target.closest(OPENED) : null;
-  const holdOpened = (opened: Element) => holdUntil(['change', 'focusout'], opened);
+  const holdWhileOpen = (list: Element) => holdUntil(['change', 'focusout'], list);
+  // While another window is in front, the page may not hear that the pointer is let go. Then its
+  // next move tells.
+  const holdPress = () => holdUntil(['pointerup', 'pointercancel', 'pointermove'], window);
+  const listAt = ({ target }: Event) => (target instanceof Element ? target.closest(OPENED) : null);
 
   part.addEventListener('pointerdown', (press) => {
-    const opened = openedBy(press);
-    if (opened) holdOpened(opened);
-    // While another window is in front, the page may not hear that the pointer is let go.
-    else {
-      holdUntil(
-        ['pointerup', 'pointercancel', 'pointermove'],
-        window,
-        (event) => event instanceof PointerEvent && event.buttons === 0,
-      );
-    }
+    const list = listAt(press);
+    if (list) holdWhileOpen(list);
+    else holdPress();
   });
   part.addEventListener('keydown', (press) => {
-    const opened = openedBy(press);
-    if (opened && !PASSING.includes(press.key)) holdOpened(opened);
+    const list = listAt(press);
+    if (list && !PASSING.includes(press.key)) holdWhileOpen(list);
   });
 }

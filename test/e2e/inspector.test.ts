@@ -45,7 +45,7 @@ async function startWithFile(cues: object[]): Promise<[RunningTavolen, Page, str
   return [app, page, file];
 }
 
-test('a name that is typed changes that name alone, unless Escape is pressed, and a time is in the file before its field is left', async (t) => {
+test('a name that is typed changes that name alone, unless Escape is pressed, and what is typed is in the file before its field is left', async (t) => {
   const cues = TYPES.map((type, at) => ({
     id: `cue-${type}`,
     number: `${at + 1}`,
@@ -85,6 +85,11 @@ test('a name that is typed changes that name alone, unless Escape is pressed, an
   const saved = (await save(page, file)).find(({ type }) => type === 'Fade');
   assert.equal(saved?.fadeGainTime, 7.5);
   assert.equal(await page.locator('#propControlFadeTime').inputValue(), '7.5');
+
+  await page.locator('.cue-list-tab').dblclick();
+  await page.keyboard.type('Act 1');
+  await save(page, file);
+  assert.equal(JSON.parse(readFileSync(file, 'utf8')).cuelists[0].name, 'Act 1');
 });
 
 test('what is typed stays with its cue while GO is pressed from outside', async (t) => {

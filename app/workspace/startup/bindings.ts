@@ -1,7 +1,7 @@
 import { translatePage } from '../../locales/translate-page';
 import { errorText } from '../../morvane-core/error-text';
 import { initMorvaneFocusModality } from '../../page/focus-mode';
-import { bindTextFields } from '../../page/text-field';
+import { bindTextFields, leaveText } from '../../page/text-field';
 import type { Needs } from '../services';
 import { bindCueTools } from './cue-tools';
 import { runMorvaneMenuAction } from './menu-actions';
@@ -34,7 +34,7 @@ export function bindPage(services: BindingNeeds): void {
   const { watchdogLog, log } = services;
   const steps: [part: string, bind: () => unknown][] = [
     ['the focus', initMorvaneFocusModality],
-    ['texts', bindTextFields],
+    ['texts', () => bindTexts(services)],
     ['fields for picking', () => cueList.bindPickedFields()],
     ['the language', () => translatePage(bridge)],
     ['OSC commands', () => control.bindNetworkOscBridge()],
@@ -82,6 +82,14 @@ export function bindPage(services: BindingNeeds): void {
       log(`This part of the window does not work: ${part} (${errorText(error)})`);
     }
   }
+}
+
+/** A text that was begun is left when another show is opened: the next letter would be for that. */
+function bindTexts({ show }: Needs<'show'>): void {
+  bindTextFields();
+  show.onChange(() => {
+    if (show.file.replacing) leaveText();
+  });
 }
 
 /** Keys are heard here before whatever has the focus, which may use them otherwise. */
