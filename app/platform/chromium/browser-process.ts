@@ -3,6 +3,7 @@ import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type BrowserOptions, browserSwitches, windowSwitches } from './browser-switches';
 import { type DebuggingPipe, openDebuggingPipe, unlessGone } from './debugging-pipe';
+import { useBlackWindows } from './gtk-theme';
 import { prepareProfile } from './profile';
 
 /** A browser that hangs is killed after this. */
@@ -35,14 +36,16 @@ export async function startBrowser(
   const asRoot = process.getuid?.() === 0;
   prepareProfile(options.profile);
   const latest = performance.now() + LONGEST_WAIT_FOR_PROFILE_MS;
-  let { child, exitCode, pipe } = launch(program, browserSwitches(options, asRoot));
+  const environment = { ...process.env, ...useBlackWindows(options.profile) };
+  const start = () => launch(program, browserSwitches(options, asRoot), environment);
+  let { child, exitCode, pipe } = start();
   while (!(await unlessGone(pipe.send('Browser.getVersion')))) {
     const code = await exitCode;
     if (!PROFILE_IN_USE.includes(code) || performance.now() > latest) {
       throw new Error(`${program} ended with code ${code}`);
     }
     await wait(100);
-    ({ child, exitCode, pipe } = launch(program, browserSwitches(options, asRoot)));
+    ({ child, exitCode, pipe } = start());
   }
 
   return {
@@ -81,11 +84,10 @@ async function closePages(pipe: DebuggingPipe): Promise<void> {
   await wait(STORING_MS);
 }
 
-function launch(program: string, switches: string[]) {
+function launch(program: string, switches: string[], env: NodeJS.ProcessEnv) {
   const child = spawn(program, switches, {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-    // Together with the switch for dark mode, no window is light, not even before its page draws.
-    env: { ...process.env, GTK_THEME: 'Adwaita:dark' },
+    env,
   });
   const pipe = openDebuggingPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
   return { child, exitCode: endOf(child), pipe };

@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import { isDeepStrictEqual } from 'node:util';
 import type { Protocol } from 'devtools-protocol';
 import type { Rect } from '../platform';
 import type { DebuggingPipe } from './debugging-pipe';
@@ -7,15 +8,21 @@ import type { DebuggingPipe } from './debugging-pipe';
 const LONGEST_CHANGE_MS = 1000;
 const LOOK_MS = 5;
 
-/** The window of an output as the desktop's window manager knows it. */
+/** The window of an output as the desktop's window manager knows it. It is made minimised. */
 export interface OutputFrame {
   isFilling(display: Rect): Promise<boolean>;
-  fill(display: Rect): Promise<void>;
-  isMinimized(): Promise<boolean>;
-  minimize(): Promise<void>;
+  /** Fills the display. `from` is where the window is before, with a strip of it on the display. */
+  fill(display: Rect, from: Rect): Promise<void>;
+  /** Does nothing when it is minimised. Answers whether it wasn't. */
+  minimize(): Promise<boolean>;
 }
 
 export function createOutputFrame(browser: DebuggingPipe, targetId: string): OutputFrame {
+  /** Without a window manager no window is ever minimised, and none fills a display by itself. */
+  let isManaged: boolean | undefined;
+  /** What became of the last filling: some systems tell other bounds than those of the display. */
+  let filled: { display: Rect; bounds: Protocol.Browser.Bounds } | undefined;
+
   const getWindow = () => browser.send('Browser.getWindowForTarget', { targetId });
 
   async function setBounds(bounds: Protocol.Browser.Bounds): Promise<void> {
@@ -33,23 +40,30 @@ export function createOutputFrame(browser: DebuggingPipe, targetId: string): Out
   }
 
   return {
-    async isFilling({ x, y, width, height }) {
+    async isFilling(display) {
       const { bounds } = await getWindow();
-      const isThere = bounds.left === x && bounds.top === y;
-      const isAsLarge = bounds.width === width && bounds.height === height;
-      return bounds.windowState === 'fullscreen' && isThere && isAsLarge;
+      if (bounds.windowState !== 'fullscreen') return false;
+      const isThere = isDeepStrictEqual({ ...bounds, ...toBounds(display) }, bounds);
+      return isThere || isDeepStrictEqual(filled, { display, bounds });
     },
-    async fill({ x, y, width, height }) {
+
+    async fill(display, from) {
+      isManaged ??= (await getWindow()).bounds.windowState === 'minimized';
       await setState('normal');
-      await setBounds({ left: x, top: y, width, height });
+      await setBounds(toBounds(isManaged ? from : display));
       await setState('fullscreen');
+      filled = { display, bounds: (await getWindow()).bounds };
     },
-    async isMinimized() {
-      return (await getWindow()).bounds.windowState === 'minimized';
-    },
+
     async minimize() {
+      if ((await getWindow()).bounds.windowState === 'minimized') return false;
       await setState('normal');
       await setState('minimized');
+      return true;
     },
   };
+}
+
+function toBounds({ x: left, y: top, width, height }: Rect): Protocol.Browser.Bounds {
+  return { left, top, width, height };
 }

@@ -1,13 +1,13 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Display } from '../platform';
-import { followDisplay } from './output-place';
+import { besideDisplay, followDisplay, standOn } from './output-place';
 
 test('an output goes with its display, and never to one that was there all the time', () => {
   const show = (...ids: string[]) => ids.map((id) => ({ id }) as Display);
   const [desk, hall, foyer] = show('desk', 'hall', 'foyer') as [Display, Display, Display];
-  // The output fills "Display 2", the hall.
-  const before = { display: hall, isThere: true, beside: [desk, hall, foyer] };
+  // It is meant for "Display 2", which is the hall.
+  const before = standOn(hall, [desk, hall, foyer]);
   for (const [connected, goesTo] of [
     [[desk, foyer, hall], 'hall'],
     [[desk, foyer], null],
@@ -16,5 +16,21 @@ test('an output goes with its display, and never to one that was there all the t
   ] as const) {
     const { display, isThere } = followDisplay(before, connected, connected[1]);
     assert.equal(isThere ? display.id : null, goesTo);
+  }
+});
+
+test('a window comes to its display from where no other one is', () => {
+  const at = (x: number, y: number) =>
+    ({ id: `${x} ${y}`, bounds: { x, y, width: 100, height: 100 } }) as Display;
+  const hall = at(0, 0);
+  for (const [others, x, y] of [
+    [[at(100, 0)], 0, -96],
+    [[at(50, -100)], -96, 0],
+    [[at(0, -100), at(-100, 0)], 96, 0],
+    [[at(0, -100), at(-100, 0), at(100, 0)], 0, 96],
+    [[at(0, -100), at(-100, 0), at(100, 0), at(0, 100)], 0, 0],
+  ] as const) {
+    const place = besideDisplay(standOn(hall, [hall, ...others]));
+    assert.deepEqual(place, { x, y, width: 100, height: 100 });
   }
 });

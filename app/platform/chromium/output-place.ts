@@ -1,12 +1,16 @@
-import type { Display } from '../platform';
+import type { Display, Rect } from '../platform';
 
 /** Where an output stands. Nothing else keeps that, since displays move, change their size and go. */
 export interface OutputPlace {
   /** The display that it fills or, while that is unplugged, waits for. */
   readonly display: Display;
   readonly isThere: boolean;
-  /** The displays that were connected when its own was last among them. */
-  readonly beside: readonly Display[];
+  /** All displays that were connected when its own was last among them. */
+  readonly connected: readonly Display[];
+}
+
+export function standOn(display: Display, connected: readonly Display[]): OutputPlace {
+  return { display, isThere: true, connected };
 }
 
 /**
@@ -19,8 +23,37 @@ export function followDisplay(
   connected: readonly Display[],
   named: Display | undefined,
 ): OutputPlace {
-  const isNew = !before.beside.some(({ id }) => id === named?.id);
-  const display =
-    connected.find(({ id }) => id === before.display.id) ?? (isNew ? named : undefined);
-  return display ? { display, isThere: true, beside: connected } : { ...before, isThere: false };
+  const isNew = !before.connected.some(({ id }) => id === named?.id);
+  const same = connected.find(({ id }) => id === before.display.id);
+  const display = same ?? (isNew ? named : undefined);
+  return display ? standOn(display, connected) : { ...before, isThere: false };
+}
+
+/** A window that covers so much of a display stands on it. */
+const STRIP = 4;
+
+/**
+ * Where the output's window is before it fills its display. For a moment it is seen as it is there,
+ * with tabs, so all but a strip of it lies where no display is: best above, where the strip is the
+ * end of its black page.
+ */
+export function besideDisplay({ display: { id, bounds }, connected }: OutputPlace): Rect {
+  const { x, y, width, height } = bounds;
+  const others = connected.filter((other) => other.id !== id);
+  const free = [
+    { ...bounds, y: y - height + STRIP },
+    { ...bounds, x: x - width + STRIP },
+    { ...bounds, x: x + width - STRIP },
+    { ...bounds, y: y + height - STRIP },
+  ].find((place) => !others.some((other) => overlap(place, other.bounds)));
+  return free ?? bounds;
+}
+
+function overlap(one: Rect, other: Rect): boolean {
+  return (
+    one.x < other.x + other.width &&
+    other.x < one.x + one.width &&
+    one.y < other.y + other.height &&
+    other.y < one.y + one.height
+  );
 }

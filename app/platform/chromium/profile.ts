@@ -1,8 +1,10 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 
-/** What the browser would otherwise offer on its own: to translate, to keep passwords, to fill in. */
+/** What the browser would otherwise do on its own, such as to translate or to keep passwords. */
 const preferences = {
+  // macOS alone: a video output would have tabs above its film.
+  browser: { show_fullscreen_toolbar: false },
   translate: { enabled: false },
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
