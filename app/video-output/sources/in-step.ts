@@ -1,3 +1,5 @@
+import type { Clock } from '../../morvane-core/clock';
+
 /** Keeps a video in step with its sound, which plays elsewhere and by another clock. */
 export interface InStep {
   /** The second at which the video should be. */
@@ -20,6 +22,8 @@ const FAR_OFF_SECONDS = 0.25;
 const LARGEST_CHANGE = 0.01;
 /** Within this time the video comes back into step. By then it is told anew where the sound is. */
 const CLOSE_IN_SECONDS = 5;
+/** A start or a move leaves more to catch up with, which is done before anybody notices. */
+const CATCH_UP = { largestChange: 0.1, seconds: 0.7 };
 const LONGEST_DELAY = 1;
 const ROUNDING = 0.005;
 
@@ -29,16 +33,23 @@ const ROUNDING = 0.005;
  */
 const delays = { start: 0, move: 0 };
 
-export function createInStep(video: HTMLVideoElement): InStep {
+export function createInStep(clock: Clock, video: HTMLVideoElement): InStep {
   /** When the sound was at 0, by the system's clock. */
   let soundBegan: number | null = null;
   let justDid: keyof typeof delays | null = null;
   let wasFarOff = false;
+  let endCatchingUp = () => {};
 
   const now = () => (soundBegan === null ? video.currentTime : (Date.now() - soundBegan) / 1000);
 
+  /** Plays faster or slower by this part. */
+  function changeSpeed(part: number, largest: number): void {
+    endCatchingUp();
+    video.playbackRate = 1 + Math.min(largest, Math.max(-largest, part));
+  }
+
   function moveTo(seconds: number, dueIn = 0): void {
-    video.playbackRate = 1;
+    changeSpeed(0, 0);
     wasFarOff = false;
     if (soundBegan !== null) soundBegan = Date.now() + (dueIn - seconds) * 1000;
     const isPlaying = !video.paused && !video.ended;
@@ -47,11 +58,8 @@ export function createInStep(video: HTMLVideoElement): InStep {
   }
 
   /** Corrects the delay of the video's last start or move by how far it is ahead now. */
-  function learn(ahead: number): void {
-    if (justDid) {
-      delays[justDid] = Math.min(LONGEST_DELAY, Math.max(0, delays[justDid] - ahead / 2));
-    }
-    justDid = null;
+  function learn(did: keyof typeof delays, ahead: number): void {
+    delays[did] = Math.min(LONGEST_DELAY, Math.max(0, delays[did] - ahead / 2));
   }
 
   return {
@@ -63,6 +71,7 @@ export function createInStep(video: HTMLVideoElement): InStep {
     },
     forget() {
       soundBegan = null;
+      changeSpeed(0, 0);
     },
     follow(seconds, at) {
       if (video.seeking || video.ended) return;
@@ -74,15 +83,22 @@ export function createInStep(video: HTMLVideoElement): InStep {
       }
       soundBegan = at - seconds * 1000;
       const ahead = video.currentTime - now();
-      learn(ahead);
       const isFarOff = Math.abs(ahead) > FAR_OFF_SECONDS;
+      if (justDid) {
+        learn(justDid, ahead);
+        justDid = null;
+        wasFarOff = isFarOff;
+        changeSpeed(-ahead / CATCH_UP.seconds, CATCH_UP.largestChange);
+        // The sound may end before it is compared again.
+        endCatchingUp = clock.after(CATCH_UP.seconds * 1000, () => changeSpeed(0, 0));
+        return;
+      }
       if (isFarOff && wasFarOff) {
         moveTo(now());
         return;
       }
       wasFarOff = isFarOff;
-      const change = Math.min(LARGEST_CHANGE, Math.max(-LARGEST_CHANGE, ahead / CLOSE_IN_SECONDS));
-      video.playbackRate = 1 - change;
+      changeSpeed(-ahead / CLOSE_IN_SECONDS, LARGEST_CHANGE);
     },
   };
 }

@@ -59,7 +59,7 @@ export function createPicture(
   const sound = createOwnSound(clock, video, play.sound, (error) =>
     tell({ type: 'audio-route-muted', error }),
   );
-  const inStep = createInStep(video);
+  const inStep = createInStep(clock, video);
   const loopTurn = createLoopTurn(clock, video, inStep, () => tell({ type: 'loop' }));
   loopTurn.set(play.loop);
   const stage = createStage({
@@ -157,6 +157,7 @@ export function createPicture(
       endMeter();
       sound.end();
       loopTurn.end();
+      inStep.forget();
       stage.end();
       video.pause();
       // Lets go of the file.
