@@ -237,6 +237,12 @@ test('a snapshot that was offered in vain stays until it is answered', async () 
   assert.deepEqual(await after(saveAsGala), []);
   cueList.confirm = confirm;
   assert.deepEqual(await after(() => show.newProject()), ['discardRecoveryCandidate']);
+
+  candidate.data = '{"cues": [';
+  says = [true];
+  questions = [];
+  assert.deepEqual(await after(() => show.startRecovery('started')), []);
+  assert.deepEqual(questions, ['openRecovery']);
 });
 
 test('unsaved work is written soon, however long somebody works without a pause', async () => {

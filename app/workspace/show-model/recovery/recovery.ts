@@ -18,7 +18,7 @@ export function createRecovery(
   let isStarted = false;
   let latest: Consequence['offers'] = [];
 
-  /** Answers whether the snapshot was opened. Without an answer it stays. */
+  /** Answers whether the operator wants the snapshot. Without an answer it stays. */
   async function offer(whose: string | typeof NEWEST): Promise<boolean> {
     const { bridge, cueList, show } = services;
     const reply = await bridge.getRecoveryCandidate(whose === NEWEST ? undefined : whose);
@@ -27,7 +27,8 @@ export function createRecovery(
     const { id, projectName, projectPath, data } = candidate;
     if (await cueList.confirm({ action: 'openRecovery', projectName })) {
       const read = { path: projectPath || null, data };
-      return show.loadProjectFromPayload(read, { source: 'project.recovery', unsaved: true });
+      await show.loadProjectFromPayload(read, { source: 'project.recovery', unsaved: true });
+      return true;
     }
     await bridge.discardRecoveryCandidate(id);
     return false;

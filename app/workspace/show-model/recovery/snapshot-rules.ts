@@ -18,7 +18,7 @@ export const NEWEST = Symbol('newest');
 export interface Consequence {
   /** Whose snapshot goes, if any. */
   clears: string | null;
-  /** Whose snapshots are offered, in this order, until one is opened. */
+  /** Whose snapshots are offered, in this order, until the operator wants one. */
   offers: readonly (string | typeof NEWEST)[];
 }
 
