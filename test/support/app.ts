@@ -43,7 +43,7 @@ export interface TavolenOptions {
   dialogs?: Answer[] | 'native';
   /** With what the workspace doesn't offer yet. */
   preRelease?: boolean;
-  /** Sound takes the road of Windows and macOS. */
+  /** Sound takes the road of macOS. */
   soundThroughPage?: boolean;
   /** Added to the environment, such as that of a sound device. */
   environment?: NodeJS.ProcessEnv;

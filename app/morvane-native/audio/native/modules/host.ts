@@ -1,7 +1,8 @@
 /**
- * What both audio modules need of the application. They play through a hidden page of the desktop's
- * browser, which this folder doesn't know. So the main process hands them a way to open it, once,
- * as soon as the desktop runs. Until then there are no devices, and nothing can be loaded.
+ * What both audio modules need of the application. Some systems let them play only through a hidden
+ * page of the desktop's browser, which this folder doesn't know. So the main process hands them a way to
+ * open it, once, as soon as the desktop runs. Until then there are no devices, and nothing can be
+ * loaded.
  */
 export interface AudioHost {
   /** The application's own command line: `--audio-capture[=FILE]` and `--audio-capture-outputs=N`. */
