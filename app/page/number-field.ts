@@ -12,7 +12,7 @@ export function bindNumberFields(): void {
   document.addEventListener(
     'wheel',
     ({ target }) => {
-      if (!isNumberField(target) || target.readOnly) return;
+      if (target !== document.activeElement || !isNumberField(target) || target.readOnly) return;
       // The browser steps the number that has the focus, unless it is read-only at that moment.
       target.readOnly = true;
       setTimeout(() => {
