@@ -31,6 +31,7 @@ export function createLog(services: Needs<'clock' | 'settings'>): Log {
       if (panel.childElementCount > MOST_LINES) panel.firstElementChild?.remove();
       scrollSoon();
     }
-    if (services.settings.flags.debugMessages) console.debug('[Tavolen]', message);
+    const { debugMessages } = services.settings.document.advanced.developer;
+    if (debugMessages) console.debug('[Tavolen]', message);
   };
 }

@@ -1,5 +1,6 @@
 import type { DeepReadonly } from '../deep-readonly';
 import { defaultMidiProfile } from './defaults';
+import type { MidiControl } from './document';
 import type { MidiProfile } from './profiles';
 import { listOf, recordOf, textOf } from './stored-values';
 
@@ -30,6 +31,11 @@ export function currentMidiProfileId(
   const counted = /^midi-profile-(\d+)$/.exec(saved ?? '')?.[1];
   if (!saved || !counted || profiles.some(({ id }) => id === saved)) return saved ?? '';
   return profiles[Number(counted) - 1]?.id ?? saved;
+}
+
+/** The MIDI devices in use, never none. */
+export function midiProfiles(midi: DeepReadonly<MidiControl>): readonly Readonly<MidiProfile>[] {
+  return midi.profiles?.length ? midi.profiles : [singleMidiDevice(midi)];
 }
 
 /** The one profile of older settings and shows, which name an input and an output in its place. */

@@ -1,3 +1,4 @@
+import { midiProfiles } from '../../morvane-core/settings/midi-profiles';
 import type { Needs } from '../services';
 
 /** Whether what comes from outside may act, and the time that the control timecode shows. */
@@ -16,12 +17,12 @@ export function createControlAuthority(
   let isArmed = false;
   return {
     externalTriggerAllowed(source = 'external') {
-      const { flags } = services.settings;
-      if (!flags.externalTriggersEnabled) return false;
-      if (source === 'osc') return flags.oscControlEnabled && flags.oscReceiveEnabled;
-      if (source === 'midi') return flags.midiControlEnabled;
-      if (source === 'timecode') return flags.timecodeEnabled;
-      return source === 'remote' ? flags.remoteControlEnabled : true;
+      const { osc, midi, timecode, remote, externalTriggers } = services.settings.document.control;
+      if (!externalTriggers.enabled) return false;
+      if (source === 'osc') return osc.enabled && osc.receive;
+      if (source === 'midi') return midiProfiles(midi).some((one) => one.enabled && one.receive);
+      if (source === 'timecode') return timecode.enabled;
+      return source === 'remote' ? remote.enabled : true;
     },
     setArmed(armed) {
       isArmed = Boolean(armed);

@@ -11,17 +11,20 @@ export function createCaches(services: Needs<'bridge' | 'clock' | 'settings' | '
     cache,
 
     configureCaches() {
-      const { flags } = services.settings;
+      const { cache: chosen, processing } = services.settings.document.performance;
       const enabled = {
-        waveform: flags.waveformCache,
-        audioAnalysis: flags.waveformCache,
-        video: flags.videoCache,
-        mediaProbe: flags.videoCache,
-        'video-preparation': flags.videoCache,
-        thumbnail: flags.thumbnailCache,
+        waveform: chosen.waveformCache,
+        audioAnalysis: chosen.waveformCache,
+        video: chosen.videoCache,
+        mediaProbe: chosen.videoCache,
+        'video-preparation': chosen.videoCache,
+        thumbnail: chosen.thumbnailCache,
       };
-      const { maxCacheSizeMb, backgroundProcessing: backgroundEnabled } = flags;
-      cache.configure({ maxCacheSizeMb, enabled, backgroundEnabled });
+      cache.configure({
+        maxCacheSizeMb: chosen.maxCacheSizeMb,
+        enabled,
+        backgroundEnabled: processing.backgroundProcessing,
+      });
       const off = Object.entries(enabled).filter(([, isOn]) => !isOn);
       if (off.length > 0) cache.clear({ types: off.map(([category]) => category) });
     },

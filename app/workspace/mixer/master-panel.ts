@@ -36,9 +36,9 @@ export function createMasterPanel(services: Needs<'settings' | 'show' | 'mixer'>
       findElement('masterVolumeReadout').textContent = formatMasterDb(db);
     },
     updateMasterFaderVisibility() {
-      const { document: settings, flags } = services.settings;
-      findElement('masterVuPanel').hidden = !flags.enableMasterVuMeter;
-      findElement('masterVolumeControl').hidden = !settings.interface.showMasterVolume;
+      const { audio, interface: looks } = services.settings.document;
+      findElement('masterVuPanel').hidden = !audio.monitoring.enableMasterVuMeter;
+      findElement('masterVolumeControl').hidden = !looks.showMasterVolume;
     },
   };
 }

@@ -1,10 +1,10 @@
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import { errorText } from '../../morvane-core/error-text';
 import type { SettingsDocument } from '../../morvane-core/settings/document';
-import { midiProfiles } from '../../morvane-core/settings/runtime-flags';
+import { midiProfiles } from '../../morvane-core/settings/midi-profiles';
 import { sanitize } from '../../morvane-core/settings/sanitize';
 import type { Needs } from '../services';
-import { type AppliedSettings, takeDocument } from './applied-settings';
+import type { AppliedSettings } from './applied-settings';
 
 export type ApplySettings = (settings: unknown, source: string) => void;
 
@@ -31,14 +31,14 @@ export function createApplySettings(services: ApplyNeeds, applied: AppliedSettin
   }
 
   return (settings, source) => {
-    const { document: before, flags } = applied;
+    const { document: before } = applied;
     // Brought into the form that the settings file has, so that documents from anywhere can be
     // compared.
-    takeDocument(applied, sanitize(settings));
+    applied.document = sanitize(settings);
     const { document } = applied;
     const { transport, mixer, media, control, cueList, playback } = services;
-    const engineChanged = flags.audioEngine !== document.audio.engine;
-    noteEngine(services, document, flags.audioEngine, source);
+    const engineChanged = before.audio.engine !== document.audio.engine;
+    noteEngine(services, document, before.audio.engine, source);
 
     if (engineChanged || source === 'startup' || source.startsWith('project-profiles')) {
       bringTo('the sound engine', () =>

@@ -2,7 +2,7 @@ import { createQueue } from '../../morvane-core/queue';
 import { withValue } from '../../morvane-core/settings/path';
 import type { Needs } from '../services';
 import type { Settings } from '.';
-import { createAppliedSettings, takeDocument } from './applied-settings';
+import { createAppliedSettings } from './applied-settings';
 import { type ApplyNeeds, createApplySettings } from './apply-settings';
 import { loadSettings } from './load-settings';
 import { takeUpdate } from './settings-updates';
@@ -22,7 +22,7 @@ export function createSettings(services: ApplyNeeds & Needs<'bridge'>): Settings
       });
     },
     set(path: string, value: unknown, source: string) {
-      takeDocument(applied, withValue(applied.document, path.split('.'), value));
+      applied.document = withValue(applied.document, path.split('.'), value);
       services.control.emit('settings.runtime.applied', { source });
     },
   });

@@ -1,13 +1,13 @@
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import type { SettingAt, SettingsDocument } from '../../morvane-core/settings/document';
-import type { RuntimeFlags } from '../../morvane-core/settings/runtime-flags';
 
 /** What the operator has set, as it applies now. */
 export interface Settings {
-  /** The settings that apply; the defaults until the first were read. */
+  /**
+   * The settings that apply; the defaults until the first were read, but nothing from outside may
+   * start cues yet.
+   */
   readonly document: DeepReadonly<SettingsDocument>;
-  /** The same, where a running part asks all the time. */
-  readonly flags: RuntimeFlags;
   /** The settings came from the file or went into it, so that saving them loses nothing. */
   readonly stored: boolean;
   /** Reads the file and applies what it holds. Always resolves; a failure stands in the log. */

@@ -13,12 +13,12 @@ export async function takeUpdate(
   apply: ApplySettings,
   { settings, source }: SettingsUpdate,
 ): Promise<void> {
-  const { audioEngine } = applied.flags;
+  const { engine } = applied.document.audio;
   const document = sanitize(settings);
-  if (source === 'settings-save' && document.audio.engine !== audioEngine) {
+  if (source === 'settings-save' && document.audio.engine !== engine) {
     try {
       await playback.shutdown(REASON, { settleMs: 180, skipPreparationReschedule: true });
-      if (audioEngine === 'asio') await transport.hardResetAsioRuntime(REASON);
+      if (engine === 'asio') await transport.hardResetAsioRuntime(REASON);
     } catch (error) {
       console.warn('Audio engine apply pre-shutdown failed', error);
     }

@@ -66,10 +66,10 @@ test('saved settings apply in their order, a new engine once the old one is sile
   let silent = () => {};
   playback.shutdown = () => new Promise((resolve) => (silent = resolve));
   transport.hardResetAsioRuntime = async () => {
-    steps.push(`released on ${settings.flags.audioEngine}`);
+    steps.push(`released on ${settings.document.audio.engine}`);
   };
   services.control.logic.on('settings.runtime.applied', () => {
-    steps.push(settings.flags.audioEngine);
+    steps.push(settings.document.audio.engine);
   });
 
   const newest = withEngine('wasapi-shared');
@@ -123,14 +123,14 @@ test('settings that cannot be read, or not be brought everywhere, stop nothing',
   media.configureCaches = () => {
     configured = true;
   };
-  assert.equal(settings.flags.externalTriggersEnabled, false);
+  assert.equal(settings.document.control.externalTriggers.enabled, false);
 
   await settings.loadRuntimeSettings();
   assert.deepEqual(log, [
     'Settings could not be read: it is a folder',
     'The new settings did not reach the MIDI inputs: no MIDI here',
   ]);
-  assert.ok(configured && settings.flags.externalTriggersEnabled && !settings.stored);
+  assert.ok(configured && settings.document.control.externalTriggers.enabled && !settings.stored);
 
   push({ settings: { ...defaults }, source: 'settings-save' });
   await otherWorkDone();

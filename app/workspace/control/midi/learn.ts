@@ -1,5 +1,5 @@
 import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/control/midi-device';
-import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
+import { midiProfiles } from '../../../morvane-core/settings/midi-profiles';
 import { learnControl } from '../../../page/learn-control';
 import type { Needs } from '../../services';
 import type { MidiLearn } from '..';

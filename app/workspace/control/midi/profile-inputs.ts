@@ -2,8 +2,8 @@ import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/control
 import { readControl } from '../../../morvane-core/control/read-control';
 import type { MidiInputMessage } from '../../../morvane-core/control/shortcuts';
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
+import { midiProfiles } from '../../../morvane-core/settings/midi-profiles';
 import type { MidiProfile } from '../../../morvane-core/settings/profiles';
-import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
 import type { Needs } from '../../services';
 import type { MidiConsumer } from './refresh';
 

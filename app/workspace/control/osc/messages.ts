@@ -30,9 +30,9 @@ export function oscFeedbackForLogicEvent(
   event: string,
   number: unknown,
 ): void {
-  const { oscControlEnabled, oscSendEnabled } = services.settings.flags;
+  const { osc } = services.settings.document.control;
   const state = states[event];
   const name = String(number ?? '').trim();
-  if (!state || !name || !oscControlEnabled || !oscSendEnabled) return;
+  if (!state || !name || !osc.enabled || !osc.send) return;
   tellEverybody(services, `cue/${encodeURIComponent(name)}/${state}`);
 }

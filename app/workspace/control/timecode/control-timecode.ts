@@ -21,11 +21,9 @@ export function createControlTimecode(services: Needs<'clock' | 'settings'>): Co
   let decoder = noMtcYet;
   let stopClock = () => {};
 
-  const follows = (source: string) => {
-    const { timecodeEnabled, timecodeSource } = services.settings.flags;
-    return timecodeEnabled && timecodeSource === source;
-  };
-  const frameRate = () => Number.parseFloat(services.settings.flags.timecodeFrameRate) || 30;
+  const chosen = () => services.settings.document.control.timecode;
+  const follows = (source: string) => chosen().enabled && chosen().source === source;
+  const frameRate = () => Number.parseFloat(chosen().frameRate) || 30;
 
   function emitControlTimecode(seconds: number, source: string): void {
     timecode = seconds;

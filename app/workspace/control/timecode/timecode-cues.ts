@@ -8,7 +8,7 @@ import {
 } from '../../../morvane-core/control/timecode';
 import { errorText } from '../../../morvane-core/error-text';
 import { createQueue } from '../../../morvane-core/queue';
-import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
+import { midiProfiles } from '../../../morvane-core/settings/midi-profiles';
 import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
 import type { TimecodeCues, TimecodePosition } from '..';

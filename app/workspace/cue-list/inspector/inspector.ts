@@ -1,5 +1,5 @@
 import type { MidiDevice } from '../../../morvane-core/control/shortcuts';
-import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
+import { midiProfiles } from '../../../morvane-core/settings/midi-profiles';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import { holdWhilePressed } from '../../hold-while-pressed';
 import type { Needs } from '../../services';

@@ -34,7 +34,7 @@ export function createMidiCapture(
   let message = '';
 
   function trace(stage: string, details: object): void {
-    if (!services.settings.flags.debugMessages) return;
+    if (!services.settings.document.advanced.developer.debugMessages) return;
     console.log(`[Automation MIDI Capture] ${stage}`, details);
   }
 

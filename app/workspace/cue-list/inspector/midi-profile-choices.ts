@@ -1,8 +1,8 @@
 import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/control/midi-device';
 import type { MidiDevice } from '../../../morvane-core/control/shortcuts';
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
+import { midiProfiles } from '../../../morvane-core/settings/midi-profiles';
 import type { MidiProfile } from '../../../morvane-core/settings/profiles';
-import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
 import type { Needs } from '../../services';
 import type { Choice } from './field';
 

@@ -1,4 +1,4 @@
-import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
+import { midiProfiles } from '../../../morvane-core/settings/midi-profiles';
 import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Needs } from '../../services';

@@ -184,7 +184,7 @@ export function createAnalyses(
     scheduleProjectWaveformBackgroundScan() {
       endScanTimer();
       endScanTimer = clock.after(SCAN_AFTER_MS, () => {
-        if (!services.settings.flags.waveformCache) return;
+        if (!services.settings.document.performance.cache.waveformCache) return;
         for (const cue of services.show.active.cues) {
           if (cue.file?.trim()) requestAudioAnalysis(cue);
         }

@@ -1,5 +1,5 @@
 import { getMidiReadiness } from '../../../morvane-core/control/midi-readiness';
-import { midiProfiles } from '../../../morvane-core/settings/runtime-flags';
+import { midiProfiles } from '../../../morvane-core/settings/midi-profiles';
 import { buildMidiCueMessage } from '../../show-model';
 import type { Engine } from '../engine';
 import { during, untilResumed } from '../run/run';

@@ -20,7 +20,7 @@ export async function applyProjectProfileSnapshot(
     watchdogLog('audio-engine-project-profile-applied', {
       source,
       projectEngine: audio.engine,
-      runtimeEngine: settings.flags.audioEngine,
+      runtimeEngine: settings.document.audio.engine,
       outputProfileId: output?.id ?? '',
       outputDeviceId: output?.systemDeviceId ?? '',
     });

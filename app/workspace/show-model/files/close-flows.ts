@@ -36,7 +36,7 @@ export function createCloseFlows(
       const { path } = show.file;
       const uncover = await showProjectLoadingOverlay(services, path, 'Closing Project…');
       try {
-        const { stopCuesOnProjectClose } = settings.flags;
+        const { stopCuesOnProjectClose } = settings.document.playback;
         await stopShow(services, stopCuesOnProjectClose ? reason : `${reason}-engine-release`);
         await snapshots.follow('closed');
         video.closeVideoOutputScreen();
@@ -68,7 +68,7 @@ export function createCloseFlows(
         const { settings, transport, video, bridge, log } = services;
         summary('exit-requested');
         try {
-          if (settings.flags.stopCuesOnExit) await stopShow(services, 'app-exit');
+          if (settings.document.playback.stopCuesOnExit) await stopShow(services, 'app-exit');
           else await transport.releaseAllNativeAudioPreparations('app-exit');
           summary('exit-approved-after-stop');
           video.closeVideoOutputScreen();

@@ -110,7 +110,7 @@ export function createShowFlows(
       const isNew = await work.leave(agreement, async () => {
         confirmTrace('New Project executing');
         const { settings, control, log } = services;
-        const closesVideo = settings.flags.stopCuesOnProjectClose;
+        const closesVideo = settings.document.playback.stopCuesOnProjectClose;
         try {
           const { stored } = await replaceShow(services, emptyShow(), {
             path: null,

@@ -1,5 +1,5 @@
 import { getMidiReadiness } from '../../../../morvane-core/control/midi-readiness';
-import { midiProfiles } from '../../../../morvane-core/settings/runtime-flags';
+import { midiProfiles } from '../../../../morvane-core/settings/midi-profiles';
 import type { Needs } from '../../../services';
 import { type Cue, midiNoteName, type NumberField, readNumberField } from '../../../show-model';
 import { type Field, textField } from '../field';
