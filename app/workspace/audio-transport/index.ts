@@ -25,11 +25,17 @@ export interface Transport {
   release(ready: readonly ActiveCue[]): Promise<void>;
   /** Resolves when the sound stands still; its loop and its end wait for the resume. */
   pause(active: ActiveCue): Promise<void>;
-  /** Goes on where the sound stands. One that waits for its `release` goes on waiting. */
+  /**
+   * Goes on where the sound stands, or where it was sought to, once that is decoded. One that waits
+   * for its `release` goes on waiting.
+   */
   resume(active: ActiveCue): Promise<void>;
   /** Moves the sound, paused or not, to this second of its media; of several seeks the latest counts. */
   seek(active: ActiveCue, seconds: number): Promise<void>;
-  /** The second of the media at which the sound is, or stands in a pause; null when it is over. */
+  /**
+   * The second of the media at which the sound is, or stands in a pause; null when it is over, or on
+   * its way to another place.
+   */
   getSeconds(active: ActiveCue): Promise<number | null>;
   /** The cue's loop was let go: it ends with this pass. */
   releaseLoop(active: ActiveCue): void;
