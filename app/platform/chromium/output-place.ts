@@ -31,20 +31,25 @@ export function followDisplay(
 
 /** A window that covers so much of a display stands on it. */
 const STRIP = 4;
+/**
+ * The window is higher than its display by so much. One that kept its size would for a moment be seen
+ * on the display as it was beside it: systems draw anew only what gets another size.
+ */
+const MORE_HEIGHT = 200;
 
 /**
- * Where the output's window is before it fills its display. For a moment it is seen as it is there,
- * with tabs, so all but a strip of it lies where no display is: best above, where the strip is the
- * end of its black page.
+ * Where the output's window is before it fills its display. It has tabs there, so all but a strip of
+ * it lies where no display is: best above, where the strip is the end of its black page.
  */
 export function besideDisplay({ display: { id, bounds }, connected }: OutputPlace): Rect {
-  const { x, y, width, height } = bounds;
+  const { x, y, width } = bounds;
+  const height = bounds.height + MORE_HEIGHT;
   const others = connected.filter((other) => other.id !== id);
   const free = [
-    { ...bounds, y: y - height + STRIP },
-    { ...bounds, x: x - width + STRIP },
-    { ...bounds, x: x + width - STRIP },
-    { ...bounds, y: y + height - STRIP },
+    { x, y: y - height + STRIP, width, height },
+    { x: x - width + STRIP, y, width, height },
+    { x: x + width - STRIP, y, width, height },
+    { x, y: y + bounds.height - STRIP, width, height },
   ].find((place) => !others.some((other) => overlap(place, other.bounds)));
   return free ?? bounds;
 }
