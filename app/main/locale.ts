@@ -1,5 +1,5 @@
 import type { Handlers } from '../bridge/operations';
-import { languageOf } from '../morvane-core/settings/language';
+import { LANGUAGE } from '../morvane-core/settings/language';
 import type { Windows } from './windows/windows';
 
 /** Has every window show the language that one of them was set to. */
@@ -8,7 +8,7 @@ export function createLocaleRequests({
 }: Pick<Windows, 'broadcast'>): Pick<Handlers, 'i18n:set-locale'> {
   return {
     'i18n:set-locale'(_from, code) {
-      const locale = languageOf(code);
+      const locale = LANGUAGE.read(code);
       broadcast('i18n:locale-changed', locale);
       return { ok: true, locale };
     },

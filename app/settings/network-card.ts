@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import type { NetworkAdapter, NetworkProfileStatus } from '../bridge/requests/network';
 import type { DeepReadonly } from '../morvane-core/deep-readonly';
-import { HIGHEST_PORT } from '../morvane-core/settings/network-profiles';
+import { ALLOWED_DEVICES, HIGHEST_PORT } from '../morvane-core/settings/network-profiles';
 import type { NetworkProfile } from '../morvane-core/settings/profiles';
 import { shownField, textField } from './fields';
 import { settingsOf } from './setting';
@@ -77,11 +77,7 @@ export function drawNetworkCard({
     ${setting('remoteAccess.enabled', 'Remote Access')}
     ${setting('remoteAccess.port', 'Remote Port', port)}
     ${setting('allowedDevices.mode', 'Allowed Devices', {
-      choices: [
-        ['local-network', 'Local Network Only'],
-        ['trusted', 'Trusted Devices'],
-        ['manual', 'Manual Allow List'],
-      ],
+      choices: ALLOWED_DEVICES.choices,
     })}
     ${
       mode === 'manual'

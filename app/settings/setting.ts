@@ -1,7 +1,9 @@
 import type { TemplateResult } from 'lit-html';
 import type { DeepReadonly } from '../morvane-core/deep-readonly';
 import type { SettingAt, SettingsDocument } from '../morvane-core/settings/document';
+import { type Kind, kindAt } from '../morvane-core/settings/kinds';
 import { settingAt, withValue } from '../morvane-core/settings/path';
+import { PLAIN_SETTINGS } from '../morvane-core/settings/plain-settings';
 import { sanitize } from '../morvane-core/settings/sanitize';
 import {
   type Choice,
@@ -27,7 +29,7 @@ type Options<Value> = Partial<
 
 /**
  * Draws the plain setting at a dotted path with its label, and stores there what the operator
- * enters. Its kind decides how: a switch, a number, a text, or a list where there are `choices`.
+ * enters. What it is decides how: a switch, a number, a text, or a list where there are `choices`.
  */
 export type Setting<Settings = SettingsDocument> = <Path extends string>(
   path: Path,
@@ -39,6 +41,7 @@ export type Setting<Settings = SettingsDocument> = <Path extends string>(
 export function createSetting(copy: WorkingCopy): Setting {
   return settingsOf<SettingsDocument>({
     read: () => copy.document,
+    kindOf: (path) => kindAt(PLAIN_SETTINGS, path),
     edit: copy.edit,
     clean: sanitize,
     note(path, value) {
@@ -53,11 +56,13 @@ export function createSetting(copy: WorkingCopy): Setting {
 export function settingsOf<Settings extends object>(source: {
   read(): DeepReadonly<Settings>;
   edit(change: (settings: Settings) => void): void;
+  /** What can be entered, where that is known. */
+  kindOf?(path: string): Kind<unknown> | undefined;
   /** Turns the settings into what would be stored of them. Called whenever a field is left. */
   clean?(settings: DeepReadonly<Settings>): Settings;
   note?(path: string, value: unknown): void;
 }): Setting<Settings> {
-  const { read, edit, clean, note } = source;
+  const { read, edit, kindOf, clean, note } = source;
 
   function write(path: string, value: unknown): void {
     edit((settings) => Object.assign(settings, withValue(settings, path.split('.'), value)));
@@ -65,10 +70,13 @@ export function settingsOf<Settings extends object>(source: {
   }
 
   return (path: string, label: string, options: Options<unknown> = {}) => {
-    const { choices, changed, ...looks } = options;
+    const kind = kindOf?.(path);
+    const { choices = kind?.choices, changed, ...looks } = options;
     const value = settingAt(read(), path);
     const field = {
       label,
+      min: kind?.min,
+      max: kind?.max,
       ...looks,
       write(value: unknown) {
         write(path, value);

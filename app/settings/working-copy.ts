@@ -64,6 +64,8 @@ export function createWorkingCopy(redraw: () => void): OwnWorkingCopy {
     },
 
     learn(change) {
+      // Lists, like those of devices, are compared and merged whole. What is learnt by one document
+      // alone would count as an edit of the list, or vanish below a list that was edited.
       for (const one of new Set([stored, sent, document])) change(one);
       redraw();
     },

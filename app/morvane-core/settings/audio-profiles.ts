@@ -1,4 +1,5 @@
 import { defaultAudioProfile } from './defaults';
+import { choice } from './kinds';
 import { withOneDefault } from './profile-list';
 import type { AudioEngine, AudioProfile } from './profiles';
 import { choiceOf, listOf, recordOf, sizeOf, textOf } from './stored-values';
@@ -11,9 +12,12 @@ export const BUFFER_SIZES = [64, 128, 256, 512, 1024] as const;
 /** So many outputs are kept, and so many inputs. */
 export const MOST_AUDIO_PROFILES = 32;
 
-export function readAudioEngine(stored: unknown): AudioEngine {
-  return choiceOf(stored, ['standard', 'wasapi-shared', 'asio'], 'wasapi-shared');
-}
+/** "standard" comes from older settings alone, and isn't offered. */
+export const AUDIO_ENGINE = choice<AudioEngine>('wasapi-shared', [
+  ['wasapi-shared', 'Native WASAPI'],
+  ['asio', 'Native ASIO'],
+  ['standard', 'Standard'],
+]);
 
 /** The audio profiles of a stored list, never none. */
 export function sanitizeProfiles(list: unknown, type: ProfileType): AudioProfile[] {

@@ -1,7 +1,8 @@
-import { ABOUT } from '../about';
 import { blankMidi, defaultKeyboard, forEachAction } from '../control/shortcuts';
 import type { DeepReadonly } from '../deep-readonly';
 import { SETTINGS_VERSION, type SettingsDocument } from './document';
+import { initialValues } from './kinds';
+import { PLAIN_SETTINGS } from './plain-settings';
 import type {
   AudioProfile,
   MidiProfile,
@@ -12,79 +13,27 @@ import type {
 
 /** What a fresh installation starts with. */
 export function defaultSettings(defaultProjectFolder = ''): SettingsDocument {
+  const plain = initialValues(PLAIN_SETTINGS);
   return {
     schemaVersion: SETTINGS_VERSION,
     startup: {},
-    interface: {
-      theme: 'dark',
-      accentColor: 'Tavolen Blue',
-      language: 'en',
-      showMasterVolume: true,
-    },
-    project: { defaultProjectFolder, recentProjects: [] },
-    confirmations: { deleteCue: true, closeUnsavedProject: true, stopAllRunningCues: true },
-    recovery: { autoRecovery: true, intervalMinutes: 5 },
-    systemProtection: { preventSystemSleep: true },
-    updates: { currentVersion: ABOUT.version },
-    playback: {
-      defaultPlaybackMode: 'play-once',
-      autoContinue: false,
-      stopPreviousCue: false,
-      endOfCueAction: 'stop',
-      loopPlaylist: false,
-      preloadNextCue: true,
-      defaultGroupMode: 'all',
-      allowMultipleRunningCues: true,
-      stopCuesOnProjectClose: true,
-      stopCuesOnExit: true,
-    },
+    ...plain,
+    project: { ...plain.project, defaultProjectFolder },
     shortcuts: {
       midiInputId: '',
       midiInputName: '',
       keyboard: { ...defaultKeyboard },
       midi: forEachAction(blankMidi),
     },
-    cueDefaults: {
-      fade: { fadeIn: 0, fadeOut: 0, stopFade: 0.5 },
-      routing: { audioOutput: 'default', videoOutput: 'Main Output' },
-    },
-    performance: {
-      cache: {
-        waveformCache: true,
-        videoCache: true,
-        thumbnailCache: true,
-        maxCacheSizeMb: 1024,
-      },
-      graphics: { gpuAcceleration: true, hardwareDecoding: true },
-      processing: { backgroundProcessing: true },
-    },
-    network: {
-      profiles: [defaultNetworkProfile()],
-    },
-    control: {
-      osc: { enabled: true, receive: true, send: false },
-      midi: { enabled: true, input: 'None', output: 'None' },
-      timecode: { enabled: true, source: 'Internal', frameRate: '30', send: true },
-      remote: { enabled: false, mode: 'Local Only' },
-      externalTriggers: { enabled: true, armedOnly: false },
-    },
-    advanced: {
-      logging: { enableLogging: false },
-      diagnostics: { systemInformation: true, audioDevices: true, videoDevices: true },
-      developer: { developerMode: false, debugMessages: false },
-      maintenance: { resetSettings: false, restoreDefaults: false },
-    },
+    network: { profiles: [defaultNetworkProfile()] },
+    control: { ...plain.control, midi: { enabled: true, input: 'None', output: 'None' } },
     audio: {
+      ...plain.audio,
+      engine: 'wasapi-shared',
       outputProfiles: [defaultAudioProfile('output')],
       inputProfiles: [defaultAudioProfile('input')],
-      monitoring: { enableMasterVuMeter: true, showClippingIndicator: true },
-      engine: 'wasapi-shared',
     },
-    video: {
-      outputProfiles: [defaultVideoOutput()],
-      renderingDevice: 'automatic',
-      testPattern: { enabled: false, pattern: 'Tavolen Grid' },
-    },
+    video: { ...plain.video, outputProfiles: [defaultVideoOutput()] },
   };
 }
 

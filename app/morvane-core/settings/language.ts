@@ -1,9 +1,10 @@
-import { choiceOf } from './stored-values';
+import { choice } from './kinds';
 
 /** The languages that pages can be shown in; `app/locales` has their texts. */
-export type Language = 'en' | 'fil' | 'ar';
+export const LANGUAGE = choice('en', [
+  ['en', 'English'],
+  ['fil', 'Filipino'],
+  ['ar', 'العربية'],
+]);
 
-/** English for what names none of them. */
-export function languageOf(code: unknown): Language {
-  return choiceOf(code, ['en', 'fil', 'ar'], 'en');
-}
+export type Language = typeof LANGUAGE.initial;

@@ -1,9 +1,16 @@
 import { defaultNetworkProfile } from './defaults';
+import { choice } from './kinds';
 import { takeId } from './profile-list';
 import type { NetworkProfile } from './profiles';
-import { choiceOf, listOf, recordOf, sizeOf, textOf } from './stored-values';
+import { listOf, recordOf, sizeOf, textOf } from './stored-values';
 
 export const HIGHEST_PORT = 65535;
+
+export const ALLOWED_DEVICES = choice('local-network', [
+  ['local-network', 'Local Network Only'],
+  ['trusted', 'Trusted Devices'],
+  ['manual', 'Manual Allow List'],
+]);
 
 /** The network profiles of a stored list, never none. Each has ports of its own to begin with. */
 export function sanitizeNetworkProfiles(list: unknown): NetworkProfile[] {
@@ -40,7 +47,7 @@ function cleanNetworkProfile(value: unknown, at: number): NetworkProfile {
       port: portOf(remoteAccess.port, 8080 + at),
     },
     allowedDevices: {
-      mode: choiceOf(allowed.mode, ['local-network', 'trusted', 'manual'], 'local-network'),
+      mode: ALLOWED_DEVICES.read(allowed.mode),
       manualAllowList: namesOf(allowed.manualAllowList),
       trustedDeviceIds: namesOf(allowed.trustedDeviceIds),
     },

@@ -1,4 +1,5 @@
 import type { VideoLayer, VideoMask, VideoZone } from '../../bridge/requests/video';
+import type { ALLOWED_DEVICES } from './network-profiles';
 
 /** The devices, outputs and networks that settings and shows name by an `id`. */
 
@@ -116,7 +117,7 @@ export interface NetworkProfile {
   discovery: { enabled: boolean };
   remoteAccess: { enabled: boolean; port: number };
   allowedDevices: {
-    mode: 'local-network' | 'trusted' | 'manual';
+    mode: typeof ALLOWED_DEVICES.initial;
     manualAllowList: string[];
     trustedDeviceIds: string[];
   };

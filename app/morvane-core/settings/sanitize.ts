@@ -1,79 +1,96 @@
 import type { AnyRecord } from '../../bridge/request';
-import { normalizeMidiAssignment } from '../control/shortcuts';
+import {
+  defaultKeyboard,
+  forEachAction,
+  normalizeKeyboardAssignment,
+  normalizeMidiAssignment,
+} from '../control/shortcuts';
+import { clampMasterDb, readDb } from '../sound/levels';
+import { AUDIO_ENGINE, sanitizeProfiles } from './audio-profiles';
 import { defaultSettings } from './defaults';
 import { SETTINGS_VERSION, type SettingsDocument } from './document';
-import { languageOf } from './language';
-import { mergeSettings } from './merge';
+import { readValues } from './kinds';
+import { mergeSettings, type Unchecked } from './merge';
+import { sanitizeMidiProfiles } from './midi-profiles';
 import { sanitizeNetworkProfiles } from './network-profiles';
-import {
-  sanitizeAdvanced,
-  sanitizeAudio,
-  sanitizeControl,
-  sanitizeCueDefaults,
-  sanitizePerformance,
-  sanitizePlayback,
-  sanitizeShortcuts,
-  sanitizeVideo,
-} from './sanitize-sections';
-import { listOf, recordOf, sizeOf, textOf } from './stored-values';
+import { PLAIN_SETTINGS } from './plain-settings';
+import { recordOf, textOf } from './stored-values';
+import { sanitizeVideoOutputs } from './video-profiles';
+
+type Stored = Unchecked<SettingsDocument>;
 
 /**
  * Makes a whole document of whatever was stored: gaps get their defaults, and so does what the
  * operator could not have set. Running it again on its own result changes nothing.
  */
 export function sanitize(settings: unknown, defaultProjectFolder?: string): SettingsDocument {
-  const stored = mergeSettings(defaultSettings(defaultProjectFolder), withMidiRecords(settings));
-  const { confirmations, interface: looks, project, recovery, updates } = stored;
+  const defaults = defaultSettings(defaultProjectFolder);
+  const stored = mergeSettings(defaults, fromOlderVersions(settings));
+  const plain = readValues(PLAIN_SETTINGS, stored);
   return {
     schemaVersion: SETTINGS_VERSION,
     startup: stored.startup,
-    interface: {
-      ...looks,
-      theme: 'dark',
-      accentColor: 'Tavolen Blue',
-      language: languageOf(looks.language),
-      showMasterVolume: looks.showMasterVolume !== false,
-    },
-    project: {
-      ...project,
-      defaultProjectFolder: textOf(project.defaultProjectFolder),
-      recentProjects: listOf(project.recentProjects, 10).map((path) => textOf(path)),
-    },
-    confirmations: {
-      ...confirmations,
-      deleteCue: confirmations.deleteCue !== false,
-      closeUnsavedProject: confirmations.closeUnsavedProject !== false,
-      stopAllRunningCues: confirmations.stopAllRunningCues !== false,
-    },
-    recovery: {
-      ...recovery,
-      autoRecovery: recovery.autoRecovery !== false,
-      intervalMinutes: sizeOf(recovery.intervalMinutes, 5, 1, 60),
-    },
-    systemProtection: {
-      ...stored.systemProtection,
-      preventSystemSleep: stored.systemProtection.preventSystemSleep !== false,
-    },
-    updates: { ...updates, currentVersion: textOf(updates.currentVersion) },
-    playback: sanitizePlayback(stored.playback),
+    ...plain,
     shortcuts: sanitizeShortcuts(stored.shortcuts),
-    cueDefaults: sanitizeCueDefaults(stored.cueDefaults),
-    performance: sanitizePerformance(stored.performance),
     network: { profiles: sanitizeNetworkProfiles(stored.network.profiles) },
-    control: sanitizeControl(stored.control),
-    advanced: sanitizeAdvanced(stored.advanced),
-    audio: sanitizeAudio(stored.audio),
-    video: sanitizeVideo(stored.video),
+    control: { ...plain.control, midi: sanitizeMidi(stored.control.midi) },
+    audio: sanitizeAudio(stored.audio, plain.audio),
+    video: { ...plain.video, outputProfiles: sanitizeVideoOutputs(stored.video.outputProfiles) },
   };
 }
 
-/** Older settings hold MIDI shortcuts as texts, which are dropped when they are laid over records. */
-function withMidiRecords(settings: unknown): AnyRecord {
+/** What older versions stored, as it is stored today. */
+function fromOlderVersions(settings: unknown): AnyRecord {
   const stored = recordOf(settings);
-  const shortcuts = recordOf(stored.shortcuts);
+  const { preview: _, ...playback } = recordOf(stored.playback);
+  const [shortcuts, video] = [recordOf(stored.shortcuts), recordOf(stored.video)];
+  const testPattern = recordOf(video.testPattern);
+  const pattern = textOf(testPattern.pattern).replace(/^Morvane /, 'Tavolen ');
+  // MIDI shortcuts were texts, which would be dropped when they are laid over records.
   const midi = Object.entries(recordOf(shortcuts.midi)).map(([action, assignment]) => [
     action,
     typeof assignment === 'string' ? normalizeMidiAssignment(assignment) : assignment,
   ]);
-  return { ...stored, shortcuts: { ...shortcuts, midi: Object.fromEntries(midi) } };
+  return {
+    ...stored,
+    playback,
+    shortcuts: { ...shortcuts, midi: Object.fromEntries(midi) },
+    video: { ...video, testPattern: { ...testPattern, pattern } },
+  };
+}
+
+function sanitizeShortcuts({ midiInputId, midiInputName, keyboard, midi }: Stored['shortcuts']) {
+  const keyOf = (action: keyof typeof defaultKeyboard) =>
+    normalizeKeyboardAssignment(keyboard[action] ?? defaultKeyboard[action]).slice(0, 80);
+  return {
+    midiInputId: textOf(midiInputId, '', 240),
+    midiInputName: textOf(midiInputName, '', 240),
+    keyboard: { ...keyboard, ...forEachAction(keyOf) },
+    midi: { ...midi, ...forEachAction((action) => normalizeMidiAssignment(midi[action])) },
+  };
+}
+
+function sanitizeMidi({ profiles, activeProfileId, ...midi }: Stored['control']['midi']) {
+  return {
+    ...midi,
+    enabled: Boolean(midi.enabled),
+    input: textOf(midi.input, 'None', 120),
+    output: textOf(midi.output, 'None', 120),
+    ...(activeProfileId !== undefined && { activeProfileId: textOf(activeProfileId) }),
+    ...(profiles !== undefined && { profiles: sanitizeMidiProfiles(profiles) }),
+  };
+}
+
+function sanitizeAudio(
+  { masterDb, ...audio }: Stored['audio'],
+  { monitoring }: Pick<SettingsDocument['audio'], 'monitoring'>,
+) {
+  return {
+    ...audio,
+    monitoring,
+    outputProfiles: sanitizeProfiles(audio.outputProfiles, 'output'),
+    inputProfiles: sanitizeProfiles(audio.inputProfiles, 'input'),
+    engine: AUDIO_ENGINE.read(audio.engine),
+    ...(readDb(masterDb) !== undefined && { masterDb: clampMasterDb(masterDb) }),
+  };
 }

@@ -1,12 +1,32 @@
 import { VIDEO_LIMITS } from '../video/limits';
 import { gridSize } from '../video/warp';
 import { defaultVideoOutput } from './defaults';
+import { choice } from './kinds';
 import { withOneDefault } from './profile-list';
 import type { Point, VideoMask, VideoOutputProfile, VideoZone } from './profiles';
 import { choiceOf, listOf, numberOf, recordOf, sizeOf, textOf } from './stored-values';
 
 /** In Hz. The settings window offers just these: others wouldn't be kept. */
 export const REFRESH_RATES = [30, 50, 60, 75, 120, 144] as const;
+
+export const FIT_MODE = choice<VideoZone['fitMode']>('fit', [
+  ['fit', 'Fit'],
+  ['fill', 'Fill'],
+  ['stretch', 'Stretch'],
+]);
+export const GEOMETRY_MODE = choice<VideoZone['geometryMode']>('transform', [
+  ['transform', 'Transform'],
+  ['vertex', 'Vertex'],
+  ['mesh3', '3 × 3 Mesh'],
+  ['mesh4', '4 × 4 Mesh'],
+]);
+export const MASK_SHAPE = choice<VideoMask['shape']>('rectangle', [
+  ['rectangle', 'Rectangle'],
+  ['ellipse', 'Ellipse'],
+  ['diamond', 'Diamond'],
+  ['star', 'Star'],
+  ['polygon', 'Pencil'],
+]);
 
 /** The video outputs of a stored list, never none. */
 export function sanitizeVideoOutputs(list: unknown): VideoOutputProfile[] {
@@ -44,11 +64,7 @@ function cleanLayer(value: unknown): VideoOutputProfile['layers'] {
 
 function cleanVideoZone(value: unknown, at: number): VideoZone {
   const zone = recordOf(value);
-  const geometryMode = choiceOf(
-    zone.geometryMode,
-    ['transform', 'vertex', 'mesh3', 'mesh4'],
-    'transform',
-  );
+  const geometryMode = GEOMETRY_MODE.read(zone.geometryMode);
   const meshSize = gridSize(geometryMode);
   const meshPoints = listOf(zone.meshPoints, 16).map(cleanNormalizedPoint);
   return {
@@ -56,7 +72,7 @@ function cleanVideoZone(value: unknown, at: number): VideoZone {
     name: textOf(zone.name, `Zone ${at + 1}`, VIDEO_LIMITS.letters),
     ...cleanBox(zone, VIDEO_LIMITS.zonePixels),
     visible: zone.visible !== false,
-    fitMode: choiceOf(zone.fitMode, ['fit', 'fill', 'stretch'], 'fit'),
+    fitMode: FIT_MODE.read(zone.fitMode),
     geometryMode,
     meshRows: meshSize,
     meshCols: meshSize,
@@ -67,11 +83,7 @@ function cleanVideoZone(value: unknown, at: number): VideoZone {
 
 function cleanVideoMask(value: unknown, at: number): VideoMask {
   const mask = recordOf(value);
-  const shape = choiceOf(
-    mask.shape,
-    ['rectangle', 'ellipse', 'diamond', 'star', 'polygon'],
-    'rectangle',
-  );
+  const shape = MASK_SHAPE.read(mask.shape);
   return {
     id: textOf(mask.id, `mask-${at}`),
     name: textOf(mask.name, `Mask ${at + 1}`, VIDEO_LIMITS.letters),

@@ -1,4 +1,4 @@
-import { readAudioEngine, sanitizeProfiles } from '../settings/audio-profiles';
+import { AUDIO_ENGINE, sanitizeProfiles } from '../settings/audio-profiles';
 import { defaultVideoZone } from '../settings/defaults';
 import type { MidiControl, SettingsDocument } from '../settings/document';
 import { sanitizeMidiProfiles, singleMidiDevice } from '../settings/midi-profiles';
@@ -30,7 +30,7 @@ export function readProjectSettings(stored: unknown): ProjectSettings {
   );
   return {
     audio: {
-      engine: readAudioEngine(audio?.engine),
+      engine: AUDIO_ENGINE.read(audio?.engine),
       masterDb: clampMasterDb(audio?.masterDb),
       outputProfiles: sanitizeProfiles(recordsOf(audio?.outputProfiles), 'output'),
       inputProfiles: sanitizeProfiles(recordsOf(audio?.inputProfiles), 'input'),

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html';
-import { MOST_AUDIO_PROFILES } from '../../morvane-core/settings/audio-profiles';
+import { AUDIO_ENGINE, MOST_AUDIO_PROFILES } from '../../morvane-core/settings/audio-profiles';
 import type { AudioEngine, AudioProfile } from '../../morvane-core/settings/profiles';
 import {
   applyAsioDriverOptionToProfile,
@@ -26,14 +26,9 @@ import { drawProfileRows, type ProfileRow } from '../profile-rows';
 import { section } from '../section';
 import type { PageNeeds, SettingsPage } from '../settings-page';
 
-const ENGINES = {
-  'wasapi-shared': { title: 'Native WASAPI', about: 'Native Windows audio playback.' },
-  asio: {
-    title: 'Native ASIO',
-    about: 'Professional ASIO driver playback for multichannel audio interfaces.',
-  },
-  /** Only older settings have this engine, so it can't be chosen. */
-  standard: undefined,
+const ABOUT_ENGINE: Partial<Record<AudioEngine, string>> = {
+  'wasapi-shared': 'Native Windows audio playback.',
+  asio: 'Professional ASIO driver playback for multichannel audio interfaces.',
 };
 
 export function createAudioPage(
@@ -155,17 +150,14 @@ export function createAudioPage(
         <section>
           <div class="section-head">
             <h2>Audio Engine</h2>
-            <span class="badge">${ENGINES[engine]?.title ?? 'Standard'}</span>
+            <span class="badge">${AUDIO_ENGINE.choices.find(([one]) => one === engine)?.[1]}</span>
           </div>
           <div class="fields">
             ${choiceField<AudioEngine>({
               label: 'Playback Engine',
               value: engine,
-              title: ENGINES[engine]?.about,
-              choices: [
-                ['wasapi-shared', ENGINES['wasapi-shared'].title],
-                ['asio', ENGINES.asio.title],
-              ],
+              title: ABOUT_ENGINE[engine],
+              choices: AUDIO_ENGINE.choices.filter(([engine]) => engine !== 'standard'),
               write: chooseEngine,
             })}
           </div>

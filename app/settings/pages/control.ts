@@ -3,18 +3,6 @@ import { createMidiProfiles } from '../midi-profiles';
 import { section } from '../section';
 import type { PageNeeds, SettingsPage } from '../settings-page';
 
-const FRAME_RATES = [
-  ['23.976', '23.976 fps'],
-  ['24', '24 fps'],
-  ['25', '25 fps'],
-  ['29.97df', '29.97 DF'],
-  ['29.97', '29.97 NDF'],
-  ['30', '30 fps'],
-  ['50', '50 fps'],
-  ['59.94', '59.94 fps'],
-  ['60', '60 fps'],
-] as const;
-
 export function createControlPage(
   needs: Pick<PageNeeds, 'bridge' | 'clock' | 'copy' | 'setting' | 'redraw'>,
 ): SettingsPage {
@@ -37,26 +25,14 @@ export function createControlPage(
         'Timecode',
         setting('control.timecode.enabled', 'Enable timecode system'),
         setting('control.timecode.send', 'Send Timecode'),
-        setting('control.timecode.source', 'Source', {
-          choices: [
-            ['Internal', 'Internal Generator'],
-            ['MTC', 'MTC Input'],
-            ['LTC', 'LTC Input'],
-          ],
-        }),
-        setting('control.timecode.frameRate', 'Frame Rate', { choices: FRAME_RATES }),
+        setting('control.timecode.source', 'Source'),
+        setting('control.timecode.frameRate', 'Frame Rate'),
       )}
       ${midi.draw()}
       ${section(
         'External Triggers — OSC / MIDI / Timecode',
         setting('control.remote.enabled', 'Enable remote control'),
-        setting('control.remote.mode', 'Remote Mode', {
-          choices: [
-            ['Local Only', 'Local Only'],
-            ['Read Only', 'Read Only'],
-            ['Full Control', 'Full Control'],
-          ],
-        }),
+        setting('control.remote.mode', 'Remote Mode'),
         setting('control.externalTriggers.enabled', 'Enable external triggers'),
       )}
     </div>`,

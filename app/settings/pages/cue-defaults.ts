@@ -7,7 +7,7 @@ import { choiceField } from '../fields';
 import { section } from '../section';
 import type { PageNeeds, SettingsPage } from '../settings-page';
 
-const SECONDS = { unit: 'sec', min: 0, max: 3600, step: 0.1 };
+const SECONDS = { unit: 'sec', step: 0.1 };
 
 export function createCueDefaultsPage(
   { copy, setting }: Pick<PageNeeds, 'copy' | 'setting'>,

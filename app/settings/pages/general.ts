@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import type { FileAssociation } from '../../bridge/requests/diagnostics';
 import { ABOUT } from '../../morvane-core/about';
-import type { Language } from '../../morvane-core/settings/language';
+import { LANGUAGE, type Language } from '../../morvane-core/settings/language';
 import { choiceField, shownField } from '../fields';
 import { section } from '../section';
 import type { PageNeeds, SettingsPage } from '../settings-page';
@@ -131,11 +131,7 @@ export function createGeneralPage({
         choiceField({
           label: 'Language',
           value: MorvaneI18n.getLocale(),
-          choices: [
-            ['en', 'English'],
-            ['fil', 'Filipino'],
-            ['ar', 'العربية'],
-          ],
+          choices: LANGUAGE.choices,
           write: chooseLanguage,
         }),
       )}

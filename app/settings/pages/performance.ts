@@ -48,8 +48,6 @@ export function createPerformancePage({
         setting('performance.cache.thumbnailCache', 'Thumbnail Cache'),
         setting('performance.cache.maxCacheSizeMb', 'Max Cache Size', {
           unit: 'MB',
-          min: 128,
-          max: 32768,
           step: 128,
         }),
         html`<button type="button" ?disabled=${clearButton.disabled} @click=${clearCache}>

@@ -18,21 +18,6 @@ import { createOutputTree } from '../video/output-tree';
 import { closeDrawing, isBeingDrawn } from '../video/pencil';
 import { createPreview } from '../video/preview';
 
-const PATTERNS = [
-  ['Tavolen Grid', 'Tavolen Grid'],
-  ['Tavolen Crosshair', 'Tavolen Crosshair'],
-  ['Tavolen Color Bars', 'Tavolen Color Bars'],
-  ['Tavolen Grayscale', 'Tavolen Grayscale'],
-  ['Tavolen Black', 'Tavolen Black'],
-  ['Tavolen White', 'Tavolen White'],
-] as const;
-
-const DEVICES = [
-  ['automatic', 'Automatic'],
-  ['high', 'High Performance GPU'],
-  ['power', 'Power Saving GPU'],
-] as const;
-
 /** The outputs, and the zones and masks that are laid on the stage with them. */
 export function createVideoPage(needs: PageNeeds): SettingsPage {
   const { bridge, copy, clock, setting, redraw } = needs;
@@ -126,8 +111,8 @@ export function createVideoPage(needs: PageNeeds): SettingsPage {
       <section class="pattern-bar">
         <h2>Test Pattern</h2>
         ${checkField({ label: 'Enable', value: pattern.isOn, write: switchPattern })}
-        ${setting('video.testPattern.pattern', 'Pattern', { choices: PATTERNS })}
-        ${setting('video.renderingDevice', 'Rendering Device', { choices: DEVICES })}
+        ${setting('video.testPattern.pattern', 'Pattern')}
+        ${setting('video.renderingDevice', 'Rendering Device')}
       </section>`,
   };
 

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import type { VideoMask } from '../../bridge/requests/video';
+import { MASK_SHAPE } from '../../morvane-core/settings/video-profiles';
 import type { Size } from '../../morvane-core/video/box';
 import { VIDEO_LIMITS } from '../../morvane-core/video/limits';
 import { keepInside } from '../../morvane-core/video/outputs';
@@ -9,13 +10,13 @@ import { selectedOf, withMask } from './mapping';
 import { beginDrawing, isBeingDrawn } from './pencil';
 
 const OPACITIES = [25, 50, 75, 100].map((percent) => [percent, `${percent}%`] as const);
-const SHAPES = [
-  ['rectangle', '□', 'Rectangle'],
-  ['ellipse', '◯', 'Ellipse'],
-  ['diamond', '◇', 'Diamond'],
-  ['star', '☆', 'Star'],
-  ['polygon', '✏', 'Pencil'],
-] as const;
+const SIGNS: Record<VideoMask['shape'], string> = {
+  rectangle: '□',
+  ellipse: '◯',
+  diamond: '◇',
+  star: '☆',
+  polygon: '✏',
+};
 
 /** The editor of one mask, for an output of this size. */
 export function drawMaskCard(editor: MappingEditor, outputId: string, mask: VideoMask, size: Size) {
@@ -59,8 +60,8 @@ export function drawMaskCard(editor: MappingEditor, outputId: string, mask: Vide
     ${choice('opacity', 'Opacity', OPACITIES)}
     ${check('visible', 'Visible')}
     <div class="tool-row" role="toolbar" aria-label="Mask shape">
-      ${SHAPES.map(([shape, sign, hint]) =>
-        toolButton(sign, hint, mask.shape === shape, () => chooseShape(shape)),
+      ${MASK_SHAPE.choices.map(([shape, hint]) =>
+        toolButton(SIGNS[shape], hint, mask.shape === shape, () => chooseShape(shape)),
       )}
     </div>
   </section>`;

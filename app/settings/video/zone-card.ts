@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import type { VideoZone } from '../../bridge/requests/video';
+import { FIT_MODE, GEOMETRY_MODE } from '../../morvane-core/settings/video-profiles';
 import type { Size } from '../../morvane-core/video/box';
 import { VIDEO_LIMITS } from '../../morvane-core/video/limits';
 import { keepZoneInside } from '../../morvane-core/video/outputs';
@@ -8,17 +9,12 @@ import type { MappingEditor } from './editor';
 import { fieldsOf, toolButton } from './item-fields';
 import { withZone } from './mapping';
 
-const FIT_MODES = [
-  ['fit', 'Fit'],
-  ['fill', 'Fill'],
-  ['stretch', 'Stretch'],
-] as const;
-const MODES = [
-  ['transform', '▭', 'Transform'],
-  ['vertex', '◇', 'Vertex'],
-  ['mesh3', '3×3', '3 × 3 Mesh'],
-  ['mesh4', '4×4', '4 × 4 Mesh'],
-] as const;
+const SIGNS: Record<VideoZone['geometryMode'], string> = {
+  transform: '▭',
+  vertex: '◇',
+  mesh3: '3×3',
+  mesh4: '4×4',
+};
 
 /** The editor of one zone, for an output of this size. */
 export function drawZoneCard(editor: MappingEditor, outputId: string, zone: VideoZone, size: Size) {
@@ -35,8 +31,8 @@ export function drawZoneCard(editor: MappingEditor, outputId: string, zone: Vide
     <h2>Zone Configuration</h2>
     <div class="tool-row" role="toolbar" aria-label="Zone geometry mode">
       <span>Mode</span>
-      ${MODES.map(([mode, sign, hint]) =>
-        toolButton(sign, hint, zone.geometryMode === mode, () =>
+      ${GEOMETRY_MODE.choices.map(([mode, hint]) =>
+        toolButton(SIGNS[mode], hint, zone.geometryMode === mode, () =>
           set(null, (zone) => setZoneGeometryMode(zone, size, mode)),
         ),
       )}
@@ -51,7 +47,7 @@ export function drawZoneCard(editor: MappingEditor, outputId: string, zone: Vide
     ${number('y', 'Position Y')}
     ${number('width', 'Width', VIDEO_LIMITS.zonePixels)}
     ${number('height', 'Height', VIDEO_LIMITS.zonePixels)}
-    ${choice('fitMode', 'Fit Mode', FIT_MODES)}
+    ${choice('fitMode', 'Fit Mode', FIT_MODE.choices)}
     ${check('visible', 'Visible')}
   </section>`;
 }
