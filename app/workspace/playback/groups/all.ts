@@ -17,15 +17,6 @@ import { launchVideo } from './video-launch';
 /** How long the end of a pass waits for a child that should have ended by its own clock. */
 const LONGEST_WAIT_SECONDS = 1;
 
-/** How far the present pass has got. */
-type PassState =
-  /** Its first children are being readied: its clock stands still. */
-  | 'beginning'
-  | 'playing'
-  /** Its time has passed, and it waits for children that are late. */
-  | 'due'
-  | 'over';
-
 /**
  * Plays all children together. A pass lasts as long as its longest child; an endless one, or one
  * whose length isn't known, until the last child has ended.
@@ -35,29 +26,30 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
   const passes = createPasses(engine, run, playPass);
   /** What begins with the pass: children with a Delay In come later, by their own clocks. */
   let first: readonly Run[] = [];
-  let state: PassState = 'beginning';
   /** Null when the pass lasts until the last child has ended. */
   let passSeconds: number | null = null;
+  /** The present pass has ended. Another one may be about to begin. */
+  let isOver = false;
   /** Lets go of the sounds that are kept ready for the next pass. */
   let endReservation = () => {};
   run.decks.push({
     stop() {
-      state = 'over';
+      isOver = true;
       endReservation();
     },
   });
 
   function playPass(atSeconds: number): void {
-    state = 'beginning';
+    isOver = false;
     run.startAtSeconds = atSeconds;
+    // The clock stands still: what it takes to ready the first children isn't played time.
     run.mediaStartTime = null;
     const started = startChildren(atSeconds);
-    first = started.filter(({ phase }) => phase === 'starting');
+    first = started.filter(isStarting);
     keepReady(started.map(({ cue }) => cue));
     launchAudio(engine, run, started);
     launchVideo(engine, run, started);
-    if (started.length > 0) run.timers.after(0, beginClock);
-    else run.timers.after(0, endPass);
+    endPhaseAfter(run, 0, started.length > 0 ? goOn : endPass);
   }
 
   function startChildren(atSeconds: number): Run[] {
@@ -77,27 +69,30 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     transport.scheduleNativeAudioPreparationCandidates('group-pass');
   }
 
-  /** Once all of the first are heard and seen: what it took to ready them isn't played time. */
-  function beginClock(): void {
-    if (state !== 'beginning' || first.some(({ phase }) => phase === 'starting')) return;
-    state = 'playing';
+  /** Brings the pass as far as it can go by now. Whatever may have moved it on calls this. */
+  function goOn(): void {
+    if (isOver || (!hasClock() && first.some(isStarting))) return;
+    if (!hasClock()) letClockGo();
+    if (getMsLeft() > 0) endPhaseAfter(run, getMsLeft(), goOn);
+    else if (getAwaited().length === 0) endPass();
+    else if (passSeconds !== null) waitForLate();
+  }
+
+  function hasClock(): boolean {
+    return run.mediaStartTime !== null;
+  }
+
+  function letClockGo(): void {
     if (passes.isLastPass()) endReservation();
     // By now the length of each file is known.
     const isEndless = getGroupLoopCount(run.cue) === 0;
     passSeconds = (!isEndless && getDurationSeconds(run.cue)) || null;
-    goOnFrom(run.startAtSeconds);
-    endWhenDone();
+    setGroupClock(engine, run, run.startAtSeconds);
   }
 
-  function goOnFrom(seconds: number): void {
-    setGroupClock(engine, run, seconds);
-    if (passSeconds !== null) endPhaseAfter(run, (passSeconds - seconds) * 1000, passIsDue);
-  }
-
-  function passIsDue(): void {
-    state = 'due';
-    waitForLate();
-    endWhenDone();
+  /** In whole milliseconds: less is no time to wait for. */
+  function getMsLeft(): number {
+    return Math.round(((passSeconds ?? 0) - engine.getMediaSeconds(run)) * 1000);
   }
 
   /** For as long as the late ones still take by their own clocks, and a little longer. */
@@ -105,20 +100,11 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     const getLeft = () =>
       Math.max(0, ...getAwaited().map((child) => getSecondsLeft(engine, child)));
     const wait = (getLeft() + LONGEST_WAIT_SECONDS) * 1000;
-    endPhaseAfter(run, wait, () => (getLeft() > 0 ? waitForLate() : endPass()));
-  }
-
-  function endWhenDone(): void {
-    const isOver =
-      passSeconds === null
-        ? state === 'playing' && getRunning().length === 0
-        : state === 'due' && getAwaited().length === 0;
-    if (isOver) endPass();
+    endPhaseAfter(run, wait, () => (getLeft() > 0 ? goOn() : endPass()));
   }
 
   function endPass(): void {
-    if (state === 'over') return;
-    state = 'over';
+    isOver = true;
     run.phaseEnd?.cancel();
     passes.end();
   }
@@ -127,8 +113,9 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     return engine.activeCues().filter(({ parent }) => parent === run);
   }
 
-  /** Children that will end without anybody's help. */
+  /** A pass that has a length waits only for those that will end without anybody's help. */
   function getAwaited(): Run[] {
+    if (passSeconds === null) return getRunning();
     return getRunning().filter(
       (child) => child.pausedAt === null && endsByItself(child.cue, child),
     );
@@ -141,24 +128,27 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
 
     childBegan(child) {
       passes.childBegan(child);
-      beginClock();
+      if (!hasClock()) goOn();
     },
 
     childEnded(_child, how) {
-      beginClock();
-      if (how === 'played' || passSeconds !== null) endWhenDone();
+      // A pass without a length holds when its last child was stopped.
+      const holds = how === 'stopped' && passSeconds === null;
+      if (!hasClock() || (getAwaited().length === 0 && !holds)) goOn();
     },
 
     async seek(seconds) {
-      if (state === 'over') return;
+      if (isOver) return;
       const inPass = Math.min(getDurationSeconds(run.cue) || Number.POSITIVE_INFINITY, seconds);
-      if (state === 'beginning') {
-        run.startAtSeconds = inPass;
-      } else {
-        state = 'playing';
-        goOnFrom(inPass);
-      }
+      if (hasClock()) setGroupClock(engine, run, inPass);
+      else run.startAtSeconds = inPass;
+      // Not at once: in a pause it may be moved again.
+      if (passSeconds !== null) endPhaseAfter(run, 0, goOn);
       await Promise.all(getRunning().map((child) => seekChild(engine, child, inPass)));
     },
   };
+}
+
+function isStarting({ phase }: Run): boolean {
+  return phase === 'starting';
 }
