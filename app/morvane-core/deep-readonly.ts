@@ -1,5 +1,5 @@
 /** `T`, read-only down to its inner records and lists. */
-export type DeepReadonly<T> = T extends Blob
+export type DeepReadonly<T> = T extends Blob | string
   ? T
   : T extends object
     ? { readonly [Key in keyof T]: DeepReadonly<T[Key]> }

@@ -1,13 +1,18 @@
 import assert from 'node:assert/strict';
 import { recordOf } from '../../app/morvane-core/settings/stored-values';
 import type { Services } from '../../app/workspace/services';
-import { type Cue, type CueList, createCue } from '../../app/workspace/show-model';
+import {
+  type Cue,
+  type CueList,
+  createCue,
+  normalizeCueType,
+} from '../../app/workspace/show-model';
 import { createHandClock, type HandClock } from './clock';
 import { createPlayers, type PlayerFaults, type Players } from './players';
 import { createQuietAreas } from './quiet-areas';
 
 /** A cue as a scenario names it. What it leaves open is as in a new show, without stop fades. */
-export type ShowCue = Partial<Omit<Cue, 'id' | 'parentId' | 'level'>> & {
+export type ShowCue = Partial<Omit<Cue, 'id' | 'parentId' | 'level' | 'type'>> & {
   number: string;
   type: string;
   /** What a group holds. */
@@ -116,8 +121,12 @@ function fill({ show, settings }: Services, cues: ShowCue[], otherCues: ShowCue[
   const rowsOf = (given: ShowCue[], parent?: Cue): Cue[] =>
     given.flatMap(({ children = [], ...fields }) => {
       const place = { parentId: parent?.id, level: parent ? (parent.level ?? 0) + 1 : 0 };
+      const type = normalizeCueType(fields.type);
       const plain = { name: fields.number, autoFollow: false, startRules: {}, stopFadeTime: '0' };
-      const cue = createCue({ ...plain, file: '/media', ...fields, ...place }, settings.document);
+      const cue = createCue(
+        { ...plain, file: '/media', ...fields, ...place, type },
+        settings.document,
+      );
       return [cue, ...rowsOf(children, cue)];
     });
   const other: CueList = { id: 'other', name: 'Other', cues: [], selection: show.active.selection };

@@ -5,7 +5,6 @@ import type { Needs } from '../services';
 import {
   type Cue,
   type CueFields,
-  getCueTypeName,
   hasCuePoints,
   isMediaCue,
   loopsToEnd,
@@ -43,11 +42,7 @@ export function createCueFiles(
           ? getSecondsOfSame(before, identity)
           : analyses.getCountedSeconds(cue, identity)) ||
         (inspection?.ok && inspection.durationSeconds) ||
-        (await loadMediaDuration(
-          clock,
-          source,
-          getCueTypeName(cue) === 'video' ? 'video' : 'audio',
-        ));
+        (await loadMediaDuration(clock, source, cue.type === 'Video' ? 'video' : 'audio'));
       if (isPast()) return;
       const fields = mediaLengthFields(cue, seconds);
       if (!fields?.mvmedia) throw new Error('No duration found');

@@ -5,7 +5,7 @@ import {
   getCueDelayInSeconds,
   getCueEditorRuntimeModel,
   getCueFadeSettings,
-  isControlActionCueType,
+  isControlCue,
   isGroupCue,
   isMediaCue,
   runtimeGains,
@@ -79,7 +79,7 @@ export function createSchedule(engine: Engine): Schedule {
       if (findsInPoint) await findInPoint(run);
       // Sounds and pictures are readied in a pause. Others do something at once, so they wait.
       if (run.pausedAt !== null && !isMediaCue(run.cue)) await untilResumed(run);
-      await (forCueType(engine.starts, run.cue) ?? engine.starts.timed)(run);
+      await (forCueType(engine.starts, run.cue) ?? engine.starts.unknown)(run);
     } catch (error) {
       if (isMediaOver(run)) return;
       const text = errorText(error);
@@ -94,7 +94,7 @@ export function createSchedule(engine: Engine): Schedule {
     // Whoever plays the cue may have set its clock to the very moment already.
     if (run.mediaStartTime === null) engine.setMediaSeconds(run, at);
     setCueRuntimeState(cue, 'PLAYING');
-    if (!isControlActionCueType(cue.type)) {
+    if (!isControlCue(cue)) {
       services.control.emitCue(isGroup ? 'group.started' : 'cue.started', cue, more);
       if (!isGroup) services.log(`Starting cue ${cue.number} ${cue.name} (${cue.type})`);
     }

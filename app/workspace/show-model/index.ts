@@ -1,11 +1,12 @@
 import type { Question } from '../question';
-import type { Cue, CueType } from './cue/cue';
+import type { Cue } from './cue/cue';
+import type { CueType } from './cue/cue-types';
 import type { DropPlace } from './lists/move-rows';
 import type { ReadCueLists } from './lists/stored-lists';
 import type { CueList, ShowModel } from './show';
 
 export * from './cue/audio-action';
-export type { Cue, CueEditorMarkers, CueFields, CueType, VideoPlaybackMode } from './cue/cue';
+export type { Cue, CueEditorMarkers, CueFields, VideoPlaybackMode } from './cue/cue';
 export { DEFAULT_COLOR } from './cue/cue-defaults';
 export * from './cue/cue-fades';
 export * from './cue/cue-loop';

@@ -1,28 +1,33 @@
+import { html, nothing, render } from 'lit-html';
 import { findElement } from '../../page/find-element';
 import type { Needs } from '../services';
-import type { CueType } from '../show-model';
+import { ALL_CUE_TYPES, CONTROL_TYPES, CUE_TYPES, type CueType } from '../show-model';
 
-/** The buttons that add cues; the last five stand in the menu of control cues. */
-const TOOLS: Record<string, CueType> = {
-  createGroupBtn: 'Group',
-  addAudioBtn: 'Audio',
-  addVideoBtn: 'Video',
-  addSectionBtn: 'Section',
-  addHoldBtn: 'Hold',
-  addNetworkBtn: 'OSC',
-  addMidiBtn: 'MIDI',
-  addTimecodeBtn: 'Timecode',
-  addPlayBtn: 'Play',
-  addPauseBtn: 'Pause',
-  addStopBtn: 'Stop',
-  addFadeBtn: 'Fade',
-  addDevampBtn: 'Release',
-};
-
+/** Draws the buttons that add cues; those for control cues stand in a menu of their own. */
 export function bindCueTools({ show, cueList }: Needs<'show' | 'cueList'>): void {
-  for (const [id, type] of Object.entries(TOOLS)) {
-    findElement(id).addEventListener('click', () => {
+  const draw = (type: CueType) => {
+    const { button, takes } = CUE_TYPES[type];
+    if (!button) return nothing;
+    const [id, sign] = button;
+    const isInMenu = takes === 'target';
+    const name = `${type} Cue`;
+    const add = () => {
       if (cueList.canEditWorkspace()) show.addCue(type);
-    });
-  }
+    };
+    return html`<button
+      id=${id}
+      type="button"
+      role=${isInMenu ? 'menuitem' : nothing}
+      title=${isInMenu ? nothing : name}
+      @click=${add}
+    >
+      <span class="glyph" aria-hidden="true">${sign}</span>
+      <span>${isInMenu ? name : type}</span>
+    </button>`;
+  };
+  const ofPanel = ALL_CUE_TYPES.filter((type) => !CONTROL_TYPES.includes(type));
+  const menuButton = findElement('controlCueBtn');
+  const panel = menuButton.parentElement as HTMLElement;
+  render(ofPanel.map(draw), panel, { renderBefore: menuButton });
+  render(CONTROL_TYPES.map(draw), findElement('controlCueMenu'));
 }

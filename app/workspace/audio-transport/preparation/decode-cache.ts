@@ -1,5 +1,5 @@
 import type { Needs } from '../../services';
-import { type Cue, getCueTypeName } from '../../show-model';
+import type { Cue } from '../../show-model';
 import { type DecodedPcm, resampleAudioBufferToInterleavedStereo } from './pcm';
 import { getNativePreparationLocalPath } from './preparation-plan';
 
@@ -63,7 +63,7 @@ export function createDecodeCache(
 
   /** What comes later is kept all the same. */
   function inTime<Sound>(cue: Cue, sound: Promise<Sound>): Promise<Sound> {
-    if (getCueTypeName(cue) !== 'video') return sound;
+    if (cue.type !== 'Video') return sound;
     return new Promise((resolve, reject) => {
       const stopWaiting = services.clock.after(VIDEO_TIMEOUT_MS, () =>
         reject(

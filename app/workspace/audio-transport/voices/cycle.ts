@@ -2,7 +2,7 @@ import type { VoicePlace } from '../../../bridge/requests/passes';
 import { errorText } from '../../../morvane-core/error-text';
 import { endOfStretch, PASS_RATE, toFrame } from '../../../morvane-core/sound/passes';
 import type { Needs } from '../../services';
-import { getCuePasses, getCueTypeName, getDurationSeconds, getHeard } from '../../show-model';
+import { getCuePasses, getDurationSeconds, getHeard } from '../../show-model';
 import type { LongAudio } from './long-audio';
 import type { VoiceRequests } from './voice-requests';
 import type { CueVoice } from './voices';
@@ -96,7 +96,7 @@ export function createCycle(
     const { active } = voice;
     voice.endTimer();
     // The picture may be longer, and ends its cue.
-    if (getCueTypeName(active.cue) === 'video') return;
+    if (active.cue.type === 'Video') return;
     services.playback.finishCueWithPostWait(active, `Cue ${active.cue.number} finished`);
   }
 

@@ -10,7 +10,7 @@ import {
   type TimecodeFrameRate,
 } from '../../../morvane-core/control/timecode';
 import type { Needs } from '../../services';
-import { type Cue, getCueTypeName } from '../../show-model';
+import type { Cue } from '../../show-model';
 
 /** Something that cues can wait for, or be called by. */
 export type Call =
@@ -106,7 +106,7 @@ function getCallsFor(cue: Cue): Call[] {
     calls.push({ midiProfileId: rules.midiProfileId, type, channel, note });
   }
   // Timecode doesn't start other timecode.
-  if (rules.timecodeTriggerEnabled && getCueTypeName(cue) !== 'timecode') {
+  if (rules.timecodeTriggerEnabled && cue.type !== 'Timecode') {
     calls.push(...getFrames(rules.timecodeTriggerValue));
   }
   return calls;

@@ -1,6 +1,12 @@
 import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
-import { CONTROL_TYPES, type Cue, MEDIA_SOURCE_TYPES } from '../../show-model';
+import {
+  CONTROL_TYPES,
+  type Cue,
+  type CueType,
+  isOneOf,
+  MEDIA_SOURCE_TYPES,
+} from '../../show-model';
 import type { Entering } from './enter';
 import type { Field } from './field';
 import { sourceField } from './fields/general';
@@ -15,7 +21,7 @@ interface Command {
    * The types of cues that the command is for, one cue at a time. Without it, the command is for
    * all selected cues at once.
    */
-  readonly forOne?: readonly string[] | 'all';
+  readonly forOne?: readonly CueType[] | 'all';
   run(cues: readonly Cue[]): void;
 }
 
@@ -68,7 +74,7 @@ export function bindCommands(
 
   const canRun = ({ forOne }: Command, [first, ...others]: readonly Cue[]) =>
     first !== undefined &&
-    (!forOne || (others.length === 0 && (forOne === 'all' || forOne.includes(first.type))));
+    (!forOne || (others.length === 0 && (forOne === 'all' || isOneOf(forOne, first))));
   return {
     draw(cues) {
       for (const command of commands) {

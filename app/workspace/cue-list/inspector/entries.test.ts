@@ -44,8 +44,8 @@ test('an entry changes its own properties, and what goes with them', () => {
     type: 'Timecode',
     timecodeRangeFrom: '05:10:00:29',
     timecodeRangeTo: '06:10:00:00',
-    timecodeFrameRate: '30' as const,
-  };
+    timecodeFrameRate: '30',
+  } as const;
 
   /** Undefined for what can't be read; `{}` for what changes nothing. */
   const cases: [id: string, entered: Entry, cue: Partial<Cue>, changes: object | undefined][] = [

@@ -1,4 +1,4 @@
-import type { Cue, CueFields } from '../../show-model';
+import { type Cue, type CueFields, type CueType, isOneOf } from '../../show-model';
 
 /** What a control shows, or what was entered there. */
 export type Entry = string | boolean;
@@ -14,8 +14,8 @@ export interface Choice {
 export interface Field<Value extends Entry = Entry> {
   /** The id of the control that shows the property. */
   readonly id: string;
-  /** The types of cues that have the property, by the names that cues store. */
-  readonly types: 'all' | readonly string[];
+  /** The types of cues that have the property. */
+  readonly types: 'all' | readonly CueType[];
   /** The undo label when several cues get it; without one the field is for a single cue. */
   readonly several?: string;
   /** Whether each letter is stored, or what was entered when the field is left. */
@@ -111,7 +111,7 @@ export function readEntry(
 }
 
 function isForAll({ types }: Field, cues: readonly Cue[]): boolean {
-  return types === 'all' || cues.every(({ type }) => types.includes(type));
+  return types === 'all' || cues.every((cue) => isOneOf(types, cue));
 }
 
 function isLocked(field: Field, cues: readonly Cue[]): boolean {

@@ -1,6 +1,6 @@
 import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
-import { type Cue, forCueType, getCueTypeName } from '../../show-model';
+import { type Cue, type CueType, forCueType } from '../../show-model';
 
 /** Shows the beginning of the selected video, without sound. */
 export interface Preview {
@@ -15,7 +15,7 @@ export interface Preview {
 /** The preview repeats so many seconds of the video. */
 const LOOP_SECONDS = 5;
 
-const WORDS: Record<string, string> = { audio: 'Audio Cue', group: 'Group Cue' };
+const WORDS: { readonly [Type in CueType]?: string } = { Audio: 'Audio Cue', Group: 'Group Cue' };
 
 export function createPreview({ media, cueList }: Needs<'media' | 'cueList'>): Preview {
   const body = findElement('generalPreviewBody');
@@ -71,14 +71,14 @@ export function createPreview({ media, cueList }: Needs<'media' | 'cueList'>): P
     draw(cue) {
       // The preview is only seen in Show mode.
       const isSeen = !cueList.canEditWorkspace();
-      const type = cue ? getCueTypeName(cue) : '';
+      const type = cue?.type ?? '';
       const source = (cue && isSeen && media.getCueAudioSrc(cue)) || '';
       const next = JSON.stringify([cue?.id, type, source]);
       if (next === shown) return;
       shown = next;
       stop();
-      if (type === 'video' && source) play(source);
-      else if (type === 'image' && source) showImage(source, cue?.name ?? '');
+      if (type === 'Video' && source) play(source);
+      else if (/^image$/i.test(type) && source) showImage(source, cue?.name ?? '');
       else say((cue && forCueType(WORDS, cue)) || 'No Preview');
     },
     stopGeneralPreview() {

@@ -1,4 +1,4 @@
-import { type Cue, forCueType } from '../../show-model';
+import { CUE_TYPES, type Cue, forCueType, isGroupCue, isNonPlayableCue } from '../../show-model';
 
 /** The tabs of the bottom panel, by the keys that their buttons carry. */
 export type PropertiesTab =
@@ -18,26 +18,20 @@ const SOUND: readonly PropertiesTab[] = [
 const GROUP: readonly PropertiesTab[] = ['basics', 'triggers', 'mode', 'timeline'];
 const ACTION: readonly PropertiesTab[] = ['basics', 'triggers'];
 
-const BY_TYPE: Readonly<Record<string, readonly PropertiesTab[]>> = {
-  section: ['basics'],
-  group: GROUP,
-  hold: ACTION,
-  osc: ACTION,
-  midi: ACTION,
-  timecode: ACTION,
-  play: ACTION,
-  pause: ACTION,
-  stop: ACTION,
-  fade: ACTION,
-  release: ACTION,
-};
-
 /** The tabs that a cue has. One that was chosen in the Sequence panel has those of its group. */
 export function getVisiblePropertyTabsForCue(
   cue: Pick<Cue, 'type'> | undefined,
   preserveTab?: PropertiesTab,
 ): readonly PropertiesTab[] {
   if (!cue) return ['basics'];
-  const tabs = preserveTab === 'timeline' ? GROUP : (forCueType(BY_TYPE, cue) ?? SOUND);
+  const tabs = preserveTab === 'timeline' ? GROUP : getTabs(cue);
   return tabs.filter((tab) => tab !== 'processing' || MORVANE_PRE_RELEASE_PROCESSOR_ENABLED);
+}
+
+function getTabs(cue: Pick<Cue, 'type'>): readonly PropertiesTab[] {
+  if (isNonPlayableCue(cue)) return ['basics'];
+  if (isGroupCue(cue)) return GROUP;
+  const known = forCueType(CUE_TYPES, cue);
+  // What only other versions know may be heard or seen.
+  return known && known.takes !== 'file' ? ACTION : SOUND;
 }

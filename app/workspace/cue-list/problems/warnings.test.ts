@@ -17,11 +17,11 @@ test('each type of cue says what keeps it from playing', () => {
     [{ type: 'Video', file: 'blob:1' }, ['No video source assigned']],
     [{ type: 'Video', file: '/a.mp4' }, []],
     [{ type: 'OSC', oscProfileId: 'net', oscMessage: 'go' }, ['OSC Message Must Start With /']],
-    [{ type: 'Network', oscProfileId: 'net', oscMessage: '/go' }, []],
+    [{ type: 'OSC', oscProfileId: 'net', oscMessage: '/go' }, []],
     [{ type: 'MIDI', midiProfileId: 'keys' }, ['Select MIDI Output']],
     [{ type: 'Timecode', timecodeSource: 'ltc' }, ['No Mixer Output Assigned']],
     [{ type: 'Fade', actionCueId: ' None ' }, ['No Action target assigned']],
-    [{ type: 'Devamp', actionCueId: '1' }, []],
+    [{ type: 'Release', actionCueId: '1' }, []],
     [{ type: 'Hold' }, []],
   ];
   for (const [cue, messages] of cases) {

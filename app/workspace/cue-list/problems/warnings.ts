@@ -2,7 +2,7 @@ import { getMidiReadiness } from '../../../morvane-core/control/midi-readiness';
 import { getTimecodeCueValidation } from '../../../morvane-core/control/timecode';
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
 import type { MidiProfile, NetworkProfile } from '../../../morvane-core/settings/profiles';
-import { type Cue, getOscCueValidation, normalizeCueType } from '../../show-model';
+import { type Cue, getOscCueValidation, isControlCue } from '../../show-model';
 
 /** Something that keeps a cue from playing as it is set up. */
 export interface CueWarning {
@@ -33,7 +33,13 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
     title: string,
   ) => (ok ? [] : [{ code, title, message }]);
 
-  switch (normalizeCueType(cue.type)) {
+  if (isControlCue(cue)) {
+    const target = cue.actionCueId?.trim() ?? '';
+    const ok = target !== '' && target !== 'None';
+    const missing = { ok, message: 'No Action target assigned' };
+    return unless(missing, 'missing_action_target', 'Missing Action');
+  }
+  switch (cue.type) {
     case 'Audio': {
       const source = { ok: hasSound(cue), message: 'No audio source assigned' };
       const health = around.getCueAudioRoutingHealth(cue);
@@ -62,16 +68,6 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
         'timecode_action',
         'Timecode Cue',
       );
-    case 'Play':
-    case 'Pause':
-    case 'Stop':
-    case 'Fade':
-    case 'Release': {
-      const target = cue.actionCueId?.trim() ?? '';
-      const ok = target !== '' && target !== 'None';
-      const missing = { ok, message: 'No Action target assigned' };
-      return unless(missing, 'missing_action_target', 'Missing Action');
-    }
     default:
       return [];
   }

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { cuesOf } from '../../../../test/support/cue-outline';
-import type { Cue } from '../../show-model';
+import { type Cue, normalizeCueType } from '../../show-model';
 import { getRowView, type RowSurroundings, type RowView } from './row-view';
 
 const ALONE: RowSurroundings = {
@@ -20,8 +20,12 @@ const running = { isGroup: false, phase: 'playing', pausedAt: null } as const;
 test('a row says what its cue is and does', () => {
   const cases: [Partial<Cue>, Partial<RowSurroundings>, Partial<RowView>][] = [
     [{}, {}, { type: '⏳', transport: '', follow: '✗', delayIn: '00:00', fold: '' }],
-    [{ type: 'Devamp' }, {}, { type: '⤴', follow: 'R', followTitle: 'Release loop cue' }],
-    [{ type: 'Laser', preWait: '3661.4' }, {}, { type: '●', delayIn: '01:01:01' }],
+    [{ type: 'Release' }, {}, { type: '⤴', follow: 'R', followTitle: 'Release loop cue' }],
+    [
+      { type: normalizeCueType('Laser'), preWait: '3661.4' },
+      {},
+      { type: '●', delayIn: '01:01:01' },
+    ],
     [{ type: 'Group', collapsed: true }, {}, { type: '📁', fold: 'folded' }],
     [{ autoFollow: true, loopMode: 'Count' }, {}, { follow: '✓↻', followTitle: 'Follow + Loop' }],
     [{ loop: true }, { isInPlaylist: true }, { follow: '✓↻' }],

@@ -8,7 +8,6 @@ import {
   getCueDelayInSeconds,
   getCueDelayOutSeconds,
   getCueTypeIcon,
-  getCueTypeName,
   getDurationDisplay,
   getTotalSeconds,
   isGroupCue,
@@ -129,9 +128,8 @@ function getTransportClass({ state, active }: RowSurroundings): string {
 }
 
 function getFollowDisplay(cue: Cue, isInPlaylist: boolean) {
-  const type = getCueTypeName(cue);
-  if (type === 'section') return { follow: '', followTitle: 'Section divider' };
-  if (type === 'release') return { follow: 'R', followTitle: 'Release loop cue' };
+  if (isNonPlayableCue(cue)) return { follow: '', followTitle: 'Section divider' };
+  if (cue.type === 'Release') return { follow: 'R', followTitle: 'Release loop cue' };
   const loops = cue.loopMode === 'Count' || cue.loopMode === 'Infinite' || cue.loop === true;
   const follows = cue.autoFollow || isInPlaylist;
   if (loops && follows) return { follow: '✓↻', followTitle: 'Follow + Loop' };

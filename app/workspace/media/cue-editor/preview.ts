@@ -4,7 +4,6 @@ import {
   type Cue,
   getCueEditorRuntimeModel,
   getCuePasses,
-  getCueTypeName,
   getDurationSeconds,
   getHeardBefore,
 } from '../../show-model';
@@ -45,7 +44,7 @@ export function createPreview(editor: Editor): Preview {
   /** Where the preview of a cue will begin, after it was moved or paused. */
   let rest: { cue: Cue; seconds: number } | null = null;
 
-  const canPlay = (cue: Cue) => getCueTypeName(cue) === 'audio' && getCueAudioSrc(cue) !== null;
+  const canPlay = (cue: Cue) => cue.type === 'Audio' && getCueAudioSrc(cue) !== null;
   const inPointOf = (cue: Cue) => getCueEditorRuntimeModel(cue)?.inSeconds ?? 0;
   const secondsOf = ({ sound }: Playing) => sound.frame() / PASS_RATE;
   const signatureOf = (cue: Cue) => JSON.stringify(getCuePasses(cue));

@@ -1,5 +1,5 @@
 import { findElement } from '../../../page/find-element';
-import { type Cue, getCueTypeName, getDurationSeconds } from '../../show-model';
+import { type Cue, getDurationSeconds } from '../../show-model';
 import type { AudioAnalysis } from '../waveforms/analysis';
 import { drawLine, drawWaveform, getWaveformStatus } from '../waveforms/views';
 import type { Editor } from './editor';
@@ -178,7 +178,7 @@ export function createView(editor: Editor, preview: Preview): View {
       height = Math.max(1, wave.clientHeight);
       viewport = clampViewport(viewport, width);
       const duration = cue ? getDurationSeconds(cue) : 0;
-      const isAudio = cue !== null && getCueTypeName(cue) === 'audio';
+      const isAudio = cue !== null && cue.type === 'Audio';
       const sound = cue && isAudio ? getAnalysis(cue) : null;
       const scan = cue && isAudio && !sound ? analyses.getScan(cue) : null;
       status.textContent = scan ? getWaveformStatus(scan) : '';

@@ -4,12 +4,7 @@ import { formatDurationPrecise } from '../../../morvane-core/time-text';
 import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Needs } from '../../services';
-import {
-  type Cue,
-  getCueEditorRuntimeModel,
-  getCueTypeIcon,
-  getCueTypeName,
-} from '../../show-model';
+import { type Cue, getCueEditorRuntimeModel, getCueTypeIcon } from '../../show-model';
 import type { Analyses } from '..';
 import { drawWaveform, getWaveformStatus } from '../waveforms/views';
 import { createSequenceContext } from './context';
@@ -115,15 +110,14 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
     const start = drag.startOf(block) ?? block.start;
     const left = start * pixelsPerSecond();
     const width = Math.max(LEAST_BLOCK_PX, seconds * pixelsPerSecond());
-    const type = getCueTypeName(child);
     return html`<div
-      class="sequence-block ${type}"
+      class="sequence-block"
       style="left: ${left}px; width: ${width}px"
       title=${describeBlock(block)}
       @pointerdown=${(event: PointerEvent) => drag.begin(event, block, pixelsPerSecond())}
       @click=${() => drag.isOver || select(child)}
     >
-      ${type === 'audio' ? html`<canvas></canvas>` : nothing}
+      ${child.type === 'Audio' ? html`<canvas></canvas>` : nothing}
       <span>${text.split(' - ')[0]} · ${formatDurationPrecise(start)}</span>
     </div>`;
   }
@@ -141,7 +135,7 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
       ruler,
     );
     const canvases = [...rows.querySelectorAll('canvas')];
-    const audible = sequence?.blocks.filter(({ child }) => getCueTypeName(child) === 'audio') ?? [];
+    const audible = sequence?.blocks.filter(({ child }) => child.type === 'Audio') ?? [];
     for (const [i, block] of audible.entries()) {
       const canvas = canvases[i];
       if (canvas) drawStrip(canvas, block, from, scale);

@@ -2,7 +2,7 @@ import { errorText } from '../../../morvane-core/error-text';
 import { getLocalPath } from '../../../morvane-core/file-address';
 import { createSignal } from '../../../morvane-core/signal';
 import type { Needs } from '../../services';
-import { type Cue, getCueTypeName } from '../../show-model';
+import type { Cue } from '../../show-model';
 import type { Analyses, Identity, WaveformScan } from '..';
 import type { PerformanceCacheManager } from '../performance-cache';
 import {
@@ -160,7 +160,7 @@ export function createAnalyses(
 
   function requestAudioAnalysis(cue: Cue, { isShown = false } = {}): AudioAnalysis | null {
     const key = getAudioAnalysisKey(cue);
-    if (!key || getCueTypeName(cue) !== 'audio') return null;
+    if (!key || cue.type !== 'Audio') return null;
     const entry = entries.get(key);
     const ready = readyOf(key);
     const isDone = ready !== null || entry?.scan.state === 'failed';

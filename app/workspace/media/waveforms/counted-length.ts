@@ -1,10 +1,5 @@
 import type { Needs } from '../../services';
-import {
-  getCueTypeName,
-  getDurationSeconds,
-  hasCuePoints,
-  mediaLengthFields,
-} from '../../show-model';
+import { getDurationSeconds, hasCuePoints, mediaLengthFields } from '../../show-model';
 import { getAudioAnalysisKey } from './analysis';
 
 const HARDLY_ANY = 0.0005;
@@ -18,7 +13,7 @@ export function createCountedLength(services: Needs<'show'>) {
     const { show } = services;
     const cues = show.lists
       .flatMap((list) => list.cues)
-      .filter((cue) => getCueTypeName(cue) === 'audio' && getAudioAnalysisKey(cue) === key)
+      .filter((cue) => cue.type === 'Audio' && getAudioAnalysisKey(cue) === key)
       .filter((cue) => {
         const known = getDurationSeconds(cue);
         return known === 0 || (!hasCuePoints(cue) && Math.abs(known - seconds) > HARDLY_ANY);

@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { openOverlay } from '../../../page/overlays';
-import { type Cue, getCueTypeName } from '../../show-model';
+import type { Cue } from '../../show-model';
 
 /** The effects that the box offers, by what they change. */
 interface Category {
@@ -43,8 +43,7 @@ export async function askForEq(cue: Cue): Promise<boolean> {
 
 function drawLibrary(cue: Cue, search: string): unknown {
   const wanted = search.trim().toLowerCase();
-  const type = getCueTypeName(cue);
-  const own = LIBRARY.filter(({ name }) => name.toLowerCase() === type);
+  const own = LIBRARY.filter(({ name }) => name === cue.type);
   const categories = (own.length > 0 ? own : LIBRARY).map(({ name, effects }) => ({
     name,
     effects: effects.filter((effect) =>

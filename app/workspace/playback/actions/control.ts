@@ -1,5 +1,5 @@
 import { errorText } from '../../../morvane-core/error-text';
-import { type Cue, normalizeCueType } from '../../show-model';
+import type { Cue } from '../../show-model';
 import type { ActionTarget } from '..';
 import type { Engine } from '../engine';
 import { CueError, during, type Run } from '../run/run';
@@ -31,7 +31,7 @@ const FAULTS: Record<Exclude<ActionTarget['status'], 'ok'>, string> = {
 /** A control cue is done once it has acted, and also when it can't: the show goes on either way. */
 export function createControlStart(engine: Engine, action: Action): Start {
   function findTarget({ cue, playedBy }: Run): Target {
-    const type = normalizeCueType(cue.type);
+    const { type } = cue;
     const label = cue.number || cue.name;
     if (playedBy.length >= MAX_CONTROL_DISPATCH_DEPTH) {
       throw new CueError(`${type} Cue recursion limit reached at ${label}`);

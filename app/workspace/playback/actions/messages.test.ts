@@ -1,7 +1,11 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type RunningShow, runShow, type Step } from '../../../../test/support/run-show';
-import type { Cue } from '../../show-model';
+import {
+  type RunningShow,
+  runShow,
+  type ShowCue,
+  type Step,
+} from '../../../../test/support/run-show';
 
 const midi = { number: '1', type: 'MIDI', midiProfileId: 'desk', midiVelocity: 0 };
 const osc = { number: '1', type: 'OSC', oscProfileId: 'lan', oscMessage: ' /go ' };
@@ -32,7 +36,7 @@ test('OSC and MIDI cues send once, unless they were stopped before, and the show
     [5, 'resume'],
   ];
   const cases: [
-    cue: Partial<Cue> & { number: string; type: string },
+    cue: ShowCue,
     steps: Step[],
     sent: string[],
     log: string,

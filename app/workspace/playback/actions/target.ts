@@ -1,4 +1,4 @@
-import { type Cue, isControlActionCueType, isNonPlayableCue } from '../../show-model';
+import { type Cue, isControlCue, isNonPlayableCue } from '../../show-model';
 import type { ActionTarget } from '..';
 import type { Engine } from '../engine';
 
@@ -58,7 +58,7 @@ export function createTargets({ services }: Pick<Engine, 'services'>): Targets {
     resolveActionTarget,
 
     getCueListActionDisplay(cue) {
-      if (!isControlActionCueType(cue.type)) return '';
+      if (!isControlCue(cue)) return '';
       const target = resolveActionTarget(cue);
       if (target.status === 'empty') return '⚠ No Target';
       const what =

@@ -1,6 +1,5 @@
 import {
   type Cue,
-  getCueTypeName,
   getDurationSeconds,
   getGroupLoopCount,
   getPlayableGroupChildren,
@@ -64,7 +63,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
   function keepReady(cues: readonly Cue[]): void {
     if (settings.document.audio.engine === 'standard') return;
     const endLast = endReservation;
-    endReservation = transport.reserveLaunch(cues.filter((cue) => getCueTypeName(cue) === 'audio'));
+    endReservation = transport.reserveLaunch(cues.filter((cue) => cue.type === 'Audio'));
     endLast();
     transport.scheduleNativeAudioPreparationCandidates('group-pass');
   }

@@ -1,5 +1,4 @@
 import { errorText } from '../../../morvane-core/error-text';
-import { getCueTypeName } from '../../show-model';
 import type { Engine } from '../engine';
 import { releaseMedia } from '../release-media';
 import { CueError, type Launch, type ReadyMedia, type Run } from '../run/run';
@@ -10,9 +9,7 @@ const LONGEST_WAIT_MS = 15_000;
 /** Lets the Audio cues among these sound from the same frame on, on the native engines. */
 export function launchAudio(engine: Engine, group: Run, started: readonly Run[]): void {
   const { settings, clock, log, watchdogLog } = engine.services;
-  const members = started.filter(
-    ({ cue, phase }) => phase === 'starting' && getCueTypeName(cue) === 'audio',
-  );
+  const members = started.filter(({ cue, phase }) => phase === 'starting' && cue.type === 'Audio');
   if (members.length < 2 || settings.document.audio.engine === 'standard') return;
 
   const { over, release } = createGathering(members, group, {

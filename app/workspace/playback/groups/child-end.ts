@@ -1,8 +1,8 @@
 import {
   type Cue,
-  cueSupportsMediaSource,
   getCueDelayOutSeconds,
   getCueLoopRange,
+  getCueTypeRecord,
   getDurationSeconds,
   getGroupLoopCount,
   getSoundSecondsLeft,
@@ -16,7 +16,7 @@ import type { Run } from '../run/run';
 /** Whether it has an end, and nothing repeats it for ever. */
 export function endsByItself(cue: Cue, run: Run | null = null): boolean {
   if (isGroupCue(cue)) return getGroupLoopCount(cue) !== 0 || run?.loopReleased === true;
-  const hasEnd = getTotalSeconds(cue) > 0 || cueSupportsMediaSource(cue.type);
+  const hasEnd = getDurationSeconds(cue) > 0 || getCueTypeRecord(cue).length !== 'typed or endless';
   // The page's own player repeats the loop of the cue alone, and none of its markers.
   return hasEnd && !(run?.player ? getCueLoopRange(cue, run) : isEndless(cue, run));
 }

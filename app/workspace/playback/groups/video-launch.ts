@@ -1,5 +1,4 @@
 import { getVideoPlaybackMode } from '../../../morvane-core/video/video-routes';
-import { getCueTypeName } from '../../show-model';
 import type { Engine } from '../engine';
 import { releaseMedia } from '../release-media';
 import type { Launch, ReadyMedia, Run } from '../run/run';
@@ -11,7 +10,7 @@ const LONGEST_WAIT_MS = 3000;
 export function launchVideo({ services }: Engine, group: Run, started: readonly Run[]): void {
   const members = started.filter(({ cue, phase }) => {
     const hasOwnZones = getVideoPlaybackMode(cue) === 'selected-zones';
-    return phase === 'starting' && getCueTypeName(cue) === 'video' && hasOwnZones;
+    return phase === 'starting' && cue.type === 'Video' && hasOwnZones;
   });
   if (members.length < 2) return;
 

@@ -1,5 +1,5 @@
 import { formatDuration } from '../../../morvane-core/time-text';
-import { getCueDelayInSeconds, getCueTypeName } from '../../show-model';
+import { getCueDelayInSeconds } from '../../show-model';
 import type { ActiveCue } from '../run/active-cue';
 import {
   getLifecycleTimes,
@@ -31,7 +31,7 @@ export function getCardView(run: ActiveCue, moment: Moment): CardView {
   const getTimes = usesDelayPreRollDisplay(run) ? getPreRollTimes : getLifecycleTimes;
   const { elapsed, total, left } = getTimes(run, moment);
   // A fade goes towards its end, everything else away from its beginning.
-  const filled = getCueTypeName(run.cue) === 'fade' ? total - elapsed : elapsed;
+  const filled = run.cue.type === 'Fade' ? total - elapsed : elapsed;
   return {
     fill: percent(filled, total),
     label: '',

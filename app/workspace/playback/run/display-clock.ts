@@ -1,9 +1,8 @@
-import { parseDurationToSeconds } from '../../../morvane-core/time-text';
 import {
   type Cue,
   getCueDelayInSeconds,
   getCueDelayOutSeconds,
-  getCueTypeName,
+  getCueTypeRecord,
   getDurationSeconds,
   getGroupPlaybackMode,
   getSoundEndSeconds,
@@ -75,10 +74,8 @@ export function getPreRollTimes(run: ClockedCue, moment: Moment): DisplayTimes {
 
 /** How long it plays, without delays; 0 when nobody knows. */
 export function getMediaLength(cue: Cue): number {
-  const type = getCueTypeName(cue);
-  if (type === 'hold') return Math.max(0, parseDurationToSeconds(cue.duration));
   const seconds = getDurationSeconds(cue);
-  if (type !== 'tts' || seconds > 0) return seconds;
+  if (seconds > 0 || getCueTypeRecord(cue).length !== 'words') return seconds;
   const words = (cue.text || cue.name).match(/\S+/g) ?? [];
   return Math.max(SHORTEST_SPEECH, Math.round(words.length * SECONDS_A_WORD));
 }

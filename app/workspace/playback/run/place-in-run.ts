@@ -4,7 +4,7 @@ import {
   getCueDelayOutSeconds,
   getCueEditorRuntimeModel,
   getCueLoopRange,
-  getCueTypeName,
+  getCueTypeRecord,
   getDurationSeconds,
   getGroupLoopCount,
   getPlayedSeconds,
@@ -21,9 +21,6 @@ export interface PlaceInRun {
 }
 
 type Placed = Pick<Run, 'cue' | 'isGroup' | 'phase' | 'loopReleased' | 'group'>;
-
-/** They are done as soon as they have acted. */
-const ACT_AT_ONCE = ['play', 'pause', 'stop', 'release', 'osc', 'midi'];
 
 /**
  * Where in its run a second lies, counted from the beginning of the Delay In. Starts, seeks and
@@ -75,10 +72,11 @@ export function isOverAfter(cue: Cue, sinceBeginning: number): boolean {
 
 /** Between its delays. Infinity: until something else ends it, or for a time that nobody knows. */
 function getPlayingSeconds(cue: Cue): number {
-  const type = getCueTypeName(cue);
-  if (ACT_AT_ONCE.includes(type)) return 0;
+  const { length } = getCueTypeRecord(cue);
+  if (length === 'nothing') return 0;
   const seconds = getMediaLength(cue);
-  return seconds === 0 && type !== 'hold' && type !== 'fade' ? Number.POSITIVE_INFINITY : seconds;
+  const isLength = seconds > 0 || length === 'typed' || length === 'fade time';
+  return isLength ? seconds : Number.POSITIVE_INFINITY;
 }
 
 /** With all its passes. Once it plays, its seconds are those of the present pass. */

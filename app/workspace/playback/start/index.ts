@@ -1,3 +1,4 @@
+import type { CueType } from '../../show-model';
 import { createControlStart } from '../actions/control';
 import { createFadeAction } from '../actions/fade';
 import { createMidiStart } from '../actions/midi';
@@ -23,24 +24,24 @@ export { createMediaPlayer, type MediaPlayer } from './media-player';
  */
 export type Start = (run: Run) => void | Promise<void>;
 
-/** By the type's name in lower case. What has none plays for its time. */
-export type Starts = Readonly<Record<string, Start>> & { readonly timed: Start };
+/** What this version doesn't know plays for its time; a Section never plays. */
+export type Starts = Readonly<Record<Exclude<CueType, 'Section'> | 'unknown', Start>>;
 
 export function createStarts(engine: Engine): Starts {
   return {
-    audio: createAudioStart(engine),
-    video: createVideoStart(engine),
-    tts: createSpeechStart(engine),
-    timecode: createTimecodeStart(engine),
-    hold: createHoldStart(engine),
-    group: createGroupStart(engine),
-    osc: createOscStart(engine),
-    midi: createMidiStart(engine),
-    play: createControlStart(engine, createPlayAction(engine)),
-    pause: createControlStart(engine, createPauseAction(engine)),
-    stop: createControlStart(engine, createStopAction(engine)),
-    release: createControlStart(engine, createReleaseAction(engine)),
-    fade: createControlStart(engine, createFadeAction(engine)),
-    timed: createTimedStart(engine),
+    Audio: createAudioStart(engine),
+    Video: createVideoStart(engine),
+    TTS: createSpeechStart(engine),
+    Timecode: createTimecodeStart(engine),
+    Hold: createHoldStart(engine),
+    Group: createGroupStart(engine),
+    OSC: createOscStart(engine),
+    MIDI: createMidiStart(engine),
+    Play: createControlStart(engine, createPlayAction(engine)),
+    Pause: createControlStart(engine, createPauseAction(engine)),
+    Stop: createControlStart(engine, createStopAction(engine)),
+    Release: createControlStart(engine, createReleaseAction(engine)),
+    Fade: createControlStart(engine, createFadeAction(engine)),
+    unknown: createTimedStart(engine),
   };
 }

@@ -1,4 +1,4 @@
-import { parseDurationToSeconds } from '../../../morvane-core/time-text';
+import { getDurationSeconds } from '../../show-model';
 import type { Engine } from '../engine';
 import { endPhaseAfter, type Run } from '../run/run';
 import type { Start } from './index';
@@ -15,13 +15,13 @@ export function createHoldStart(engine: Engine): Start {
 export function createTimedStart(engine: Engine): Start {
   return (run) => {
     engine.beginCue(run);
-    if (parseDurationToSeconds(run.cue.duration) > run.startAtSeconds) playForItsTime(engine, run);
+    if (getDurationSeconds(run.cue) > run.startAtSeconds) playForItsTime(engine, run);
   };
 }
 
 function playForItsTime(engine: Engine, run: Run, message?: string): void {
   const playFrom = (seconds: number) => {
-    const left = parseDurationToSeconds(run.cue.duration) - seconds;
+    const left = getDurationSeconds(run.cue) - seconds;
     endPhaseAfter(run, left * 1000, () => engine.finishCueWithPostWait(run, message));
   };
   run.decks.push({ seek: playFrom });

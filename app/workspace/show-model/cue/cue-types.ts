@@ -1,84 +1,140 @@
 import type { Cue } from './cue';
 
+export type CueType =
+  | 'Group'
+  | 'Audio'
+  | 'Video'
+  | 'Section'
+  | 'Hold'
+  | 'OSC'
+  | 'MIDI'
+  | 'Timecode'
+  | 'Play'
+  | 'Pause'
+  | 'Stop'
+  | 'Fade'
+  | 'Release'
+  | 'TTS';
+
+/** A type that this version doesn't know, as a show brought it. */
+export type UnknownCueType = string & { readonly isUnknown: true };
+
+/** What sets a type of cue apart wherever cues are added, listed, counted and edited. */
+export interface CueTypeRecord {
+  /** Its sign in lists and on cards. */
+  readonly sign: string;
+  /**
+   * What says how long it plays. "nothing": it is done once it has acted. "typed or endless": 0
+   * seconds mean until it is stopped.
+   */
+  readonly length:
+    | 'media'
+    | 'words'
+    | 'children'
+    | 'fade time'
+    | 'timecode range'
+    | 'typed'
+    | 'typed or endless'
+    | 'nothing';
+  /** What the operator chooses for it: a file to play, or a cue to act on. */
+  readonly takes: 'file' | 'target' | null;
+  /** The button that adds one; null for what only older shows have. */
+  readonly button: readonly [id: string, sign: string] | null;
+}
+
+/**
+ * All types of cues, in the order of their buttons. What starts each of them stands in
+ * `playback/start`.
+ */
+export const CUE_TYPES: Readonly<Record<CueType, CueTypeRecord>> = {
+  Group: { sign: '📁', length: 'children', takes: null, button: ['createGroupBtn', '📁'] },
+  Audio: { sign: '♫', length: 'media', takes: 'file', button: ['addAudioBtn', '🎵'] },
+  Video: { sign: '▣', length: 'media', takes: 'file', button: ['addVideoBtn', '🎬'] },
+  // A heading, which never plays.
+  Section: { sign: '', length: 'nothing', takes: null, button: ['addSectionBtn', '━'] },
+  Hold: { sign: '⏳', length: 'typed', takes: null, button: ['addHoldBtn', '⏳'] },
+  OSC: { sign: '◎', length: 'nothing', takes: null, button: ['addNetworkBtn', '🌐'] },
+  MIDI: { sign: '▦', length: 'nothing', takes: null, button: ['addMidiBtn', '🎹'] },
+  Timecode: { sign: '⏱', length: 'timecode range', takes: null, button: ['addTimecodeBtn', '⏱'] },
+  Play: { sign: '▶', length: 'nothing', takes: 'target', button: ['addPlayBtn', '▶'] },
+  Pause: { sign: '⏸', length: 'nothing', takes: 'target', button: ['addPauseBtn', '⏸'] },
+  Stop: { sign: '■', length: 'nothing', takes: 'target', button: ['addStopBtn', '■'] },
+  Fade: { sign: '✦', length: 'fade time', takes: 'target', button: ['addFadeBtn', '🎚'] },
+  Release: { sign: '⤴', length: 'nothing', takes: 'target', button: ['addDevampBtn', '🔓'] },
+  TTS: { sign: '💬', length: 'words', takes: 'file', button: null },
+};
+
+const UNKNOWN: CueTypeRecord = {
+  sign: '●',
+  length: 'typed or endless',
+  takes: null,
+  button: null,
+};
+
+export const ALL_CUE_TYPES = Object.keys(CUE_TYPES) as readonly CueType[];
+
+/** Types by the names that shows gave them, in lower case. */
+const byStoredName = new Map<string, CueType>([
+  ...ALL_CUE_TYPES.map((type) => [type.toLowerCase(), type] as const),
+  ['devamp', 'Release'],
+  ['network', 'OSC'],
+]);
+
+/** A stored type as cues have it: each known one has one spelling, and others stay as they are. */
+export function normalizeCueType(stored: string): Cue['type'] {
+  return byStoredName.get(stored.trim().toLowerCase()) ?? (stored as UnknownCueType);
+}
+
 type Typed = Pick<Cue, 'type'>;
 
-/** Types by the names that they have now. */
-export function normalizeCueType(type: string): string {
-  if (type === 'Devamp') return 'Release';
-  if (type === 'Network') return 'OSC';
-  return type;
-}
-
-const names = new Map<string, string>();
-
-/** The type's name in lower case, to be compared. */
-export function getCueTypeName({ type }: Typed): string {
-  const known = names.get(type);
-  if (known !== undefined) return known;
-  const name = normalizeCueType(type).trim().toLowerCase();
-  names.set(type, name);
-  return name;
-}
-
-/** What a table holds for the cue's type. Shows bring types that no table knows. */
+/** What a table holds for the cue's type. */
 export function forCueType<Value>(
-  table: Readonly<Record<string, Value>>,
-  cue: Typed,
+  table: { readonly [Type in CueType]?: Value },
+  { type }: Typed,
 ): Value | undefined {
-  const name = getCueTypeName(cue);
-  return Object.hasOwn(table, name) ? table[name] : undefined;
+  return Object.hasOwn(table, type) ? table[type as CueType] : undefined;
 }
 
-export function isGroupCue(cue: Typed): boolean {
-  return getCueTypeName(cue) === 'group';
+export function getCueTypeRecord(cue: Typed): CueTypeRecord {
+  return forCueType(CUE_TYPES, cue) ?? UNKNOWN;
+}
+
+export function isOneOf(types: readonly CueType[], { type }: Typed): boolean {
+  return (types as readonly string[]).includes(type);
+}
+
+export function isGroupCue({ type }: Typed): boolean {
+  return type === 'Group';
 }
 
 /** Audio or Video. */
 export function isMediaCue(cue: Typed): boolean {
-  return ['audio', 'video'].includes(getCueTypeName(cue));
+  return getCueTypeRecord(cue).length === 'media';
 }
 
 /** A Section is a heading and never plays. */
-export function isNonPlayableCue(cue: Typed): boolean {
-  return getCueTypeName(cue) === 'section';
+export function isNonPlayableCue({ type }: Typed): boolean {
+  return type === 'Section';
 }
 
 export function isPlayableCue(cue: Pick<Cue, 'type' | 'armed'>): boolean {
   return cue.armed !== false && !isNonPlayableCue(cue);
 }
 
-/** The types of cues that act on another cue. */
-export const CONTROL_TYPES: readonly string[] = ['Play', 'Pause', 'Stop', 'Fade', 'Release'];
+const typesTaking = (what: 'file' | 'target') =>
+  ALL_CUE_TYPES.filter((type) => CUE_TYPES[type].takes === what);
 
-export function isControlActionCueType(type: string): boolean {
-  return CONTROL_TYPES.includes(normalizeCueType(type));
-}
+/** The types of cues that act on another cue. */
+export const CONTROL_TYPES: readonly CueType[] = typesTaking('target');
 
 /** The types of cues for which the operator can choose a file. */
-export const MEDIA_SOURCE_TYPES: readonly string[] = ['Audio', 'Video', 'TTS'];
+export const MEDIA_SOURCE_TYPES: readonly CueType[] = typesTaking('file');
 
-export function cueSupportsMediaSource(type: string): boolean {
-  return MEDIA_SOURCE_TYPES.includes(normalizeCueType(type));
+export function isControlCue(cue: Typed): boolean {
+  return getCueTypeRecord(cue).takes === 'target';
 }
-
-const GLYPHS: Record<string, string> = {
-  group: '📁',
-  audio: '♫',
-  video: '▣',
-  midi: '▦',
-  timecode: '⏱',
-  osc: '◎',
-  play: '▶',
-  pause: '⏸',
-  stop: '■',
-  fade: '✦',
-  release: '⤴',
-  tts: '💬',
-  hold: '⏳',
-  section: '',
-};
 
 /** The sign of the cue's type; a Section has none. */
 export function getCueTypeIcon(cue: Typed): string {
-  return forCueType(GLYPHS, cue) ?? '●';
+  return getCueTypeRecord(cue).sign;
 }

@@ -5,6 +5,7 @@ import type { GainEnvelope } from '../../../morvane-core/sound/gain-envelope';
 import type { ProcessorEffects } from '../../../morvane-core/sound/processor-effects';
 import type { MediaRecord } from './cue-media';
 import type { MixerOutputRoute, RoutingMatrix, SourceChannel } from './cue-sound';
+import type { CueType, UnknownCueType } from './cue-types';
 
 /**
  * One row of a cue list. Only `ShowModel.edit` changes it: read-only here down to its inner
@@ -14,22 +15,6 @@ export type Cue = DeepReadonly<CueRecord>;
 
 /** Fields to set on a cue; those that are undefined are removed. */
 export type CueFields = Partial<Omit<Cue, 'id'>>;
-
-export type CueType =
-  | 'Group'
-  | 'Audio'
-  | 'Video'
-  | 'Section'
-  | 'MIDI'
-  | 'Timecode'
-  | 'OSC'
-  | 'Play'
-  | 'Pause'
-  | 'Stop'
-  | 'Fade'
-  | 'Release'
-  | 'Hold'
-  | 'TTS';
 
 /**
  * A cue as it is written, in the page and in show files. What a cue's type has no use for is
@@ -43,8 +28,7 @@ export interface CueRecord extends FadeFields {
   /** What the operator calls it by; several cues may share one. */
   number: string;
   name: string;
-  /** A `CueType`, or whatever else a show brought. */
-  type: string;
+  type: CueType | UnknownCueType;
   notes: string;
   /** "#rrggbb". */
   color: string;

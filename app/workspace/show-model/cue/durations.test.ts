@@ -15,6 +15,8 @@ test('a cue knows how long it lasts', () => {
     [{ type: 'Audio', durationSeconds: 0, mvmedia: media(12.3) }, 12.3, '00:12'],
     [{ type: 'Audio', duration: '01:30' }, 90, '01:30'],
     [{ type: 'Audio' }, 0, '00:00'],
+    // Older shows may have kept another length beside the one that was typed.
+    [{ type: 'Hold', duration: '00:02', durationSeconds: 9 }, 2, '00:02'],
     [{ type: 'Timecode', timecodeFrameRate: '25' }, 3600, '01:00:00:00'],
     [
       { type: 'Timecode', timecodeFrameRate: '29.97df', timecodeRangeTo: '02:00:00:00' },
@@ -27,7 +29,7 @@ test('a cue knows how long it lasts', () => {
     assert.ok(Math.abs(getDurationSeconds(cue) - seconds) < 1e-6, `${getDurationSeconds(cue)}`);
     assert.equal(getDurationDisplay(cue), shown);
   }
-  const timed = { type: 'Audio', preWait: '00:02', duration: '10', postWait: '3' };
+  const timed = { type: 'Audio', preWait: '00:02', duration: '10', postWait: '3' } as const;
   assert.equal(getTotalSeconds(cueOf(timed)), 15);
   const cueEditorMarkers = { in: 20, out: 80, markers: [{ percent: 50, loopCount: 3 }] };
   assert.equal(getTotalSeconds(cueOf({ ...timed, cueEditorMarkers })), 11);

@@ -9,7 +9,7 @@ import {
   parseDurationToSeconds,
 } from '../../../morvane-core/time-text';
 import type { Cue, CueFields } from './cue';
-import { getCueTypeName } from './cue-types';
+import { getCueTypeRecord } from './cue-types';
 
 /** How long cues last, in seconds. */
 
@@ -18,22 +18,30 @@ import { getCueTypeName } from './cue-types';
  * none, since it is as long as the child that it plays.
  */
 export function getDurationSeconds(cue: Cue): number {
-  const type = getCueTypeName(cue);
-  if (type === 'fade') return Math.max(0, Number(cue.fadeGainTime) || 0);
-  if (type === 'timecode') {
-    const { durationFrames } = getTimecodeCueRange(cue);
-    return durationFrames / getTimecodeRateInfo(cue.timecodeFrameRate).actualFps;
+  switch (getCueTypeRecord(cue).length) {
+    case 'typed':
+    case 'typed or endless':
+      return getTypedSeconds(cue);
+    case 'fade time':
+      return Math.max(0, Number(cue.fadeGainTime) || 0);
+    case 'timecode range': {
+      const { durationFrames } = getTimecodeCueRange(cue);
+      return durationFrames / getTimecodeRateInfo(cue.timecodeFrameRate).actualFps;
+    }
+    default:
+      return (
+        known(cue.durationSeconds) ?? known(cue.mvmedia?.durationSeconds) ?? getTypedSeconds(cue)
+      );
   }
-  return (
-    known(cue.durationSeconds) ??
-    known(cue.mvmedia?.durationSeconds) ??
-    Math.max(0, parseDurationToSeconds(cue.duration))
-  );
+}
+
+function getTypedSeconds({ duration }: Cue): number {
+  return Math.max(0, parseDurationToSeconds(duration));
 }
 
 /** The length as the cue table shows it. */
 export function getDurationDisplay(cue: Cue): string {
-  if (getCueTypeName(cue) === 'timecode') {
+  if (cue.type === 'Timecode') {
     return formatTimecodeFrameNumber(
       getTimecodeCueRange(cue).durationFrames,
       cue.timecodeFrameRate,
@@ -75,7 +83,7 @@ export function mediaLengthFields(cue: Cue, seconds: number): CueFields | null {
     mvmedia: {
       format: 'mvmedia',
       version: 2,
-      mediaType: getCueTypeName(cue) === 'video' ? 'Video' : 'Audio',
+      mediaType: cue.type === 'Video' ? 'Video' : 'Audio',
       sourcePath: cue.file ?? '',
       ...cue.mvmedia,
       durationSeconds: seconds,

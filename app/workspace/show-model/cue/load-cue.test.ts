@@ -30,7 +30,7 @@ test('cues of older versions get the form of today', () => {
       { type: 'Hold', oscProfileId: 7, oscMessage: 5 },
       { oscProfileId: '7', oscMessage: '5' },
     ],
-    [{ type: 'Fade' }, { fadeGainTime: 3, fadeGainDb: -100 }],
+    [{ type: ' fade ' }, { type: 'Fade', fadeGainTime: 3, fadeGainDb: -100 }],
     [
       { type: 'Fade', fadeGainTime: -1, fadeGainDb: 20 },
       { fadeGainTime: 0, fadeGainDb: 10 },

@@ -1,31 +1,11 @@
-import { migrateAutomationMidiStartRule } from '../../../morvane-core/control/start-rules';
-import {
-  getTimecodeCueRange,
-  normalizeTimecodeFrameRate,
-  normalizeTimecodeSource,
-} from '../../../morvane-core/control/timecode';
-import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
-import { currentMidiProfileId } from '../../../morvane-core/settings/midi-profiles';
-import type { AudioProfile, MidiProfile } from '../../../morvane-core/settings/profiles';
 import { isRecord } from '../../../morvane-core/settings/stored-values';
-import { clampCueSourceMixerDb } from '../../../morvane-core/sound/levels';
-import { normalizeGroupBehaviorPersistence } from '../groups/group-mode';
 import { linkLoadedRows } from '../groups/group-order';
-import type { Cue, CueFields } from './cue';
-import { normalizeCueDefaults, savedAudioOutput, withFields } from './cue-defaults';
+import { completeCue, type ShowProfiles } from './complete-cue';
+import type { Cue } from './cue';
+import { withFields } from './cue-defaults';
 import { normalizeCueType } from './cue-types';
 import { newCueId } from './new-cue';
-import { readMidiNumbers, readNumberField } from './number-fields';
 import { readStoredFields, type StoredRecord } from './stored-fields';
-
-/**
- * The devices of the show that the cues belong to. Older cues name devices in other ways, which are
- * looked up here.
- */
-export interface ShowProfiles {
-  readonly audioOutputs: readonly DeepReadonly<AudioProfile>[];
-  readonly midi: readonly DeepReadonly<MidiProfile>[];
-}
 
 /** The rows of a stored list, with all that this version needs; what is no record is left out. */
 export function loadCues(
@@ -65,69 +45,5 @@ function normalizeCueDefaultsForLoad(stored: StoredRecord, profiles: ShowProfile
     routingInputDeviceId: fields.routingInputDeviceId || routing.inputDeviceId,
     routingInputChannels: fields.routingInputChannels || routing.inputChannels,
   } as Cue;
-  const read = withFields(cue, readFieldsOfType(cue, profiles));
-  return withFields(read, {
-    ...normalizeCueDefaults(read),
-    ...normalizeGroupBehaviorPersistence(read),
-  });
-}
-
-/** The fields that only cues of this type have, also under the names that older shows gave them. */
-function readFieldsOfType(
-  cue: Cue,
-  { audioOutputs, midi }: ShowProfiles,
-): CueFields & { timecodeTime?: undefined } {
-  const startRules = cue.startRules && migrateAutomationMidiStartRule(cue.startRules, midi);
-  switch (cue.type) {
-    case 'Audio': {
-      const reference = cue.routing?.outputDeviceId || cue.audioOutput;
-      return { startRules, audioOutput: savedAudioOutput(audioOutputs, reference) };
-    }
-    case 'Release': {
-      const older = cue.devampTarget === 'None' ? '' : cue.devampTarget;
-      return { startRules, actionCueId: cue.actionCueId?.trim() || older };
-    }
-    case 'Fade': {
-      const seconds = Number(cue.fadeGainTime ?? Number.NaN);
-      return {
-        startRules,
-        fadeGainTime: Number.isFinite(seconds) ? Math.max(0, seconds) : 3,
-        fadeGainDb: clampCueSourceMixerDb(cue.fadeGainDb, -100),
-      };
-    }
-    case 'OSC':
-      return {
-        startRules,
-        oscProfileId: cue.oscProfileId ?? '',
-        oscMessage: cue.oscMessage ?? '',
-        duration: '00:00',
-      };
-    case 'MIDI':
-      return {
-        startRules,
-        midiProfileId: currentMidiProfileId(cue.midiProfileId, midi),
-        midiMessage:
-          cue.midiMessage === 'controlChange' || cue.midiMessage === 'programChange'
-            ? cue.midiMessage
-            : 'noteOn',
-        ...readMidiNumbers(cue),
-        duration: '00:00',
-      };
-    case 'Timecode': {
-      const { from, to } = getTimecodeCueRange(cue);
-      return {
-        startRules,
-        timecodeSource: normalizeTimecodeSource(cue.timecodeSource),
-        timecodeFrameRate: normalizeTimecodeFrameRate(cue.timecodeFrameRate),
-        timecodeRangeFrom: from,
-        timecodeRangeTo: to,
-        timecodeTime: undefined,
-        timecodeMidiProfileId: currentMidiProfileId(cue.timecodeMidiProfileId, midi),
-        timecodeMixerOutput: readNumberField('timecodeMixerOutput', cue.timecodeMixerOutput),
-        duration: '00:00',
-      };
-    }
-    default:
-      return { startRules };
-  }
+  return completeCue(cue, profiles);
 }

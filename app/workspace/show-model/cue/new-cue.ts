@@ -5,10 +5,9 @@ import {
   getDefaultVideoCueRoute,
   normalizeVideoCueRouteValue,
 } from '../../../morvane-core/video/video-routes';
-import { normalizeGroupBehaviorPersistence } from '../groups/group-mode';
+import { completeCue } from './complete-cue';
 import type { Cue, CueFields } from './cue';
-import { DEFAULT_COLOR, normalizeCueDefaults, savedAudioOutput, withFields } from './cue-defaults';
-import { readMidiNumbers } from './number-fields';
+import { DEFAULT_COLOR, savedAudioOutput } from './cue-defaults';
 
 type SettingsOfNewCues = DeepReadonly<
   Pick<SettingsDocument, 'cueDefaults' | 'playback' | 'audio' | 'video'>
@@ -24,7 +23,6 @@ export function createCue(
   given: Pick<Cue, 'type' | 'number' | 'name'> & CueFields,
   settings: SettingsOfNewCues,
 ): Cue {
-  const isHold = given.type === 'Hold';
   const startRules = {
     ...fades(settings),
     oscTriggerEnabled: false,
@@ -36,8 +34,8 @@ export function createCue(
     notes: '',
     armed: true,
     color: DEFAULT_COLOR,
-    duration: isHold ? '00:05' : '00:00',
-    autoFollow: isHold,
+    duration: '00:00',
+    autoFollow: false,
     preWait: '00:00',
     postWait: '00:00',
     loopMode: 'Off',
@@ -57,10 +55,7 @@ export function createCue(
     ...usualFieldsOfType(given.type, settings),
     ...given,
   };
-  return withFields(cue, {
-    ...normalizeCueDefaults(cue),
-    ...normalizeGroupBehaviorPersistence(cue),
-  });
+  return completeCue(cue, { audioOutputs: settings.audio.outputProfiles, midi: [] });
 }
 
 function fades({ cueDefaults }: SettingsOfNewCues) {
@@ -75,7 +70,8 @@ function fades({ cueDefaults }: SettingsOfNewCues) {
   };
 }
 
-function usualFieldsOfType(type: string, settings: SettingsOfNewCues): CueFields {
+/** What a new cue of this type has beyond what every one needs. */
+function usualFieldsOfType(type: Cue['type'], settings: SettingsOfNewCues): CueFields {
   const { videoOutput } = settings.cueDefaults.routing;
   const videoOutputs = settings.video.outputProfiles;
   switch (type) {
@@ -90,21 +86,8 @@ function usualFieldsOfType(type: string, settings: SettingsOfNewCues): CueFields
       };
     case 'Group':
       return { groupPlaybackMode: GROUP_MODES[settings.playback.defaultGroupMode] };
-    case 'OSC':
-      return { oscProfileId: '', oscMessage: '' };
-    case 'MIDI':
-      return { midiProfileId: '', midiMessage: 'noteOn', ...readMidiNumbers({}) };
-    case 'Timecode':
-      return {
-        timecodeSource: 'internal',
-        timecodeRangeFrom: '01:00:00:00',
-        timecodeRangeTo: '02:00:00:00',
-        timecodeFrameRate: '29.97ndf',
-        timecodeMidiProfileId: '',
-        timecodeMixerOutput: 0,
-      };
-    case 'Fade':
-      return { fadeGainTime: 3, fadeGainDb: -100 };
+    case 'Hold':
+      return { duration: '00:05', autoFollow: true };
     default:
       return {};
   }

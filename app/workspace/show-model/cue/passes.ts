@@ -9,7 +9,6 @@ import {
 import type { Cue } from './cue';
 import { getCueLoopRange, type LoopState } from './cue-loop';
 import { type CueEditorModel, getCueEditorRuntimeModel } from './cue-points';
-import { getCueTypeName } from './cue-types';
 import { getDurationSeconds } from './durations';
 
 /**
@@ -71,7 +70,7 @@ export function getCuePasses(
 
 /** Only Audio cues have one that is heard. */
 function getFileGain(cue: Cue): FileGain | undefined {
-  const keyframes = getCueTypeName(cue) === 'audio' ? keyframesOf(cue) : [];
+  const keyframes = cue.type === 'Audio' ? keyframesOf(cue) : [];
   return keyframes.length > 0 ? { keyframes, frames: toFrame(getDurationSeconds(cue)) } : undefined;
 }
 

@@ -4,7 +4,8 @@ import { createHandClock } from '../../../../test/support/clock';
 import { cuesOf, outlineOf } from '../../../../test/support/cue-outline';
 import type { PageBridge } from '../../../bridge/page-bridge';
 import { createServices } from '../../create-services';
-import type { Cue, CueType } from '../cue/cue';
+import type { Cue } from '../cue/cue';
+import type { CueType } from '../cue/cue-types';
 import { getDefaultCueName, getNextCueNumber } from '../lists/numbering';
 import { selectOnly } from '../lists/selection';
 
@@ -109,7 +110,7 @@ test('numbers go on from the highest of all lists', () => {
     const cues = lists.map((numbers) => ({ cues: numbers.flatMap((id) => cuesOf(id)) }));
     assert.equal(getNextCueNumber(cues), next);
   }
-  const fields = { a: { type: 'Network' }, b: { type: 'Audio' } };
+  const fields = { a: { type: 'OSC' }, b: { type: 'Audio' } } as const;
   for (const [type, name] of [
     ['Audio', 'Audio Cue 2'],
     ['OSC', 'OSC Cue'],

@@ -6,7 +6,7 @@ import { cuesOf } from '../../../../test/support/cue-outline';
 import { randomFrom } from '../../../../test/support/random';
 import type { PageBridge } from '../../../bridge/page-bridge';
 import { createServices } from '../../create-services';
-import type { CueType } from '../cue/cue';
+import type { CueType } from '../cue/cue-types';
 import { normalizeAndCompactGroupOrder } from '../groups/group-order';
 import type { DropPlace } from '../lists/move-rows';
 import { selectOnly } from '../lists/selection';

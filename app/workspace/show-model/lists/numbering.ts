@@ -1,6 +1,5 @@
 import { getDefaultAutomationOscMessage } from '../../../morvane-core/control/start-rules';
 import type { Cue, CueFields } from '../cue/cue';
-import { normalizeCueType } from '../cue/cue-types';
 import type { CueList } from '../show';
 
 /** One more than the highest number of the show. */
@@ -45,6 +44,6 @@ export function withNumber({ startRules }: Cue, number: string): CueFields {
 export function getDefaultCueName(type: string, cues: readonly Cue[]): string {
   if (type === 'Section') return 'SECTION';
   if (type === 'OSC') return 'OSC Cue';
-  const same = cues.filter((cue) => normalizeCueType(cue.type) === type);
+  const same = cues.filter((cue) => cue.type === type);
   return `${type} Cue ${same.length + 1}`;
 }

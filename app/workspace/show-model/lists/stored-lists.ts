@@ -1,8 +1,9 @@
 import { isRecord } from '../../../morvane-core/settings/stored-values';
 import { extractCuesFromShowObject } from '../../../morvane-core/shows/show-document';
+import type { ShowProfiles } from '../cue/complete-cue';
 import type { Cue } from '../cue/cue';
 import { withFields } from '../cue/cue-defaults';
-import { loadCues, type ShowProfiles } from '../cue/load-cue';
+import { loadCues } from '../cue/load-cue';
 import { newCueId } from '../cue/new-cue';
 import { storedCuesParts } from '../cue/stored-cue';
 import type { StoredRecord } from '../cue/stored-fields';

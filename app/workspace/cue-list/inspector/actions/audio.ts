@@ -11,7 +11,7 @@ import { type Field, textField } from '../field';
 
 type Rules = NonNullable<Cue['startRules']>;
 
-const SOUND = ['Audio', 'Video'];
+const SOUND = ['Audio', 'Video'] as const;
 const USUAL_TIME = '3';
 
 /**

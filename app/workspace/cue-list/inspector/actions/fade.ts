@@ -5,7 +5,7 @@ import {
 import { formatDuration } from '../../../../morvane-core/time-text';
 import { type Field, textField } from '../field';
 
-const FADE = ['Fade'];
+const FADE = ['Fade'] as const;
 const SILENCE = -100;
 
 /** A level as it is typed: nothing, "-∞" and what is no number mean silence. */

@@ -6,7 +6,7 @@ import { type Field, textField } from '../field';
 import { getSendingProfileChoices } from '../midi-profile-choices';
 import type { Readout } from '../readout';
 
-const MIDI = ['MIDI'];
+const MIDI = ['MIDI'] as const;
 
 const messageOf = ({ midiMessage = 'noteOn' }: Cue) => midiMessage;
 

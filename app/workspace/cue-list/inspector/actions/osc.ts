@@ -3,7 +3,7 @@ import { getOscCueValidation } from '../../../show-model';
 import { type Field, textField } from '../field';
 import type { Readout } from '../readout';
 
-const OSC = ['OSC'];
+const OSC = ['OSC'] as const;
 
 /** `nameOf` is how the running network calls a profile. */
 export function createOscFields(

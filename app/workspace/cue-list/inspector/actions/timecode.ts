@@ -13,7 +13,7 @@ import { type Field, textField } from '../field';
 import { getSendingProfileChoices } from '../midi-profile-choices';
 import type { Readout } from '../readout';
 
-const TIMECODE = ['Timecode'];
+const TIMECODE = ['Timecode'] as const;
 
 const sourceOf = ({ timecodeSource }: Cue) => normalizeTimecodeSource(timecodeSource);
 

@@ -10,7 +10,7 @@ import {
   CONTROL_TYPES,
   type Cue,
   type CueFields,
-  getCueTypeName,
+  getCueTypeRecord,
   getDurationDisplay,
   getDurationSeconds,
   isMediaCue,
@@ -20,8 +20,11 @@ import {
 import { getRowColor } from '../../table/row-view';
 import { boxField, type Field, textField } from '../field';
 
-/** Types of cues whose length follows from something else, so that nobody can enter it. */
-const OF_OWN_LENGTH = ['group', 'fade', 'midi', 'timecode'];
+/** Whether the cue's length follows from something else, so that nobody can enter it. */
+function isLengthGiven(cue: Cue): boolean {
+  const { length } = getCueTypeRecord(cue);
+  return ['children', 'fade time', 'timecode range'].includes(length) || cue.type === 'MIDI';
+}
 
 export const sourceField = textField({
   id: 'propFile',
@@ -39,7 +42,7 @@ export const createTargetField = (services: Needs<'playback'>) =>
     show: (cue) => readTarget(services, cue, cue.actionCueId ?? ''),
     enter(cue, text) {
       const actionCueId = readTarget(services, cue, text);
-      const isRelease = getCueTypeName(cue) === 'release';
+      const isRelease = cue.type === 'Release';
       return { actionCueId, ...(isRelease && { devampTarget: actionCueId || 'None' }) };
     },
   });
@@ -80,7 +83,7 @@ export const generalFields: readonly Field[] = [
     id: 'propDuration',
     types: 'all',
     stored: 'typing',
-    isLocked: (cue) => OF_OWN_LENGTH.includes(getCueTypeName(cue)),
+    isLocked: isLengthGiven,
     show: getDurationDisplay,
     enter: enterDuration,
   }),

@@ -24,7 +24,7 @@ import {
 } from '../routing/choices';
 import { getAudioProfileSampleRateText } from '../routing/readouts';
 
-const VIDEO = ['Video'];
+const VIDEO = ['Video'] as const;
 
 export function createRoutingFields({
   settings,

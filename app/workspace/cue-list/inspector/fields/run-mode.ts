@@ -7,7 +7,7 @@ import {
 } from '../../../show-model';
 import { type Field, textField } from '../field';
 
-const GROUP = ['Group'];
+const GROUP = ['Group'] as const;
 
 export const runModeFields: readonly Field[] = [
   textField({
