@@ -1,7 +1,7 @@
 import { findElement } from '../../../page/find-element';
 import { type Cue, cueLoopIsEnabled, getDurationSeconds, normalizeData } from '../../show-model';
 import type { Editor } from './editor';
-import type { GainLine } from './gain-line';
+import type { GainLine } from './envelope';
 import type { Markers } from './markers';
 import type { Preview } from './preview';
 import { formatPointTime } from './viewport';

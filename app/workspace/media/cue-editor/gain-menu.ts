@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { openPopupMenu } from '../../../page/popup-menu';
-import type { GainLine } from './gain-line';
+import type { GainLine } from './envelope';
 
 /** Opens a menu at the pointer with what can be done with the selected point. */
 export function showGainMenu(event: MouseEvent, gainLine: GainLine): void {

@@ -1,7 +1,7 @@
 import { followPointer } from '../../../page/pointer-drag';
 import type { Cue, CueFields } from '../../show-model';
 import type { Editor } from './editor';
-import type { GainLine } from './gain-line';
+import type { GainLine } from './envelope';
 import { showGainMenu } from './gain-menu';
 import type { Markers } from './markers';
 import type { Preview } from './preview';
