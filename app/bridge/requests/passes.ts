@@ -9,7 +9,7 @@ export interface Passes {
   /** A stretch that is longer than the file ends with silence: a picture goes on meanwhile. */
   readonly padded?: boolean;
   /** How loud each place of the file is heard; without it, as it is. */
-  readonly gain?: FileGain;
+  readonly envelope?: FileEnvelope;
 }
 
 export interface Stretch {
@@ -20,8 +20,8 @@ export interface Stretch {
   readonly times: number | null;
 }
 
-/** A line of gain over a file. It belongs to the places, however often they are heard. */
-export interface FileGain {
+/** How the gain goes over a file. It belongs to the places, however often they are heard. */
+export interface FileEnvelope {
   /** By their places. */
   readonly keyframes: readonly GainPoint[];
   /** The file's length, of which each place is a share; 0 while nobody knows it. */

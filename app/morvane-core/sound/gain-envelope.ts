@@ -1,4 +1,4 @@
-import type { FileGain, GainPoint } from '../../bridge/requests/passes';
+import type { FileEnvelope, GainPoint } from '../../bridge/requests/passes';
 import { choiceOf, isRecord, listOf, numberOf, recordOf, textOf } from '../settings/stored-values';
 import { dbToLinear, normalizeDbValue } from './levels';
 
@@ -39,7 +39,7 @@ function readKeyframes(stored: unknown): GainKeyframe[] {
 }
 
 /** What a page sent; nothing for a file that is heard as it is. */
-export function readFileGain(sent: unknown): FileGain | undefined {
+export function readFileEnvelope(sent: unknown): FileEnvelope | undefined {
   if (!isRecord(sent)) return undefined;
   const keyframes = readKeyframes(sent.keyframes);
   return keyframes.length > 0 ? { keyframes, frames: numberOf(sent.frames, 0, 0) } : undefined;
@@ -99,8 +99,8 @@ const GAIN_FRAMES = 240;
  * Makes sound as loud as it is heard at its places. Each side holds `count` frames, those of the file from
  * `frame` on, from `at` on.
  */
-export function applyFileGain(
-  { keyframes, frames }: FileGain,
+export function applyFileEnvelope(
+  { keyframes, frames }: FileEnvelope,
   frame: number,
   sides: readonly Float32Array[],
   at: number,

@@ -1,8 +1,8 @@
 import type { Passes, Stretch } from '../../bridge/requests/passes';
 import { isRecord, listOf } from '../settings/stored-values';
-import { readFileGain } from './gain-envelope';
+import { readFileEnvelope } from './gain-envelope';
 
-export type { FileGain, Passes, Stretch } from '../../bridge/requests/passes';
+export type { FileEnvelope, Passes, Stretch } from '../../bridge/requests/passes';
 
 /** Where a voice stands in its passes. */
 export interface Place {
@@ -31,7 +31,7 @@ export function readSeconds(sent: unknown): number | null {
 
 /** What a page sent. */
 export function readPasses(sent: unknown): Passes {
-  const { stretches, again, padded, gain } = isRecord(sent) ? sent : {};
+  const { stretches, again, padded, envelope } = isRecord(sent) ? sent : {};
   const frameOf = (value: unknown) => Math.max(0, Math.round(Number(value)) || 0);
   const orNull = (value: unknown) => (typeof value === 'number' ? frameOf(value) : null);
   const read = listOf(stretches, Number.POSITIVE_INFINITY).map((one): Stretch => {
@@ -44,7 +44,7 @@ export function readPasses(sent: unknown): Passes {
     stretches: read,
     again: first !== null && first < read.length ? first : null,
     padded: padded === true,
-    gain: readFileGain(gain),
+    envelope: readFileEnvelope(envelope),
   };
 }
 

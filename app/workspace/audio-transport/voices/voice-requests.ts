@@ -72,8 +72,8 @@ export function createVoiceRequests({ bridge }: Needs<'bridge'>): VoiceRequests 
       if (first) await done(engines[first.engine].start(voices.map(({ id }) => id)));
     },
     pause: ({ engine, id }) => done(engines[engine].pause(id)),
-    setPasses: ({ engine, id }, { stretches, again, padded, gain }, seconds) =>
-      done(engines[engine].setPasses(id, { stretches, again, padded, gain }, seconds)),
+    setPasses: ({ engine, id }, { stretches, again, padded, envelope }, seconds) =>
+      done(engines[engine].setPasses(id, { stretches, again, padded, envelope }, seconds)),
     place,
     position: async (voice) => (await place(voice)).seconds,
     async destroy({ engine, id }) {

@@ -3,7 +3,7 @@ import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
 import type { Analyses } from '..';
-import { createGainLine, type GainLine } from './envelope';
+import { createEnvelopeCurve, type EnvelopeCurve } from './envelope';
 import { bindFields } from './fields';
 import { createHandles } from './handles';
 import { createMarkers } from './markers';
@@ -28,7 +28,7 @@ export interface Editor {
 }
 
 /** Cuts, loops and levels the sound of a cue on its waveform. */
-export type CueEditor = Pick<GainLine, 'deleteSelected'>;
+export type CueEditor = Pick<EnvelopeCurve, 'deleteSelected'>;
 
 /** Brings the editor to life. It draws when something has changed, and only while it is seen. */
 export function bindCueEditor(services: EditorNeeds, analyses: Analyses): CueEditor {
@@ -45,18 +45,18 @@ export function bindCueEditor(services: EditorNeeds, analyses: Analyses): CueEdi
   };
   const preview = createPreview(editor);
   const view: View = createView(editor, preview);
-  const gainLine = createGainLine(editor, view, preview);
+  const envelope = createEnvelopeCurve(editor, view, preview);
   const markers = createMarkers(editor, view);
-  createHandles(editor, view, { gainLine, markers, preview });
-  const drawFields = bindFields(editor, { gainLine, markers, preview });
+  createHandles(editor, view, { envelope, markers, preview });
+  const drawFields = bindFields(editor, { envelope, markers, preview });
 
   function draw(): void {
     preview.follow();
     if (!editor.isShown()) return;
     const cue = editor.cue();
-    view.draw(cue, gainLine.topsOf);
+    view.draw(cue, envelope.topsOf);
     markers.draw(cue);
-    gainLine.draw(cue);
+    envelope.draw(cue);
     drawFields(cue);
   }
 
@@ -64,7 +64,7 @@ export function bindCueEditor(services: EditorNeeds, analyses: Analyses): CueEdi
     if (changes.some(({ what }) => what !== 'file')) drawSoon();
   });
   const showOther = () => {
-    gainLine.select(null);
+    envelope.select(null);
     drawSoon();
   };
   editInProgress.onChange(showOther);
@@ -74,5 +74,5 @@ export function bindCueEditor(services: EditorNeeds, analyses: Analyses): CueEdi
   new ResizeObserver(drawSoon).observe(wave);
   drawSoon();
 
-  return gainLine;
+  return envelope;
 }

@@ -12,8 +12,8 @@ import type { Grip } from './handles';
 import type { Preview } from './preview';
 import type { TopsOf, View } from './view';
 
-/** The curve of gain over the waveform, and its points. */
-export interface GainLine {
+/** The cue's envelope, as a curve over the waveform, and its points. */
+export interface EnvelopeCurve {
   draw(cue: Cue | null): void;
   topsOf: TopsOf;
   /** What can be dragged under this name; null when that is no gain point. */
@@ -32,7 +32,7 @@ const PREFIX = 'gain ';
 /** Two points that are nearer to each other couldn't be told apart. */
 const SAME_PERCENT = 0.08;
 
-export function createGainLine(editor: Editor, view: View, preview: Preview): GainLine {
+export function createEnvelopeCurve(editor: Editor, view: View, preview: Preview): EnvelopeCurve {
   const { show } = editor.services;
   const layer = findElement('cueEditorGain');
   let selectedId: string | null = null;

@@ -1,19 +1,19 @@
 import { findElement } from '../../../page/find-element';
 import { type Cue, cueLoopIsEnabled, getDurationSeconds, normalizeData } from '../../show-model';
 import type { Editor } from './editor';
-import type { GainLine } from './envelope';
+import type { EnvelopeCurve } from './envelope';
 import type { Markers } from './markers';
 import type { Preview } from './preview';
 import { formatPointTime } from './viewport';
 
 interface Parts {
-  gainLine: GainLine;
+  envelope: EnvelopeCurve;
   markers: Markers;
   preview: Preview;
 }
 
 /** The buttons and times below the waveform. Returns what draws them. */
-export function bindFields(editor: Editor, { gainLine, markers, preview }: Parts) {
+export function bindFields(editor: Editor, { envelope, markers, preview }: Parts) {
   const button = (id: string, act: (cue: Cue) => void) => {
     const element = findElement(id, HTMLButtonElement);
     element.addEventListener('click', () => {
@@ -24,7 +24,7 @@ export function bindFields(editor: Editor, { gainLine, markers, preview }: Parts
   };
   const play = button('cueEditorPlay', preview.toggle);
   const stop = button('cueEditorStop', preview.stop);
-  const gain = button('cueEditorAddGain', gainLine.addAtPlayhead);
+  const gain = button('cueEditorAddGain', envelope.addAtPlayhead);
   const add = button('cueEditorAddMarker', markers.addMarker);
   const clear = button('cueEditorClearMarkers', markers.clearMarkers);
   const outputs = ['In', 'Out', 'Duration', 'MarkerCount'].map((name) =>

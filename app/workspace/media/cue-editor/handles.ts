@@ -1,7 +1,7 @@
 import { followPointer } from '../../../page/pointer-drag';
 import type { Cue, CueFields } from '../../show-model';
 import type { Editor } from './editor';
-import type { GainLine } from './envelope';
+import type { EnvelopeCurve } from './envelope';
 import { showGainMenu } from './gain-menu';
 import type { Markers } from './markers';
 import type { Preview } from './preview';
@@ -19,7 +19,7 @@ export interface Grip {
 }
 
 interface Parts {
-  gainLine: GainLine;
+  envelope: EnvelopeCurve;
   markers: Markers;
   preview: Preview;
 }
@@ -28,7 +28,7 @@ interface Parts {
  * The pointer on the waveform. What it drags is heard at once, stays with its cue when GO moves the
  * selection on, and is taken back by one undo.
  */
-export function createHandles(editor: Editor, view: View, { gainLine, markers, preview }: Parts) {
+export function createHandles(editor: Editor, view: View, { envelope, markers, preview }: Parts) {
   const { services, wave } = editor;
   const { show } = services;
 
@@ -51,7 +51,7 @@ export function createHandles(editor: Editor, view: View, { gainLine, markers, p
     const cue = editor.cue();
     if (!element || !cue) return null;
     const name = element.dataset.grip ?? '';
-    const grip = gainLine.gripOf(name) ?? markers.gripOf(cue, name);
+    const grip = envelope.gripOf(name) ?? markers.gripOf(cue, name);
     return grip && { grip, name };
   }
 
@@ -59,20 +59,20 @@ export function createHandles(editor: Editor, view: View, { gainLine, markers, p
     const cue = editor.cue();
     if (event.button !== 0 || !cue || isField(event)) return;
     const found = gripAt(event);
-    gainLine.select(found?.name ?? null);
+    envelope.select(found?.name ?? null);
     if (found) drag(event, cue, found.grip);
     else if (!event.ctrlKey) preview.seekTo(cue, view.placeOf(event).percent);
   });
   wave.addEventListener('contextmenu', (event) => {
     const found = gripAt(event);
-    if (!found || !gainLine.gripOf(found.name)) return;
-    gainLine.select(found.name);
-    showGainMenu(event, gainLine);
+    if (!found || !envelope.gripOf(found.name)) return;
+    envelope.select(found.name);
+    showGainMenu(event, envelope);
   });
   // A press elsewhere takes the selection from the gain point, so that Delete means the cue again.
   document.addEventListener('pointerdown', ({ target }) => {
     const isHere = target instanceof Element && target.closest('#cueEditorWaveform, .popup-menu');
-    if (!isHere) gainLine.select(null);
+    if (!isHere) envelope.select(null);
   });
 }
 

@@ -1,4 +1,4 @@
-import { applyFileGain } from '../../../morvane-core/sound/gain-envelope';
+import { applyFileEnvelope } from '../../../morvane-core/sound/gain-envelope';
 import {
   enter,
   PASS_RATE,
@@ -167,7 +167,7 @@ export function createPreviewSound(
       left[offset + i] = pcm[2 * i] as number;
       right[offset + i] = pcm[2 * i + 1] as number;
     }
-    if (passes.gain) applyFileGain(passes.gain, frame, [left, right], offset, frames);
+    if (passes.envelope) applyFileEnvelope(passes.envelope, frame, [left, right], offset, frames);
   }
 
   function schedule(buffer: AudioBuffer, runs: Slice['runs'], frames: number): void {

@@ -35,7 +35,7 @@ export interface View {
   draw(cue: Cue | null, topsOf: TopsOf): void;
 }
 
-/** How far down the gain line runs in each of `count` columns, from one share of the media on. */
+/** How far down the envelope runs in each of `count` columns, from one share of the media on. */
 export type TopsOf = (cue: Cue, from: number, to: number, count: number) => Float32Array | null;
 
 export function createView(editor: Editor, preview: Preview): View {

@@ -72,7 +72,7 @@ export function normalizeData(stored: unknown): CueEditorMarkers {
 }
 
 /**
- * Whether the cue has points or a gain line, which are stored as percent of the media: with another
+ * Whether the cue has points or an envelope, which are stored as percent of the media: with another
  * length they would lie elsewhere.
  */
 export function hasCuePoints({ cueEditorMarkers, cueEditorGainEnvelope }: Cue): boolean {

@@ -1,6 +1,6 @@
 import { keyframesOf } from '../../../morvane-core/sound/gain-envelope';
 import {
-  type FileGain,
+  type FileEnvelope,
   PASS_RATE,
   type Passes,
   type Stretch,
@@ -57,7 +57,7 @@ export function getCuePasses(
   const to = isToTheEnd ? null : toFrame(end);
 
   const first = split(toFrame(model?.inSeconds ?? 0), to, model, { heard, isReleased });
-  const how = { padded: model === null, gain: getFileGain(cue) };
+  const how = { padded: model === null, envelope: getFileEnvelope(cue) };
   if (!loop || isReleased) return { ...first, again: null, ...how };
   const anew = split(toFrame(loop.from), to, model, { heard: NOTHING_HEARD, isReleased });
   return {
@@ -69,7 +69,7 @@ export function getCuePasses(
 }
 
 /** Only Audio cues have one that is heard. */
-function getFileGain(cue: Cue): FileGain | undefined {
+function getFileEnvelope(cue: Cue): FileEnvelope | undefined {
   const keyframes = cue.type === 'Audio' ? keyframesOf(cue) : [];
   return keyframes.length > 0 ? { keyframes, frames: toFrame(getDurationSeconds(cue)) } : undefined;
 }

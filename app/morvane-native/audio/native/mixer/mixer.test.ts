@@ -238,11 +238,11 @@ test('other passes take over without a break, as far as the place is still heard
   }
 });
 
-test('a gain line is heard at its places, after each turn and jump, and an edit is no click', () => {
+test('an envelope is heard at its places, after each turn and jump, and an edit is no click', () => {
   const lineFrom = (gainDb: number): Passes => ({
     stretches: [{ from: 0, to: 1000 * MS, times: null }],
     again: null,
-    gain: {
+    envelope: {
       keyframes: [
         { percent: 0, gainDb, interpolation: 'linear' },
         { percent: 50, gainDb: 0, interpolation: 'linear' },

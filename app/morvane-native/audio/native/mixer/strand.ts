@@ -1,4 +1,4 @@
-import { applyFileGain } from '../../../../morvane-core/sound/gain-envelope';
+import { applyFileEnvelope } from '../../../../morvane-core/sound/gain-envelope';
 import {
   endOfStretch,
   type Passes,
@@ -103,7 +103,7 @@ export class Strand {
 
   /** Adds the next frames to the outputs; answers how many there were. */
   play(count: number, outputs: Float64Array[]): number {
-    const isPlain = !this.eq && !this.scope && !this.passes.gain && this.#volumeStep === 0;
+    const isPlain = !this.eq && !this.scope && !this.passes.envelope && this.#volumeStep === 0;
     const { frame } = this.place;
     const isWithin = isPlain && !this.ended && frame + count < this.#stretchEnd() - FADE_FRAMES;
     const inPlace = isWithin ? this.pcm.find(frame, count) : null;
@@ -127,7 +127,7 @@ export class Strand {
     if (this.#volumeStep !== 0) this.#fade(frames);
     this.scope?.hearBehind(frames, left, right);
     // Behind the equaliser, in which a loud place still rings when a quiet one follows.
-    if (this.passes.gain) followPlaceGains(frames);
+    if (this.passes.envelope) followPlaceGains(frames);
     return frames;
   }
 
@@ -150,10 +150,10 @@ export class Strand {
       turnsInVain = 0;
       const wanted = Math.min(count - done, end - frame);
       const got = this.#read(frame, wanted, done);
-      const { gain } = this.passes;
-      if (gain) {
+      const { envelope } = this.passes;
+      if (envelope) {
         placeGains.fill(1, done, done + got);
-        applyFileGain(gain, frame, [placeGains], done, got);
+        applyFileEnvelope(envelope, frame, [placeGains], done, got);
       }
       if (end - frame - got < FADE_FRAMES && end < this.pcm.fileEnd && !this.#next()) {
         fadeBefore(end - frame, done, got);

@@ -84,8 +84,8 @@ export class Voice {
     const next = enter(passes, frame ?? place.frame);
     const { sounding } = this;
     const jumps = frame !== null || next.frame !== place.frame;
-    const hasGain = passes.gain !== undefined || this.#strand.passes.gain !== undefined;
-    if (sounding && (jumps || hasGain)) this.#crossFade();
+    const hasEnvelope = (passes.envelope ?? this.#strand.passes.envelope) !== undefined;
+    if (sounding && (jumps || hasEnvelope)) this.#crossFade();
     else if (jumps && this.running) this.#strand.startAfresh();
     this.#strand.passes = passes;
     this.#strand.goTo(next);

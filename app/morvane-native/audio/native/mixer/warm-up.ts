@@ -6,7 +6,10 @@ import { REPORT_LENGTH } from './voice-report';
 const BLOCKS = 400;
 const LEVELLED: Passes = {
   ...WHOLE_FILE,
-  gain: { keyframes: [{ percent: 0, gainDb: -6, interpolation: 'curve' }], frames: SAMPLE_RATE },
+  envelope: {
+    keyframes: [{ percent: 0, gainDb: -6, interpolation: 'curve' }],
+    frames: SAMPLE_RATE,
+  },
 };
 
 /**
