@@ -23,6 +23,9 @@ const SYSTEM_DEFAULTS = [
 ];
 
 /**
+ * The profile that a cue's saved output names. Unlike `getAudioProfileByValue` it never takes one of
+ * several that match, since its answer is stored in the cue, where a wrong guess would last.
+ *
  * With `migrateLegacyDefault`, "default" means the default profile where that has a device of its
  * own: older shows stored the system's default for both.
  */
@@ -56,8 +59,9 @@ export function getDefaultAudioProfile(profiles: Profiles): Profile | undefined 
 }
 
 /**
- * The profile that a cue's output or input stands for on the inspector. One that isn't there is
- * shown as offline, never replaced by the default.
+ * The profile that a cue is heard with now. One that isn't there is shown as offline, never replaced
+ * by the default. Unlike `resolveSavedAudioProfileReference` it takes the first of several that match:
+ * cues name an input by its device, which several profiles may share.
  */
 export function getAudioProfileByValue(
   profiles: Profiles,

@@ -1,3 +1,4 @@
+import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
 import { dispatchShortcutAction } from '../shortcut-actions';
 import type { Listeners } from '../start-rules/listeners';
@@ -23,6 +24,14 @@ export function createOscCommands(
     if (answers.count <= MOST_ANSWERS) oscError(services, code, value);
   }
 
+  const doToRunning: Record<Exclude<CueRequest['kind'], 'start'>, (cue: ActiveCue) => unknown> = {
+    pause: (cue) => services.playback.setActiveCuePaused(cue, true),
+    resume: (cue) => services.playback.setActiveCuePaused(cue, false),
+    stop(cue) {
+      services.playback.stopActiveCue(cue, { applyStopFade: true, reason: 'osc-stop-cue' });
+    },
+  };
+
   async function runForCue({ kind, number }: CueRequest): Promise<void> {
     const { show, playback, cueList } = services;
     const cues = listeners
@@ -38,13 +47,7 @@ export function createOscCommands(
 
     const running = cues.flatMap((cue) => playback.getActiveCue(cue) ?? []);
     if (running.length === 0) return answerMistake('cue_not_running', number);
-    if (kind === 'stop') {
-      const how = { applyStopFade: true, reason: 'osc-stop-cue' } as const;
-      for (const active of running) playback.stopActiveCue(active, how);
-    } else {
-      const isPause = kind === 'pause';
-      await Promise.all(running.map((active) => playback.setActiveCuePaused(active, isPause)));
-    }
+    await Promise.all(running.map((active) => doToRunning[kind](active)));
   }
 
   return async (address) => {
