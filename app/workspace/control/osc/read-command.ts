@@ -1,10 +1,13 @@
 import type { ShortcutAction } from '../../../morvane-core/control/shortcuts';
 
+/** What can be done to the cue that an address names. */
+type CueCommand = 'start' | 'pause' | 'resume' | 'stop';
+
 /** What an OSC address asks for. */
 export type OscRequest =
   | { kind: 'action'; action: ShortcutAction }
   /** `number` is a cue's number as it stands in the address. */
-  | { kind: 'start' | 'pause' | 'resume' | 'stop'; number: string }
+  | { kind: CueCommand; number: string }
   | { kind: 'unknown'; word: string };
 
 const actions: Record<string, ShortcutAction> = {
@@ -21,7 +24,7 @@ const actions: Record<string, ShortcutAction> = {
   redo: 'redo',
 };
 
-const cueCommands: Record<string, 'start' | 'pause' | 'resume' | 'stop'> = {
+const cueCommands: Record<string, CueCommand> = {
   go_cue: 'start',
   play_cue: 'start',
   trigger_cue: 'start',
