@@ -1,4 +1,3 @@
-import { LEVEL_RAMP_MS } from '../../../bridge/requests/voices';
 import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
 import {
@@ -6,11 +5,18 @@ import {
   getCueLoopRange,
   getDurationSeconds,
   getSoundEndSeconds,
-  type RuntimeGains,
   runtimeGains,
 } from '../../show-model';
 import { envelopeLine, followsEnvelope } from './envelope';
 import { fadeOutLine, flatLine, type GainLine, type Ramp, rampLine } from './gain-lines';
+import {
+  gainsIn,
+  type MovingGains,
+  type MovingLines,
+  nextOrder,
+  type Order,
+  STEP_MS,
+} from './look-ahead';
 
 /** A cue has one level, so all that moves it goes into each request. */
 export interface MovingCue {
@@ -19,10 +25,8 @@ export interface MovingCue {
   ramp: FadeRamp | null;
   fadeOut: { startSeconds: number } | null;
   duck: Ramp | null;
-  /** When the engine reaches the level that it was asked for last. */
-  dueInMs: number;
-  /** It goes there in one jump. */
-  jumps: boolean;
+  /** What the engine was asked for last. */
+  order: Order;
 }
 
 interface FadeRamp extends Ramp {
@@ -49,18 +53,6 @@ export interface GainSteps {
   end(active: ActiveCue): void;
 }
 
-const STEP_MS = 50;
-/**
- * Each step asks for the level that belongs to a moment so far ahead, and the engine goes there on a
- * straight line. So nobody hears steps, nor that the page was busy for a moment.
- */
-const AHEAD_MS = 150;
-/** A slow fade looks ahead by this share of its time, and so needs far fewer requests. */
-const AHEAD_SHARE = 1 / 50;
-/** A level that differs by more from what its moment needs is asked for anew. */
-const TOLERANCE = 0.005;
-/** An envelope that is off by more has jumped, and is to be heard there at once. */
-const JUMP = 0.05;
 /** What is asked for is heard a little later, and the end of a fade-out has to be silent. */
 const HEARD_LATE_MS = 25;
 
@@ -80,8 +72,7 @@ export function createGainSteps(services: Needs<'clock' | 'playback' | 'mixer'>)
         ramp: null,
         fadeOut: null,
         duck: null,
-        dueInMs: 0,
-        jumps: false,
+        order: { dueInMs: 0, jumps: false },
       };
       moving.set(active, own);
     }
@@ -108,45 +99,35 @@ export function createGainSteps(services: Needs<'clock' | 'playback' | 'mixer'>)
   }
 
   function step(active: ActiveCue, own: MovingCue, passedMs: number): void {
-    const { cue } = active;
     if (own.ramp) own.ramp.passedMs += passedMs;
-    own.dueInMs = Math.max(0, own.dueInMs - passedMs);
-    const ramp = own.ramp ? rampLine(own.ramp) : flatLine(own.gain);
-    const fadeOut = (own.fadeOut && naturalFadeOut(active, own.fadeOut)) ?? flatLine(1);
-    const gains = runtimeGains(cue);
-    const duck =
-      own.duck && active.phase !== 'starting' ? rampLine(own.duck) : flatLine(gains.duck);
-    const envelope = envelopeOf(active);
-    const gainsIn = (ms: number): MovingGains => ({
-      transportFade: ramp.gainIn(ms) * fadeOut.gainIn(ms),
-      duck: duck.gainIn(ms),
-      envelope: envelope.gainIn(ms),
-    });
+    own.order.dueInMs = Math.max(0, own.order.dueInMs - passedMs);
+    const lines = linesOf(active, own);
+    const order = nextOrder(lines, runtimeGains(active.cue), own.order);
+    if (!order) return;
+    own.gain = lines.ramp.gainIn(order.dueInMs);
+    if (lines.ramp.leftMs <= 0) endRamp(own, true);
+    if (lines.duck.leftMs <= 0) own.duck = null;
+    if (order.dueInMs < STEP_MS) stepSoon(order.dueInMs);
+    send(active, own, order, gainsIn(lines, order.dueInMs));
+  }
 
-    // A jump is heard whole: another order on its way would make a slow fade of the rest.
-    if (own.jumps && own.dueInMs > 0) return;
-    // At a fade's beginning and after a seek the engine is off the line, and has to get there soon.
-    const isOnLine =
-      own.dueInMs > 0 && Math.abs(productOf(gainsIn(own.dueInMs)) - productOf(gains)) <= TOLERANCE;
-    if (isOnLine && own.dueInMs > AHEAD_MS) return;
-    own.jumps = own.dueInMs === 0 && Math.abs(envelope.gainIn(1) - gains.envelope) > JUMP;
-    const aheadMs = own.jumps
-      ? LEVEL_RAMP_MS
-      : Math.min(
-          aheadOn([ramp, fadeOut, duck, envelope], isOnLine ? AHEAD_SHARE : 0),
-          envelope.leftMs,
-        );
+  function send(active: ActiveCue, own: MovingCue, order: Order, gains: MovingGains): void {
+    const asked = runtimeGains(active.cue);
+    if (isSame(gains, asked)) return;
+    Object.assign(asked, gains);
+    // A jump has to be over before anything else is asked for, also by the device's own clock.
+    own.order = order.jumps ? { ...order, dueInMs: STEP_MS } : order;
+    services.mixer.refresh(active, order.dueInMs);
+  }
 
-    const next = gainsIn(aheadMs);
-    own.gain = ramp.gainIn(aheadMs);
-    if (ramp.leftMs <= 0) endRamp(own, true);
-    if (duck.leftMs <= 0) own.duck = null;
-    if (aheadMs < STEP_MS) stepSoon(aheadMs);
-    if (isSame(next, gains)) return;
-    Object.assign(gains, next);
-    // The device's clock may be a little behind the page's.
-    own.dueInMs = own.jumps ? STEP_MS : aheadMs;
-    services.mixer.refresh(active, aheadMs);
+  function linesOf(active: ActiveCue, own: MovingCue): MovingLines {
+    const duck = active.phase === 'starting' ? null : own.duck;
+    return {
+      ramp: own.ramp ? rampLine(own.ramp) : flatLine(own.gain),
+      fadeOut: (own.fadeOut && naturalFadeOut(active, own.fadeOut)) ?? flatLine(1),
+      duck: duck ? rampLine(duck) : flatLine(runtimeGains(active.cue).duck),
+      envelope: envelopeOf(active),
+    };
   }
 
   /** An envelope turns at its keyframes, whenever the steps come. */
@@ -195,7 +176,7 @@ export function createGainSteps(services: Needs<'clock' | 'playback' | 'mixer'>)
   function movingNow(active: ActiveCue): MovingCue {
     stepAll();
     const own = movingOf(active);
-    own.dueInMs = 0;
+    own.order.dueInMs = 0;
     return own;
   }
 
@@ -204,7 +185,7 @@ export function createGainSteps(services: Needs<'clock' | 'playback' | 'mixer'>)
     movingOf,
     movingNow,
     jump(active) {
-      movingOf(active).dueInMs = 0;
+      movingOf(active).order.dueInMs = 0;
       stepAll();
     },
     step,
@@ -218,22 +199,10 @@ export function createGainSteps(services: Needs<'clock' | 'playback' | 'mixer'>)
   };
 }
 
-type MovingGains = Pick<RuntimeGains, 'transportFade' | 'duck' | 'envelope'>;
-
-function productOf({ transportFade, duck, envelope }: MovingGains): number {
-  return transportFade * duck * envelope;
-}
-
 function isSame(one: MovingGains, other: MovingGains): boolean {
   return (
     one.transportFade === other.transportFade &&
     one.duck === other.duck &&
     one.envelope === other.envelope
   );
-}
-
-/** How far ahead to ask. Not beyond the end of a line, where it goes on differently. */
-function aheadOn(lines: readonly GainLine[], share: number): number {
-  const aheads = lines.map(({ ms, leftMs }) => Math.min(leftMs, Math.max(AHEAD_MS, ms * share)));
-  return Math.max(STEP_MS, Math.min(...aheads));
 }
