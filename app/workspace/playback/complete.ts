@@ -1,6 +1,6 @@
 import { type Cue, getCueDelayOutSeconds, getNextFollowCue } from '../show-model';
 import type { Engine } from './engine';
-import { moveToPhase } from './run/phase';
+import { isEnding, moveToPhase } from './run/phase';
 import { endPhaseAfter, type Run } from './run/run';
 import { stopDecks } from './stop-decks';
 
@@ -64,7 +64,7 @@ export function createCompletion(engine: Engine): Completion {
   }
 
   function completeActiveCue(run: Run, message?: string): void {
-    if (run.phase === 'ended' || run.phase === 'stopping') {
+    if (isEnding(run)) {
       suppress(run, message);
       return;
     }

@@ -7,6 +7,7 @@ import {
 } from '../show-model';
 import type { Engine } from './engine';
 import type { Phase } from './run/active-cue';
+import { isEnding } from './run/phase';
 import type { Run } from './run/run';
 
 /** Whether a cue may start now. Every start asks here, and nobody else refuses one. */
@@ -41,8 +42,8 @@ export interface StartWish {
  * beside its fades stays. But whatever is being stopped starts nothing more.
  */
 export function judgeStart({ isShuttingDown, starter, cue, own }: StartWish): StartVerdict {
-  if (isShuttingDown || (starter && isBeingStopped(starter))) return 'stopping';
-  const running = own && !isBeingStopped(own.phase) ? own : null;
+  if (isShuttingDown || (starter && isEnding({ phase: starter }))) return 'stopping';
+  const running = own && !isEnding(own) ? own : null;
   if (running?.isPaused) return 'paused';
   if (cue !== 'playable') return cue;
   if (running) return running.isPreparing ? 'preparing' : 'active';
@@ -95,8 +96,4 @@ function tellRefusal(refusal: StartRefusal, cue: Cue): string {
     case 'active':
       return `${kind} ${number} is already active`;
   }
-}
-
-function isBeingStopped(phase: Phase): boolean {
-  return phase === 'stopping' || phase === 'ended';
 }

@@ -1,5 +1,6 @@
 import { errorText } from '../../morvane-core/error-text';
 import type { Engine } from './engine';
+import { isEnding } from './run/phase';
 import { type Deck, getActiveBranch, type Run } from './run/run';
 
 export interface Pause {
@@ -17,6 +18,7 @@ export function createPause(engine: Engine): Pause {
   const { services } = engine;
 
   async function setActiveCuePaused(run: Run, paused: boolean): Promise<void> {
+    // A fade that stands still would never end.
     if (isEnding(run) || isPaused(run) === paused) return;
     try {
       await change(run, paused);
@@ -78,11 +80,6 @@ export function createPause(engine: Engine): Pause {
       for (const run of getActiveBranch(root, engine.activeCues())) setActiveCuePaused(run, true);
     },
   };
-}
-
-/** It fades out or is over. Paused now, its fade would never end. */
-function isEnding({ phase }: Run): boolean {
-  return phase === 'ended' || phase === 'stopping';
 }
 
 function isPaused({ pausedAt }: Run): boolean {

@@ -1,5 +1,6 @@
 import { errorText } from '../../morvane-core/error-text';
 import type { Engine } from './engine';
+import { isEnding } from './run/phase';
 import { type PlaceInRun, placeInRun } from './run/place-in-run';
 import type { Run } from './run/run';
 
@@ -62,7 +63,7 @@ export function createSeek(engine: Engine): Seek {
 
     async seekActiveBranch(sought, seconds) {
       const run = engine.getShownRun(sought);
-      if (run.phase === 'ended' || run.phase === 'stopping') return;
+      if (isEnding(run)) return;
       run.lifecycleStartTime = engine.timeOf(run) - Math.max(0, seconds) * 1000;
       await goToPlace(run, placeInRun(run, seconds));
       engine.changed();

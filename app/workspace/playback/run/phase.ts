@@ -27,3 +27,8 @@ export function moveToPhase(run: Run, phase: Phase): boolean {
 export function isMediaOver({ phase }: Pick<Run, 'phase'>): boolean {
   return phase === 'delay-out' || phase === 'ended';
 }
+
+/** It was stopped and fades out, or is over: nothing pauses, moves or follows it any more. */
+export function isEnding({ phase }: Pick<Run, 'phase'>): boolean {
+  return phase === 'stopping' || phase === 'ended';
+}
