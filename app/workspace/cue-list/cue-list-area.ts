@@ -1,11 +1,11 @@
 import { findElement } from '../../page/find-element';
 import type { Needs } from '../services';
-import { showListTabs } from './list-tabs';
-import { updateGoButtonAvailability } from './selection/go-button';
+import { updateGoButtonAvailability } from './left-panel/go-button';
 import { type CueSelecting, followSelection } from './selection/select-cue';
 import { type CueTable, showCueTable } from './table/cue-table';
 import { startMainCuelistCenterSync } from './table/list-centre';
-import { createTransferDrag } from './transfer-drag';
+import { showListTabs } from './tabs/list-tabs';
+import { createTransferDrag } from './tabs/transfer-drag';
 
 /** Brings the tabs and the rows below them to life. */
 export function initCueListArea(

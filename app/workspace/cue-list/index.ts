@@ -1,11 +1,11 @@
 import type { MidiDevice } from '../../morvane-core/control/shortcuts';
+import type { PropertiesTab } from '../inspector/tabs';
 import type { Question } from '../question';
 import type { Cue } from '../show-model';
-import type { LifecycleSnapshot } from './diagnostics/lifecycle-text';
-import type { PropertiesTab } from './inspector/tabs';
+import type { LifecycleSnapshot } from '../window/diagnostics/lifecycle-text';
 import type { CueWarning } from './problems/warnings';
 
-export type { PropertiesTab } from './inspector/tabs';
+export type { PropertiesTab } from '../inspector/tabs';
 
 /** The window around the show: what is selected, asked and shown. */
 export interface CueListView extends CueListBindings {

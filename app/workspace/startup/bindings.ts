@@ -2,11 +2,11 @@ import { translatePage } from '../../locales/translate-page';
 import { errorText } from '../../morvane-core/error-text';
 import { initMorvaneFocusModality } from '../../page/focus-mode';
 import { bindTextFields, leaveText } from '../../page/text-field';
+import { bindCueTools } from '../cue-list/left-panel/cue-tools';
+import { bindTransportButtons } from '../cue-list/left-panel/transport-buttons';
+import { bindNotesBox } from '../inspector/notes-box';
 import type { Needs } from '../services';
-import { bindCueTools } from './cue-tools';
-import { runMorvaneMenuAction } from './menu-actions';
-import { bindNotesBox } from './notes-box';
-import { bindTransportButtons } from './transport-buttons';
+import { runMorvaneMenuAction } from '../window/menu/menu-actions';
 import { bindVideoEvents } from './video-events';
 
 export type BindingNeeds = Needs<

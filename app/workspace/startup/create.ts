@@ -1,6 +1,6 @@
+import { runMorvaneMenuAction } from '../window/menu/menu-actions';
 import type { Startup } from '.';
 import type { BindingNeeds } from './bindings';
-import { runMorvaneMenuAction } from './menu-actions';
 import { startUp } from './start-up';
 
 export function createStartup(services: BindingNeeds): Startup {

@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit-html';
+import { getVisiblePropertyTabsForCue } from '../../inspector/tabs';
 import type { Needs } from '../../services';
 import { type Cue, getCueTypeIcon, getFoldedGroups, getParentGroupInfo } from '../../show-model';
-import { getVisiblePropertyTabsForCue } from '../inspector/tabs';
 import type { CueWarning } from './warnings';
 
 /** Lists the problems of the visible list as they are when it opens, with the way to each. */

@@ -1,7 +1,7 @@
+import type { PropertiesTab } from '../../inspector/tabs';
 import type { Needs } from '../../services';
 import { type Cue, type CueSelection, getCuesHiddenByCollapse, selectOnly } from '../../show-model';
 import type { CueListView } from '..';
-import type { PropertiesTab } from '../inspector/tabs';
 import { clickRow, rowByOffset, selectAll } from './selection';
 
 /** Changes what is selected in the visible list. */

@@ -9,11 +9,11 @@ import {
   isGroupCue,
   onCueRuntimeState,
 } from '../../show-model';
+import { MorvaneLifecycleDebugCounters } from '../../window/diagnostics/lifecycle-counters';
 import type { CueListView } from '..';
-import { MorvaneLifecycleDebugCounters } from '../lifecycle-counters';
 import type { CueSelecting } from '../selection/select-cue';
-import type { TransferDrag } from '../transfer-drag';
-import { showCueTransferContextMenu } from '../transfer-menu';
+import type { TransferDrag } from '../tabs/transfer-drag';
+import { showCueTransferContextMenu } from '../tabs/transfer-menu';
 import { arrangeRows } from './arrange-rows';
 import { drawCueRow, explainName } from './cue-row';
 import { createInPlaceEdit } from './in-place-edit';

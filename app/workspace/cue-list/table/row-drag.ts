@@ -1,6 +1,6 @@
 import type { Needs } from '../../services';
 import { type Cue, type DropPlace, isGroupCue } from '../../show-model';
-import type { TransferDrag } from '../transfer-drag';
+import type { TransferDrag } from '../tabs/transfer-drag';
 import { createDropMark } from './drop-mark';
 
 /** The row that an event happened in. */

@@ -1,0 +1,33 @@
+import { html, nothing, render } from 'lit-html';
+import { findElement } from '../../../page/find-element';
+import type { Needs } from '../../services';
+import { ALL_CUE_TYPES, CONTROL_TYPES, CUE_TYPES, type CueType } from '../../show-model';
+
+/** Draws the buttons that add cues; those for control cues stand in a menu of their own. */
+export function bindCueTools({ show, cueList }: Needs<'show' | 'cueList'>): void {
+  const draw = (type: CueType) => {
+    const { button, takes } = CUE_TYPES[type];
+    if (!button) return nothing;
+    const [id, sign] = button;
+    const isInMenu = takes === 'target';
+    const name = `${type} Cue`;
+    const add = () => {
+      if (cueList.canEditWorkspace()) show.addCue(type);
+    };
+    return html`<button
+      id=${id}
+      type="button"
+      role=${isInMenu ? 'menuitem' : nothing}
+      title=${isInMenu ? nothing : name}
+      @click=${add}
+    >
+      <span class="glyph" aria-hidden="true">${sign}</span>
+      <span>${isInMenu ? name : type}</span>
+    </button>`;
+  };
+  const ofPanel = ALL_CUE_TYPES.filter((type) => !CONTROL_TYPES.includes(type));
+  const menuButton = findElement('controlCueBtn');
+  const panel = menuButton.parentElement as HTMLElement;
+  render(ofPanel.map(draw), panel, { renderBefore: menuButton });
+  render(CONTROL_TYPES.map(draw), findElement('controlCueMenu'));
+}

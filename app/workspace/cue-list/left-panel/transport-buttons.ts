@@ -1,0 +1,29 @@
+import { findElement } from '../../../page/find-element';
+import type { Needs } from '../../services';
+
+/** GO and the buttons below it. */
+export function bindTransportButtons(services: Needs<'show' | 'playback' | 'cueList' | 'log'>) {
+  const { show, playback, cueList, log } = services;
+  const play = () => {
+    const { current } = show.active.selection;
+    if (current) playback.playCue(current, { triggerSource: 'manual' });
+  };
+  const buttons: Record<string, () => unknown> = {
+    goBtn() {
+      if (!cueList.isGoButtonAvailable()) {
+        return log('GO pressed but no triggerable cue is available');
+      }
+      const [first] = show.active.cues;
+      if (first && !show.active.selection.current) cueList.selectCue(first);
+      play();
+    },
+    previewPlayBtn: play,
+    previewPauseBtn: () => playback.pauseCue(),
+    previewStopBtn: () => playback.stopAll(),
+    v2PreviousCueBtn: () => cueList.selectVisibleCueByOffset(-1),
+    v2NextCueBtn: () => cueList.selectVisibleCueByOffset(1),
+  };
+  for (const [id, press] of Object.entries(buttons)) {
+    findElement(id).addEventListener('click', press);
+  }
+}

@@ -1,0 +1,97 @@
+import {
+  type AudioAction,
+  type Cue,
+  getAudioAction,
+  getDuckLevelDb,
+  USUAL_DUCK_DB,
+} from '../../show-model';
+import { type Field, textField } from '../field';
+
+/** The rows for what an Audio or Video cue does to sound when it starts. */
+
+type Rules = NonNullable<Cue['startRules']>;
+
+const SOUND = ['Audio', 'Video'] as const;
+const USUAL_TIME = '3';
+
+/**
+ * The time of an action. Each has one of its own, and one field shows that of the chosen action.
+ */
+function timeOf({ startRules = {} }: Cue, action: AudioAction): string {
+  const { fadeInTime, fadeOutTime, duckTime } = startRules;
+  const time = {
+    'fade-in': fadeInTime,
+    'fade-out': fadeOutTime,
+    'duck-audio': duckTime,
+    none: duckTime,
+  };
+  const seconds = Number(time[action] ?? USUAL_TIME);
+  return (Number.isFinite(seconds) ? seconds : 0).toFixed(1);
+}
+
+function timeRules(action: AudioAction, seconds: number): Rules {
+  if (action === 'fade-in') return { fadeInTime: String(seconds) };
+  if (action === 'fade-out') return { fadeOutTime: String(seconds) };
+  return { duckTime: seconds };
+}
+
+const levelRules = (db: number): Rules => ({ duckLevelDb: db, duckAmountDb: String(db) });
+
+export const audioActionFields: readonly Field[] = [
+  textField({
+    id: 'propAudioActionSource',
+    types: SOUND,
+    stored: 'leaving',
+    show: ({ startRules }) => startRules?.audioActionSource || 'running-audio',
+    enter: (cue, audioActionSource) => ({ startRules: { ...cue.startRules, audioActionSource } }),
+  }),
+  textField({
+    id: 'propAudioActionType',
+    types: SOUND,
+    stored: 'leaving',
+    show: getAudioAction,
+    enter(cue, text) {
+      const audioAction = text as AudioAction;
+      const isDucking = audioAction === 'duck-audio';
+      return {
+        startRules: {
+          ...cue.startRules,
+          audioAction,
+          audioActionSource: cue.startRules?.audioActionSource || 'running-audio',
+          fadeInEnabled: audioAction === 'fade-in',
+          fadeOutEnabled: audioAction === 'fade-out',
+          duckAudioEnabled: isDucking,
+          // The row shows this time as soon as the action is chosen, so it is stored at once.
+          ...(audioAction !== 'none' &&
+            timeRules(audioAction, Number(timeOf(cue, getAudioAction(cue))))),
+          ...(isDucking && levelRules(getDuckLevelDb(cue))),
+        },
+      };
+    },
+  }),
+  textField({
+    id: 'propDuckLevelDb',
+    types: SOUND,
+    stored: 'typing',
+    isUsed: (cue) => getAudioAction(cue) === 'duck-audio',
+    show: (cue) => String(getDuckLevelDb(cue)),
+    enter(cue, text) {
+      const level = text.trim() === '' ? USUAL_DUCK_DB : Number(text);
+      if (!Number.isFinite(level)) return undefined;
+      return { startRules: { ...cue.startRules, ...levelRules(Math.min(0, level)) } };
+    },
+  }),
+  textField({
+    id: 'propDuckTime',
+    types: SOUND,
+    stored: 'typing',
+    isUsed: (cue) => getAudioAction(cue) !== 'none',
+    show: (cue) => timeOf(cue, getAudioAction(cue)),
+    enter(cue, text) {
+      const seconds = Number(text);
+      if (!Number.isFinite(seconds)) return undefined;
+      const rules = timeRules(getAudioAction(cue), Math.max(0, seconds));
+      return { startRules: { ...cue.startRules, ...rules } };
+    },
+  }),
+];

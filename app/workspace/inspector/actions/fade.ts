@@ -1,0 +1,39 @@
+import { clampCueSourceMixerDb, formatCueSourceMixerDb } from '../../../morvane-core/sound/levels';
+import { formatDuration } from '../../../morvane-core/time-text';
+import { type Field, textField } from '../field';
+
+const FADE = ['Fade'] as const;
+const SILENCE = -100;
+
+/** A level as it is typed: nothing, "-∞" and what is no number mean silence. */
+function parseFadeGainDbFromInspector(text: string): number {
+  return clampCueSourceMixerDb(text, SILENCE);
+}
+
+export const fadeFields: readonly Field[] = [
+  textField({
+    id: 'propControlFadeTime',
+    types: FADE,
+    several: 'Bulk edit fade time',
+    stored: 'leaving',
+    show: ({ fadeGainTime = 3 }) => fadeGainTime.toFixed(1),
+    enter(_cue, text) {
+      const seconds = Number(text);
+      if (!Number.isFinite(seconds)) return undefined;
+      const fadeGainTime = Math.max(0, seconds);
+      return {
+        fadeGainTime,
+        durationSeconds: fadeGainTime,
+        duration: formatDuration(fadeGainTime),
+      };
+    },
+  }),
+  textField({
+    id: 'propControlFadeDb',
+    types: FADE,
+    several: 'Bulk edit fade level',
+    stored: 'leaving',
+    show: ({ fadeGainDb = SILENCE }) => formatCueSourceMixerDb(fadeGainDb),
+    enter: (_cue, text) => ({ fadeGainDb: parseFadeGainDbFromInspector(text) }),
+  }),
+];

@@ -1,0 +1,98 @@
+import { findElement } from '../../page/find-element';
+import type { Needs } from '../services';
+import type { Cue, CueFields } from '../show-model';
+import {
+  describeControl,
+  isTextControl,
+  readControl,
+  writeChoices,
+  writeControl,
+} from './controls';
+import type { Entering } from './enter';
+import { type Field, readEntry, viewField } from './field';
+
+/** Draws fields and stores what the operator enters there. */
+export interface FieldEditing {
+  /** Shows these fields of the cues. The one that is being written in keeps its text. */
+  draw(fields: readonly Field[], cues: readonly Cue[]): void;
+}
+
+export function createFieldEditing(
+  { editInProgress }: Needs<'editInProgress'>,
+  { enter, store }: Entering,
+  fields: readonly Field[],
+  drawSoon: () => void,
+): FieldEditing {
+  const drawings = new Map(fields.map((field) => [field, bind(field, findElement(field.id))]));
+
+  /** Answers what draws the field. */
+  function bind(field: Field, control: HTMLElement): (cues: readonly Cue[]) => void {
+    const placeholder = 'placeholder' in control ? String(control.placeholder) : '';
+    const own = { title: control.title, placeholder };
+    const drawText = isTextControl(control) ? bindText(field, control) : null;
+    if (!drawText) bindChoice(field, control);
+    return (cues) => {
+      const view = viewField(field, cues);
+      const row = field.isUsed && control.closest<HTMLElement>('.field');
+      if (row && row.hidden !== view.isHidden) row.hidden = view.isHidden;
+      describeControl(control, view, own);
+      if (field.choices) writeChoices(control, field.choices(cues[0]));
+      if (drawText) drawText();
+      else writeControl(control, view.value);
+    };
+  }
+
+  function bindText(field: Field, control: HTMLElement): () => void {
+    /** What the letters that are stored already have changed, as it was before. */
+    const before = new Map<Cue, CueFields>();
+    const mark = (isWrong: boolean) => {
+      control.classList.toggle('invalid', isWrong);
+      control.ariaInvalid = isWrong ? 'true' : null;
+    };
+    return editInProgress.write(control, {
+      show: (cues) => String(viewField(field, cues).value ?? ''),
+      type(text, cues) {
+        const changes = readEntry(field, cues, text);
+        mark(!changes);
+        if (!changes || field.stored !== 'typing' || cues.length > 1) return;
+        for (const [cue, fields] of changes) {
+          before.set(cue, { ...presentFields(cue, fields), ...before.get(cue) });
+        }
+        enter(field, cues, text);
+      },
+      store(text, cues) {
+        // Escape leads back to what was stored last, as with the fields that store no single letters.
+        before.clear();
+        enter(field, cues, text);
+      },
+      giveUp: () => store(before),
+      left() {
+        before.clear();
+        mark(false);
+        drawSoon();
+      },
+    });
+  }
+
+  function bindChoice(field: Field, control: HTMLElement): void {
+    control.addEventListener('input', () => {
+      const { cues } = editInProgress;
+      if (field.stored === 'typing' && cues.length === 1) enter(field, cues, readControl(control));
+    });
+    control.addEventListener('change', () => {
+      enter(field, editInProgress.cues, readControl(control));
+      drawSoon();
+    });
+  }
+
+  return {
+    draw(shownFields, cues) {
+      for (const field of shownFields) drawings.get(field)?.(cues);
+    },
+  };
+}
+
+/** The cue's own values of these fields. */
+function presentFields(cue: Cue, fields: CueFields): CueFields {
+  return Object.fromEntries(Object.keys(fields).map((name) => [name, Reflect.get(cue, name)]));
+}

@@ -1,0 +1,200 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { openShow } from '../../../test/support/run-show';
+import { type Cue, type CueFields, getCueRuntimeMessage, setCueRuntimeState } from '../show-model';
+import { audioActionFields } from './actions/audio';
+import { fadeFields } from './actions/fade';
+import { createMidiFields } from './actions/midi';
+import { createTimecodeFields } from './actions/timecode';
+import { createEntering } from './enter';
+import { BULK_MIXED_VALUE, type Entry, type Field, readEntry, viewField } from './field';
+import { cueEditorFields } from './fields/cue-editor';
+import { generalFields } from './fields/general';
+import { runModeFields } from './fields/run-mode';
+import { createTriggerFields } from './fields/triggers';
+
+const noSettings = {} as Parameters<typeof createMidiFields>[0];
+const fields: readonly Field[] = [
+  ...generalFields,
+  ...runModeFields,
+  ...cueEditorFields,
+  ...createTriggerFields(() => []),
+  ...audioActionFields,
+  ...fadeFields,
+  ...createMidiFields(noSettings),
+  ...createTimecodeFields(noSettings),
+];
+const cueOf = (cue: Partial<Cue>) =>
+  ({ id: '1', number: '1', name: 'One', type: 'Hold', armed: true, color: '', ...cue }) as Cue;
+const fieldOf = (id: string) => fields.find((field) => field.id === id) as Field;
+const enter = (id: string, entered: Entry, ...cues: Partial<Cue>[]) =>
+  readEntry(fieldOf(id), cues.map(cueOf), entered);
+
+test('an entry changes its own properties, and what goes with them', () => {
+  const rules = { own: 1, fadeInEnabled: true, fadeOutEnabled: true, fadeOutTime: '4' };
+  const ducking = { audioAction: 'duck-audio', duckLevelDb: 0, duckTime: 2 };
+  const audio = { type: 'Audio', startRules: rules } as Partial<Cue>;
+  const clock = { startRules: { clockTriggerTime: '09:00:00', clockTriggerPeriod: 'am' as const } };
+  const timecode = {
+    type: 'Timecode',
+    timecodeRangeFrom: '05:10:00:29',
+    timecodeRangeTo: '06:10:00:00',
+    timecodeFrameRate: '30',
+  } as const;
+
+  /** Undefined for what can't be read; `{}` for what changes nothing. */
+  const cases: [id: string, entered: Entry, cue: Partial<Cue>, changes: object | undefined][] = [
+    ['propPreWait', '90', {}, { preWait: '01:30' }],
+    ['propPreWait', '00:03', { preWait: '2.5' }, {}],
+    ['propPreWait', '', { preWait: '00:05' }, { preWait: '00:00' }],
+    ['propPreWait', 'soon', { preWait: '00:05' }, undefined],
+    ['propDuration', '2.5', {}, { duration: '00:02.500', durationSeconds: 2.5 }],
+    [
+      'propDuration',
+      '0',
+      { duration: '00:05', durationSeconds: 5 },
+      { duration: '00:00', durationSeconds: 0 },
+    ],
+    ['propDuration', '0', { type: 'Audio', file: 'a', durationSeconds: 9 }, {}],
+    ['propDuration', '9', { type: 'Group' }, undefined],
+    [
+      'propNumber',
+      '2',
+      { startRules: { oscAddress: '/Tavolen/1/Play', oscAddressAuto: true } },
+      { number: '2', startRules: { oscAddress: '/Tavolen/2/Play', oscAddressAuto: true } },
+    ],
+    ['propNumber', '2', { startRules: { oscAddress: '/mine' } }, { number: '2' }],
+
+    ['propClockTriggerTime', '9:5', {}, { startRules: { clockTriggerTime: '09:05:00' } }],
+    ['propClockTriggerTime', '25', {}, undefined],
+    [
+      'propClockTriggerPeriod',
+      'pm',
+      clock,
+      { startRules: { clockTriggerTime: '21:00:00', clockTriggerPeriod: 'pm' } },
+    ],
+    [
+      'propClockTriggerEnabled',
+      true,
+      {},
+      { startRules: { clockTriggerEnabled: true, clockTriggerTime: '12:00:00' } },
+    ],
+    [
+      'propTimecodeTriggerValue',
+      '1:2',
+      {},
+      { startRules: { timecodeTriggerValue: '01:02:00:00' } },
+    ],
+    ['propTimecodeTriggerValue', 'x', {}, undefined],
+    ['propOscAddress', '/go', {}, { startRules: { oscAddress: '/go', oscAddressAuto: false } }],
+
+    ['propAudioActionType', 'fade-in', audio, {}],
+    [
+      'propAudioActionType',
+      'fade-out',
+      audio,
+      {
+        startRules: {
+          ...rules,
+          audioAction: 'fade-out',
+          audioActionSource: 'running-audio',
+          fadeInEnabled: false,
+          duckAudioEnabled: false,
+          fadeOutTime: '3',
+        },
+      },
+    ],
+    ['propDuckTime', '5', audio, { startRules: { ...rules, fadeInTime: '5' } }],
+    [
+      'propDuckLevelDb',
+      '3',
+      { type: 'Audio', startRules: { ...ducking, duckLevelDb: -6 } } as Partial<Cue>,
+      { startRules: { ...ducking, duckLevelDb: 0, duckAmountDb: '0' } },
+    ],
+
+    [
+      'propControlFadeTime',
+      '7.5',
+      { type: 'Fade' },
+      { fadeGainTime: 7.5, durationSeconds: 7.5, duration: '00:08' },
+    ],
+    ['propControlFadeDb', '-6 dB', { type: 'Fade' }, { fadeGainDb: -6 }],
+    ['propControlFadeDb', 'inf', { type: 'Fade', fadeGainDb: -6 }, { fadeGainDb: -100 }],
+    ['propMidiActionVelocity', '0', { type: 'MIDI' }, { midiVelocity: 1 }],
+    ['propMidiActionVelocity', '', { type: 'MIDI' }, undefined],
+
+    [
+      'propTimecodeActionFrom',
+      '1',
+      timecode,
+      { timecodeRangeFrom: '01:00:00:00', timecodeRangeTo: '01:59:59:01' },
+    ],
+    [
+      'propTimecodeActionFrom',
+      '23:30',
+      timecode,
+      { timecodeRangeFrom: '23:30:00:00', timecodeRangeTo: '24:00:00:00' },
+    ],
+    ['propTimecodeActionTo', '5', timecode, undefined],
+    [
+      'propTimecodeActionRate',
+      '25',
+      timecode,
+      { timecodeFrameRate: '25', timecodeRangeFrom: '05:10:00:24' },
+    ],
+    ['propTimecodeActionMixer', '1234', { type: 'Timecode' }, { timecodeMixerOutput: 123 }],
+
+    [
+      'propGroupLoopCount',
+      '3',
+      { type: 'Group', groupLoopEnabled: true },
+      { groupLoopCount: 3, groupLoopMode: 'Count' },
+    ],
+    ['propGroupPlaybackMode', 'Random', { type: 'Hold' }, undefined],
+  ];
+  for (const [id, entered, cue, expected] of cases) {
+    const changes = enter(id, entered, cue);
+    const [changed = {}] = changes ? changes.values() : [];
+    assert.deepEqual(changes && changed, expected, `${id} ${entered} ${JSON.stringify(cue)}`);
+  }
+});
+
+test('several cues show what they share, and take what all of them can take', () => {
+  const view = (id: string, ...cues: Partial<Cue>[]) => viewField(fieldOf(id), cues.map(cueOf));
+  const [early, late] = [{ preWait: '00:02' }, { preWait: '00:05' }];
+  assert.equal(view('propPreWait', early, early).value, '00:02');
+  const mixed = { value: null, isDisabled: false, isHidden: false, hint: 'Multiple Values' };
+  assert.deepEqual(view('propPreWait', early, late), mixed);
+  assert.equal(view('propName', early, late).hint, 'Select one cue to edit the name');
+  const looped = view('propCueLoopEnabled', { type: 'Audio' }, { type: 'Group' });
+  assert.equal(looped.hint, 'This field is not compatible with every selected cue');
+
+  const valuesOf = (changes: ReadonlyMap<Cue, CueFields> | undefined) =>
+    changes && [...changes.values()];
+  assert.deepEqual(valuesOf(enter('propPreWait', '00:05', early, late)), [{ preWait: '00:05' }]);
+  for (const [id, entered] of [
+    ['propName', 'Two'],
+    ['propCueLoopEnabled', true],
+    ['propContinue', BULK_MIXED_VALUE],
+  ] as const) {
+    assert.equal(enter(id, entered, { type: 'Audio' }, { type: 'Group' }), undefined, id);
+  }
+  // In the morning for one, in the evening for the other: 13 o'clock is neither's.
+  const times = (['am', 'pm'] as const).map((clockTriggerPeriod, at) => ({
+    startRules: { clockTriggerPeriod, clockTriggerTime: at === 0 ? '09:00:00' : '21:00:00' },
+  }));
+  assert.equal(enter('propClockTriggerTime', '13', ...times), undefined);
+  assert.equal(enter('propClockTriggerTime', '8', ...times)?.size, 2);
+});
+
+test('the error of a failed cue goes once the cue is given something else to play', () => {
+  const { services, cue } = openShow({ cues: [{ number: '1', type: 'Audio' }] });
+  const { store } = createEntering(services);
+  const failed = cue('1');
+  setCueRuntimeState(failed, 'ERROR', 'No such file');
+  const messages = [{ name: 'Bell' }, { audioOutput: 'stage' }].map((fields) => {
+    store(new Map([[failed, fields]]));
+    return getCueRuntimeMessage(failed);
+  });
+  assert.deepEqual(messages, ['No such file', '']);
+});

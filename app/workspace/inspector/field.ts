@@ -1,0 +1,123 @@
+import { type Cue, type CueFields, type CueType, isOneOf } from '../show-model';
+
+/** What a control shows, or what was entered there. */
+export type Entry = string | boolean;
+
+export interface Choice {
+  value: string;
+  text: string;
+  /** It can be shown as the present one, but not chosen. */
+  isGone?: boolean;
+}
+
+/** A property of cues, as the inspector shows and changes it. Each is described once. */
+export interface Field<Value extends Entry = Entry> {
+  /** The id of the control that shows the property. */
+  readonly id: string;
+  /** The types of cues that have the property. */
+  readonly types: 'all' | readonly CueType[];
+  /** The undo label when several cues get it; without one the field is for a single cue. */
+  readonly several?: string;
+  /** Whether each letter is stored, or what was entered when the field is left. */
+  readonly stored: 'typing' | 'leaving';
+  show(cue: Cue): Value;
+  /** What the entry changes, with all that goes with it; undefined when it can't be read. */
+  enter(cue: Cue, entered: Value): CueFields | undefined;
+  /** What a list or a group of boxes offers for this cue. */
+  choices?(cue: Cue | undefined): readonly Choice[];
+  /** Its row is hidden while the cue has no use for it. */
+  isUsed?(cue: Cue): boolean;
+  /** It can be read but not changed. */
+  isLocked?(cue: Cue): boolean;
+}
+
+/** A field in which something is written or chosen. */
+export function textField(field: Field<string>): Field {
+  return { ...field, enter: (cue, entered) => field.enter(cue, String(entered)) };
+}
+
+/** A field that is ticked. */
+export function boxField(field: Omit<Field<boolean>, 'stored'>): Field {
+  return {
+    ...field,
+    stored: 'leaving',
+    enter: (cue, entered) => field.enter(cue, entered === true),
+  };
+}
+
+/** What stands in the place of a value in which the selected cues differ. */
+export const BULK_MIXED_VALUE = '__morvane_multiple_values__';
+
+export interface FieldView {
+  /** Null where the cues differ. */
+  value: Entry | null;
+  isDisabled: boolean;
+  isHidden: boolean;
+  /** Why it is empty or can't be used. */
+  hint: string;
+}
+
+const NOT_FOR_ALL = 'This field is not compatible with every selected cue';
+
+export function viewField(field: Field, cues: readonly Cue[]): FieldView {
+  const [first] = cues;
+  const isHidden = first !== undefined && !cues.every((cue) => field.isUsed?.(cue) ?? true);
+  const disabled = (value: Entry | null, hint = '') => ({
+    value,
+    isDisabled: true,
+    isHidden,
+    hint,
+  });
+  if (!first) return disabled('');
+  const isSeveral = cues.length > 1;
+  if (isSeveral && !field.several) {
+    const what = field.id === 'propName' ? 'the name' : 'this field';
+    return disabled(null, `Select one cue to edit ${what}`);
+  }
+  if (!isForAll(field, cues)) return disabled('', isSeveral ? NOT_FOR_ALL : '');
+  const value = field.show(first);
+  const isMixed = cues.some((cue) => field.show(cue) !== value);
+  return {
+    value: isMixed ? null : value,
+    isDisabled: isLocked(field, cues),
+    isHidden,
+    hint: isMixed ? 'Multiple Values' : '',
+  };
+}
+
+/**
+ * What an entry changes in these cues. Undefined when one of them can't take it: then none does.
+ * A cue that holds it already is left out.
+ */
+export function readEntry(
+  field: Field,
+  cues: readonly Cue[],
+  entered: Entry,
+): ReadonlyMap<Cue, CueFields> | undefined {
+  if (entered === BULK_MIXED_VALUE || !isForAll(field, cues)) return undefined;
+  if (cues.length > 1 && !field.several) return undefined;
+  if (isLocked(field, cues)) return undefined;
+  const changes = new Map<Cue, CueFields>();
+  for (const cue of cues) {
+    if (entered === field.show(cue)) continue;
+    const fields = field.enter(cue, entered);
+    if (!fields) return undefined;
+    const changed = Object.entries(fields).filter(
+      ([name, value]) => !isSame(cue[name as keyof CueFields], value),
+    );
+    if (changed.length > 0) changes.set(cue, Object.fromEntries(changed));
+  }
+  return changes;
+}
+
+function isForAll({ types }: Field, cues: readonly Cue[]): boolean {
+  return types === 'all' || cues.every((cue) => isOneOf(types, cue));
+}
+
+function isLocked(field: Field, cues: readonly Cue[]): boolean {
+  return cues.some((cue) => field.isLocked?.(cue));
+}
+
+function isSame(one: unknown, other: unknown): boolean {
+  return one === other || JSON.stringify(one) === JSON.stringify(other);
+}

@@ -1,0 +1,17 @@
+import { cueLoopIsEnabled, ensureCueLoopDefaults } from '../../show-model';
+import { boxField, type Field } from '../field';
+
+export const cueEditorFields: readonly Field[] = [
+  boxField({
+    id: 'propCueLoopEnabled',
+    types: ['Audio', 'Video'],
+    several: 'Bulk edit cue loop',
+    show: cueLoopIsEnabled,
+    enter: (cue, isOn) => ({
+      loopEnabled: isOn,
+      loop: isOn,
+      loopMode: isOn ? 'Infinite' : 'Off',
+      ...(isOn && ensureCueLoopDefaults(cue)),
+    }),
+  }),
+];

@@ -1,0 +1,148 @@
+import {
+  formatDuration,
+  formatDurationPrecise,
+  normalizeDelayDurationInput,
+  parseDurationToSeconds,
+  readTypedSeconds,
+} from '../../../morvane-core/time-text';
+import { getRowColor } from '../../cue-list/table/row-view';
+import type { Needs } from '../../services';
+import {
+  CONTROL_TYPES,
+  type Cue,
+  type CueFields,
+  getCueTypeRecord,
+  getDurationDisplay,
+  getDurationSeconds,
+  isMediaCue,
+  MEDIA_SOURCE_TYPES,
+  withNumber,
+} from '../../show-model';
+import { boxField, type Field, textField } from '../field';
+
+/** Whether the cue's length follows from something else, so that nobody can enter it. */
+function isLengthGiven(cue: Cue): boolean {
+  const { length } = getCueTypeRecord(cue);
+  return ['children', 'fade time', 'timecode range'].includes(length) || cue.type === 'MIDI';
+}
+
+export const sourceField = textField({
+  id: 'propFile',
+  types: MEDIA_SOURCE_TYPES,
+  stored: 'leaving',
+  show: (cue) => cue.file ?? '',
+  enter: (_cue, file) => ({ file: file.trim() }),
+});
+
+export const createTargetField = (services: Needs<'playback'>) =>
+  textField({
+    id: 'propActionCueId',
+    types: CONTROL_TYPES,
+    stored: 'typing',
+    show: (cue) => readTarget(services, cue, cue.actionCueId ?? ''),
+    enter(cue, text) {
+      const actionCueId = readTarget(services, cue, text);
+      const isRelease = cue.type === 'Release';
+      return { actionCueId, ...(isRelease && { devampTarget: actionCueId || 'None' }) };
+    },
+  });
+
+/** The target that was entered. Older versions could leave the label "Note" in this field. */
+function readTarget({ playback }: Needs<'playback'>, cue: Cue, text: string): string {
+  const target = text.trim();
+  if (target === 'None') return '';
+  const isLabel = target === 'Note';
+  return isLabel && playback.resolveActionTarget({ ...cue, actionCueId: target }).status !== 'ok'
+    ? ''
+    : target;
+}
+
+export const generalFields: readonly Field[] = [
+  textField({
+    id: 'propNumber',
+    types: 'all',
+    stored: 'typing',
+    show: ({ number }) => number,
+    enter: withNumber,
+  }),
+  textField({
+    id: 'propName',
+    types: 'all',
+    stored: 'typing',
+    show: ({ name }) => name,
+    enter: (_cue, name) => ({ name }),
+  }),
+  textField({
+    id: 'propNotes',
+    types: 'all',
+    stored: 'typing',
+    show: ({ notes }) => notes,
+    enter: (_cue, notes) => ({ notes }),
+  }),
+  textField({
+    id: 'propDuration',
+    types: 'all',
+    stored: 'typing',
+    isLocked: isLengthGiven,
+    show: getDurationDisplay,
+    enter: enterDuration,
+  }),
+  delayField('propPreWait', 'preWait'),
+  delayField('propPostWait', 'postWait'),
+  textField({
+    id: 'propContinue',
+    types: 'all',
+    several: 'Bulk edit autoFollow',
+    stored: 'leaving',
+    show: ({ autoFollow }) => (autoFollow ? 'Follow' : 'Do not follow'),
+    enter: (_cue, text) => ({ autoFollow: text === 'Follow' }),
+  }),
+  boxField({
+    id: 'propArmed',
+    types: 'all',
+    several: 'Bulk edit armed',
+    show: ({ armed }) => armed,
+    enter: (_cue, armed) => ({ armed }),
+  }),
+  colorField('propColor'),
+];
+
+/** The cue's colour once more, in the status bar: there it can also be reached in Show mode. */
+export const statusColorField = colorField('statusColorPicker');
+
+function colorField(id: string): Field {
+  return textField({
+    id,
+    types: 'all',
+    several: 'Bulk edit cue color',
+    stored: 'typing',
+    show: ({ color }) => getRowColor(color).toLowerCase(),
+    enter: (_cue, color) => ({ color }),
+  });
+}
+
+function delayField(id: string, name: 'preWait' | 'postWait'): Field {
+  return textField({
+    id,
+    types: 'all',
+    several: `Bulk edit ${name}`,
+    stored: 'typing',
+    show: (cue) => normalizeDelayDurationInput(cue[name], 0),
+    enter(_cue, text) {
+      const seconds = readTypedSeconds(text);
+      return seconds === undefined ? undefined : { [name]: formatDuration(seconds) };
+    },
+  });
+}
+
+function enterDuration(cue: Cue, text: string): CueFields | undefined {
+  const seconds = readTypedSeconds(text);
+  if (seconds === undefined) return undefined;
+  const hasMedia = cue.file || cue.fileBlob || getDurationSeconds(cue) > 0;
+  if (seconds === 0 && isMediaCue(cue) && hasMedia) return {};
+  // A Hold cue waits for as long as its duration text says. Its seconds are only shown.
+  const duration = Number.isInteger(seconds)
+    ? formatDuration(seconds)
+    : formatDurationPrecise(seconds);
+  return { duration, durationSeconds: parseDurationToSeconds(duration) };
+}

@@ -1,0 +1,145 @@
+import {
+  automationClockFrom24Hour,
+  automationClockTo24Hour,
+  type ClockPeriod,
+  getShownClockPeriod,
+  moveClockIntoPeriod,
+  normalizeAutomationClockPeriod,
+} from '../../../morvane-core/control/clock-time';
+import { getDefaultAutomationOscMessage } from '../../../morvane-core/control/start-rules';
+import { normalizeTimecodeValue } from '../../../morvane-core/control/timecode';
+import type { Cue, CueFields } from '../../show-model';
+import { boxField, type Choice, type Field, textField } from '../field';
+
+/** What starts a cue besides GO. A trigger that is switched on brings along what its row shows. */
+
+type Rules = NonNullable<Cue['startRules']>;
+type Switch = {
+  [Name in keyof Rules]-?: Rules[Name] extends boolean | undefined ? Name : never;
+}[keyof Rules];
+
+const NOON = '12:00:00';
+export const NO_KEY = 'Not Assigned';
+
+const clockTimeOf = ({ startRules }: Cue) =>
+  automationClockTo24Hour(startRules?.clockTriggerTime ?? '') ?? NOON;
+const timecodeOf = ({ startRules }: Cue) => startRules?.timecodeTriggerValue || '00:00:00:00';
+const periodOf = (cue: Cue): ClockPeriod =>
+  getShownClockPeriod(clockTimeOf(cue), cue.startRules?.clockTriggerPeriod);
+const oscAddressOf = ({ startRules, number }: Cue) =>
+  startRules?.oscAddress || getDefaultAutomationOscMessage(number);
+
+function withRules(cue: Cue, rules: Rules): CueFields {
+  return { startRules: { ...cue.startRules, ...rules } };
+}
+
+function switchField(id: string, name: Switch, shown: (cue: Cue) => Rules = () => ({})): Field {
+  return boxField({
+    id,
+    types: 'all',
+    several: `Bulk edit startRules.${name}`,
+    show: ({ startRules }) => startRules?.[name] === true,
+    enter: (cue, isOn) => withRules(cue, { ...(isOn && shown(cue)), [name]: isOn }),
+  });
+}
+
+const days = { mon: false, tue: false, wed: false, thu: false, fri: false, sat: false, sun: false };
+
+const dayFields = (Object.keys(days) as (keyof typeof days)[]).map((day) =>
+  boxField({
+    id: `propClockDay${day.charAt(0).toUpperCase()}${day.slice(1)}`,
+    types: 'all',
+    several: `Bulk edit startRules.clockDays.${day}`,
+    show: ({ startRules }) => startRules?.clockDays?.[day] === true,
+    enter: (cue, isOn) =>
+      withRules(cue, { clockDays: { ...days, ...cue.startRules?.clockDays, [day]: isOn } }),
+  }),
+);
+
+/** The cue's hot key. Only the buttons "Capture" and "Clear" write it. */
+export const hotKeyField = textField({
+  id: 'propHotCueKey',
+  types: 'all',
+  several: 'Bulk edit hot cue key',
+  stored: 'leaving',
+  show: ({ startRules }) => startRules?.hotCueKey || NO_KEY,
+  enter: (cue, hotCueKey) => withRules(cue, { hotCueKey }),
+});
+
+/** `getProfileChoices` offers the MIDI profiles through which a cue can listen. */
+export function createTriggerFields(
+  getProfileChoices: (selected: string) => readonly Choice[],
+): readonly Field[] {
+  return [
+    switchField('propHotCueEnabled', 'hotCueEnabled'),
+    hotKeyField,
+
+    switchField('propClockTriggerEnabled', 'clockTriggerEnabled', (cue) => ({
+      clockTriggerTime: clockTimeOf(cue),
+    })),
+    textField({
+      id: 'propClockTriggerTime',
+      types: 'all',
+      several: 'Bulk edit startRules.clockTriggerTime',
+      stored: 'leaving',
+      show: (cue) => automationClockFrom24Hour(clockTimeOf(cue), periodOf(cue)),
+      enter(cue, text) {
+        const clockTriggerTime = automationClockTo24Hour(text, periodOf(cue));
+        return clockTriggerTime ? withRules(cue, { clockTriggerTime }) : undefined;
+      },
+    }),
+    textField({
+      id: 'propClockTriggerPeriod',
+      types: 'all',
+      several: 'Bulk edit startRules.clockTriggerPeriod',
+      stored: 'leaving',
+      show: periodOf,
+      enter(cue, text) {
+        const clockTriggerPeriod = normalizeAutomationClockPeriod(text);
+        const clockTriggerTime = moveClockIntoPeriod(clockTimeOf(cue), clockTriggerPeriod);
+        return withRules(cue, { clockTriggerPeriod, clockTriggerTime });
+      },
+    }),
+    ...dayFields,
+
+    switchField('propTimecodeTriggerEnabled', 'timecodeTriggerEnabled', (cue) => ({
+      timecodeTriggerValue: timecodeOf(cue),
+    })),
+    textField({
+      id: 'propTimecodeTriggerValue',
+      types: 'all',
+      several: 'Bulk edit startRules.timecodeTriggerValue',
+      stored: 'leaving',
+      show: timecodeOf,
+      enter(cue, text) {
+        // The frame rate of the timecode that will run isn't known, so up to 30 frames a second are
+        // taken.
+        const timecodeTriggerValue = normalizeTimecodeValue(text, '30', '');
+        return timecodeTriggerValue ? withRules(cue, { timecodeTriggerValue }) : undefined;
+      },
+    }),
+
+    switchField('propMidiTriggerEnabled', 'midiTriggerEnabled'),
+    textField({
+      id: 'propMidiProfile',
+      types: 'all',
+      several: 'Bulk edit startRules.midiProfileId',
+      stored: 'leaving',
+      show: ({ startRules }) => startRules?.midiProfileId ?? '',
+      enter: (cue, midiProfileId) => withRules(cue, { midiProfileId }),
+      choices: (cue) => getProfileChoices(cue?.startRules?.midiProfileId ?? ''),
+    }),
+
+    switchField('propOscTriggerEnabled', 'oscTriggerEnabled', (cue) => ({
+      oscAddress: oscAddressOf(cue),
+    })),
+    textField({
+      id: 'propOscAddress',
+      types: 'all',
+      several: 'Bulk edit startRules.oscAddress',
+      stored: 'typing',
+      show: oscAddressOf,
+      enter: (cue, oscAddress) => withRules(cue, { oscAddress, oscAddressAuto: false }),
+    }),
+  ];
+}

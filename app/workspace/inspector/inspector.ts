@@ -1,0 +1,173 @@
+import type { MidiDevice } from '../../morvane-core/control/shortcuts';
+import { midiProfiles } from '../../morvane-core/settings/midi-profiles';
+import { oncePerFrame } from '../../page/once-per-frame';
+import type { CueListView } from '../cue-list';
+import { holdWhilePressed } from '../hold-while-pressed';
+import type { Needs } from '../services';
+import { audioActionFields } from './actions/audio';
+import { fadeFields } from './actions/fade';
+import { createMidiFields, createMidiStatus } from './actions/midi';
+import { createNetworkNames } from './actions/network-names';
+import { createOscFields, createOscStatus } from './actions/osc';
+import { createTimecodeFields, timecodeMixerWarning } from './actions/timecode';
+import { bindCommands } from './commands';
+import { createFieldEditing } from './edit-fields';
+import { createEntering } from './enter';
+import type { Field } from './field';
+import { cueEditorFields } from './fields/cue-editor';
+import { createTargetField, generalFields, sourceField, statusColorField } from './fields/general';
+import { createRoutingFields } from './fields/routing';
+import { runModeFields } from './fields/run-mode';
+import { createTriggerFields } from './fields/triggers';
+import { createHotKeyCapture } from './hot-key-capture';
+import { letLoopCountBeTyped } from './loop-count';
+import { createMidiCapture } from './midi-capture';
+import { getListeningProfileChoices } from './midi-profile-choices';
+import { createPreview } from './preview';
+import { drawReadouts, type Readout } from './readout';
+import { notifySettingsVideoPreview } from './routing/preview-record';
+import { createRoutingReadouts } from './routing/readouts';
+import { drawRowsOfTypes } from './rows-of-types';
+import type { PropertiesTab } from './tabs';
+
+/** Shows what the selected cues hold, and changes it there. */
+export interface Inspector
+  extends Pick<
+    CueListView,
+    'stopGeneralPreview' | 'refreshNetworkStatusProfiles' | 'refreshAutomationMidiProfiles'
+  > {
+  /**
+   * Draws the inspector anew. For news that don't come from the show, but from settings and
+   * devices.
+   */
+  drawSoon(): void;
+  /**
+   * The workspace is in another mode now: only Edit mode shows the fields, only Show mode the
+   * preview.
+   */
+  changeMode(): void;
+}
+
+export type InspectorNeeds = Needs<
+  | 'bridge'
+  | 'clock'
+  | 'settings'
+  | 'control'
+  | 'show'
+  | 'playback'
+  | 'transport'
+  | 'mixer'
+  | 'media'
+  | 'cueList'
+  | 'editInProgress'
+  | 'log'
+>;
+
+export function createInspector(services: InspectorNeeds): Inspector {
+  const { bridge, show, settings, cueList, editInProgress } = services;
+  const drawSoon = oncePerFrame(services.clock, draw);
+  const entering = createEntering(services);
+  const network = createNetworkNames(services);
+  const preview = createPreview(services);
+  let midiInputs: readonly MidiDevice[] | null = null;
+  let midiOutputs: readonly MidiDevice[] = [];
+
+  const targetField = createTargetField(services);
+  const getMidiProfiles = () => midiProfiles(settings.document.control.midi);
+  const fields: { readonly [Tab in PropertiesTab]?: readonly Field[] } = {
+    basics: [...generalFields, sourceField, targetField],
+    triggers: [
+      ...createTriggerFields((selected) =>
+        getListeningProfileChoices(getMidiProfiles(), selected, midiInputs),
+      ),
+      ...audioActionFields,
+      ...fadeFields,
+      ...createOscFields(services, network.nameOf),
+      ...createMidiFields(services),
+      ...createTimecodeFields(services),
+    ],
+    routing: createRoutingFields(services),
+    mode: runModeFields,
+    'time-loops': cueEditorFields,
+  };
+  const hotKey = createHotKeyCapture(services, entering, drawSoon);
+  const midi = createMidiCapture(services, entering, drawSoon);
+  const readouts: { readonly [Tab in PropertiesTab]?: readonly Readout[] } = {
+    triggers: [
+      midi.assignment,
+      createOscStatus(services),
+      createMidiStatus(services, () => midiOutputs),
+      timecodeMixerWarning,
+    ],
+    routing: createRoutingReadouts(services),
+  };
+
+  const everywhere = [statusColorField];
+  const editing = createFieldEditing(
+    services,
+    entering,
+    [...Object.values(fields).flat(), ...everywhere],
+    drawSoon,
+  );
+  const commands = bindCommands(services, entering, targetField, hotKey, midi);
+  letLoopCountBeTyped();
+  // In the Sequence panel clicks select other cues. There, only a drag is for those in sight.
+  const pressed = '.properties-tabs, .tab-content:not(#tab-timeline), #statusColorPicker';
+  for (const part of document.querySelectorAll<HTMLElement>(pressed)) {
+    holdWhilePressed(services, part);
+  }
+
+  function draw(): void {
+    const { cues } = editInProgress;
+    const tab = cueList.shownTab();
+    preview.draw(show.active.selection.current ?? undefined);
+    if (cues[0]) notifySettingsVideoPreview(services, cues[0]);
+    editing.draw(everywhere, cues);
+    // Show mode hides the rest.
+    if (!cueList.canEditWorkspace()) return;
+    editing.draw(fields[tab] ?? [], cues);
+    drawReadouts(readouts[tab] ?? [], cues);
+    drawRowsOfTypes(tab, cues);
+    commands.draw(cues);
+    hotKey.draw();
+    midi.draw();
+  }
+
+  /** Looks for the MIDI outputs when a MIDI cue is shown, to say whether it can send. */
+  async function lookForMidiOutputs(): Promise<void> {
+    if (cueList.shownTab() !== 'triggers' || editInProgress.cues[0]?.type !== 'MIDI') return;
+    midiOutputs = await bridge.midiListOutputs().catch(() => []);
+    drawSoon();
+  }
+
+  function cancelCaptures(): void {
+    hotKey.cancel();
+    midi.cancel();
+  }
+
+  function showOthers(): void {
+    cancelCaptures();
+    void lookForMidiOutputs();
+  }
+
+  show.onChange((changes) => {
+    if (changes.some(({ what }) => what !== 'file')) drawSoon();
+  });
+  editInProgress.onChange(showOthers);
+  cueList.onTabShown(showOthers);
+  drawSoon();
+
+  return {
+    drawSoon,
+    changeMode: cancelCaptures,
+    stopGeneralPreview: preview.stopGeneralPreview,
+    async refreshNetworkStatusProfiles() {
+      await network.refresh();
+      drawSoon();
+    },
+    refreshAutomationMidiProfiles(inputs) {
+      midiInputs = inputs;
+      drawSoon();
+    },
+  };
+}

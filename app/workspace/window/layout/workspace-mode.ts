@@ -1,0 +1,77 @@
+import type { Clock } from '../../../morvane-core/clock';
+import { findElement } from '../../../page/find-element';
+import { closeControlCueMenu } from '../../cue-list/left-panel/control-cue-menu';
+import type { Needs } from '../../services';
+import { MorvaneLifecycleDebugCounters as counters } from '../diagnostics/lifecycle-counters';
+import { applyLayout, getCurrentLayout } from './panels';
+import type { Layout, WorkspaceMode } from './sizes';
+
+const CUE_TOOLS = '.cue-tools button, #controlCueMenu button';
+
+/** Edit mode is for building the show, Show mode for running it. */
+export interface WorkspaceModes {
+  workspaceMode(): WorkspaceMode;
+  setWorkspaceMode(mode: WorkspaceMode): void;
+}
+
+export function createWorkspaceModes(clock: Clock): WorkspaceModes {
+  const tooltips = new Map<HTMLElement, string>();
+  let mode: WorkspaceMode = 'edit';
+  let editLayout: Layout | null = null;
+  let cancelFrame: (() => void) | null = null;
+
+  /** Gives the preview its size in Show mode with the next frame, and not while it plays. */
+  function measurePreviewSoon(): void {
+    counters.workspaceRafScheduled += 1;
+    cancelFrame = clock.frame(() => {
+      cancelFrame = null;
+      findElement('generalPreviewBody').getBoundingClientRect();
+      counters.workspaceRafCompleted += 1;
+    });
+  }
+
+  function cancelMeasuring(): void {
+    if (!cancelFrame) return;
+    cancelFrame();
+    cancelFrame = null;
+    counters.workspaceRafCancelled += 1;
+  }
+
+  function markButtons(): void {
+    for (const one of ['edit', 'show']) {
+      const button = findElement(`${one}ModeBtn`);
+      button.classList.toggle('active', one === mode);
+      button.setAttribute('aria-pressed', String(one === mode));
+    }
+    for (const tool of document.querySelectorAll<HTMLElement>(CUE_TOOLS)) {
+      if (!tooltips.has(tool)) tooltips.set(tool, tool.title);
+      tool.ariaDisabled = mode === 'show' ? 'true' : null;
+      tool.title = mode === 'show' ? 'Available in Edit Mode' : (tooltips.get(tool) ?? '');
+    }
+  }
+
+  return {
+    workspaceMode: () => mode,
+    setWorkspaceMode(next) {
+      cancelMeasuring();
+      counters.workspaceModeGeneration += 1;
+      const isNew = next !== mode;
+      if (isNew) counters.workspaceModeSwitches += 1;
+      if (isNew && next === 'show') editLayout = getCurrentLayout();
+      mode = next;
+      document.body.classList.toggle('mode-edit', mode === 'edit');
+      document.body.classList.toggle('mode-show', mode === 'show');
+      if (isNew && mode === 'edit') applyLayout(editLayout);
+      if (mode === 'show') measurePreviewSoon();
+      markButtons();
+      closeControlCueMenu();
+    },
+  };
+}
+
+export function setupModeButtons({ cueList }: Needs<'cueList'>): void {
+  for (const mode of ['edit', 'show'] as const) {
+    const button = findElement(`${mode}ModeBtn`);
+    button.addEventListener('click', () => cueList.setWorkspaceMode(mode));
+  }
+}

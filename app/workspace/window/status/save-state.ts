@@ -1,0 +1,45 @@
+import { findElement } from '../../../page/find-element';
+import type { CueListView } from '../../cue-list';
+import type { Needs } from '../../services';
+
+/** The place in the status bar that says whether the show is saved. */
+export interface SaveState
+  extends Pick<CueListView, 'showSaveState' | 'setTemporaryStatusMessage'> {
+  startSaveState(): void;
+}
+
+export function createSaveState(services: Needs<'show' | 'clock'>): SaveState {
+  let message: { outlastsEdits: boolean; stopWaiting(): void } | null = null;
+
+  function write(text: string, mark: 'saved' | 'unsaved' | 'drag-status'): void {
+    message?.stopWaiting();
+    message = null;
+    const place = findElement('statusSaveState');
+    place.textContent = text;
+    place.className = mark;
+  }
+
+  function showSaveState(): void {
+    if (services.show.file.saved) write('✓ Saved', 'saved');
+    else write('● Unsaved', 'unsaved');
+  }
+
+  return {
+    startSaveState() {
+      services.show.onChange((changes) => {
+        if (!message?.outlastsEdits && changes.some(({ what }) => what === 'file')) showSaveState();
+      });
+      showSaveState();
+    },
+    showSaveState,
+    setTemporaryStatusMessage(text, ms) {
+      write(text, 'drag-status');
+      const stopWaiting = ms ? services.clock.after(ms, showSaveState) : () => {};
+      const own = { outlastsEdits: ms !== undefined, stopWaiting };
+      message = own;
+      return () => {
+        if (message === own) showSaveState();
+      };
+    },
+  };
+}
