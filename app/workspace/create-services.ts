@@ -1,6 +1,7 @@
 import { createTransport } from './audio-transport/create';
 import { createControl } from './control/create';
 import { createCueListView } from './cue-list/create';
+import { createInspector } from './inspector/create';
 import { createLog } from './log';
 import { createMedia } from './media/create';
 import { createMixer } from './mixer/create';
@@ -11,6 +12,7 @@ import { createShow } from './show-model/create';
 import { createStartup } from './startup/create';
 import { createVideo } from './video/create';
 import { createWatchdogLog } from './watchdog-log';
+import { createWorkspaceWindow } from './window/create';
 import { createEditInProgress } from './write-text';
 
 /**
@@ -31,6 +33,8 @@ export function createServices(world: World): Services {
     media: createMedia(services),
     control: createControl(services),
     cueList: createCueListView(services),
+    inspector: createInspector(services),
+    workspaceWindow: createWorkspaceWindow(services),
     editInProgress: createEditInProgress(services),
     startup: createStartup(services),
   } satisfies Omit<Services, keyof World>);

@@ -6,9 +6,11 @@ import type { Needs } from './services';
  * any of it. Members that change while a show runs are read anew each time.
  */
 export function publishPageGlobals(
-  services: Needs<'bridge' | 'playback' | 'transport' | 'mixer' | 'media' | 'control' | 'cueList'>,
+  services: Needs<
+    'bridge' | 'playback' | 'transport' | 'mixer' | 'media' | 'control' | 'workspaceWindow'
+  >,
 ): void {
-  const { bridge, playback, transport, mixer, media, control, cueList } = services;
+  const { bridge, playback, transport, mixer, media, control, workspaceWindow } = services;
   const preparationsBy = <Shown>(shown: (preparation: Preparation) => Shown) =>
     Object.fromEntries(transport.getPreparations().map((each) => [each.cueId, shown(each)]));
 
@@ -36,7 +38,7 @@ export function publishPageGlobals(
       getOrCreateThumbnail: (...of: Parameters<Media['getOrCreateThumbnail']>) =>
         media.getOrCreateThumbnail(...of),
     },
-    getMorvaneLifecycleDebugSnapshot: () => cueList.getMorvaneLifecycleDebugSnapshot(),
+    getMorvaneLifecycleDebugSnapshot: () => workspaceWindow.getMorvaneLifecycleDebugSnapshot(),
   };
   Object.defineProperties(globalThis, Object.getOwnPropertyDescriptors(globals));
 }

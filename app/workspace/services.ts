@@ -3,6 +3,7 @@ import type { Clock } from '../morvane-core/clock';
 import type { Transport } from './audio-transport';
 import type { Control } from './control';
 import type { CueListView } from './cue-list';
+import type { Inspector } from './inspector';
 import type { Media } from './media';
 import type { Mixer } from './mixer';
 import type { Playback } from './playback';
@@ -10,6 +11,7 @@ import type { Settings } from './settings';
 import type { Cue, Show } from './show-model';
 import type { Startup } from './startup';
 import type { Video } from './video';
+import type { WorkspaceWindow } from './window';
 
 /** What the areas of the workspace page offer each other. */
 export interface Services extends World {
@@ -24,6 +26,8 @@ export interface Services extends World {
   media: Media;
   control: Control;
   cueList: CueListView;
+  inspector: Inspector;
+  workspaceWindow: WorkspaceWindow;
   editInProgress: EditInProgress;
   startup: Startup;
 }

@@ -51,7 +51,7 @@ function openShow(cues: number, lists: number): Show {
   const world = { bridge: {} as PageBridge, clock: createSystemClock() };
   const services = createServices(world);
   services.log = () => {};
-  services.cueList.confirm = async () => true;
+  services.workspaceWindow.confirm = async () => true;
   const { show } = services;
   show.edit({ unsaved: false }, (write) =>
     write.lists(

@@ -67,11 +67,10 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
       emitCue: (name: string, { id, number }: Cue, more?: Record<string, unknown>) =>
         logic.emit(name, { id, number, ...more }),
     },
+    workspaceWindow: { confirm: () => true },
+    inspector: { stopGeneralPreview: nothing, refreshAutomationMidiProfiles: nothing },
     cueList: {
-      confirm: () => true,
-      stopGeneralPreview: nothing,
       showDelayIn: nothing,
-      refreshAutomationMidiProfiles: nothing,
       selectCue(cue: Cue | null) {
         const { show } = services;
         show.edit({ unsaved: false }, (write) => write.selection(show.active, selectOnly(cue)));

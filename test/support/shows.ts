@@ -59,7 +59,7 @@ export function createShowsInNode(userData: string): ShowsInNode {
       const services = createServices({ clock, bridge });
       services.log = () => {};
       services.playback.shutdown = async () => {};
-      services.cueList.setTemporaryStatusMessage = () => () => {};
+      services.workspaceWindow.setTemporaryStatusMessage = () => () => {};
       return services;
     },
 

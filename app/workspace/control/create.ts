@@ -34,6 +34,7 @@ export function createControl(
     | 'transport'
     | 'media'
     | 'cueList'
+    | 'inspector'
     | 'log'
     | 'watchdogLog'
   >,

@@ -17,7 +17,10 @@ const LOOP_SECONDS = 5;
 
 const WORDS: { readonly [Type in CueType]?: string } = { Audio: 'Audio Cue', Group: 'Group Cue' };
 
-export function createPreview({ media, cueList }: Needs<'media' | 'cueList'>): Preview {
+export function createPreview({
+  media,
+  workspaceWindow,
+}: Needs<'media' | 'workspaceWindow'>): Preview {
   const body = findElement('generalPreviewBody');
   let shown = '';
   let video: HTMLVideoElement | null = null;
@@ -70,7 +73,7 @@ export function createPreview({ media, cueList }: Needs<'media' | 'cueList'>): P
   return {
     draw(cue) {
       // The preview is only seen in Show mode.
-      const isSeen = !cueList.canEditWorkspace();
+      const isSeen = !workspaceWindow.canEditWorkspace();
       const type = cue?.type ?? '';
       const source = (cue && isSeen && media.getCueAudioSrc(cue)) || '';
       const next = JSON.stringify([cue?.id, type, source]);

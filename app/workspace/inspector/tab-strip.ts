@@ -1,26 +1,22 @@
 import { createSignal } from '../../morvane-core/signal';
-import type { CueListView } from '../cue-list';
-import type { CueSelecting } from '../cue-list/selection/select-cue';
 import type { Needs } from '../services';
+import type { Inspector } from '.';
 import { getVisiblePropertyTabsForCue, type PropertiesTab } from './tabs';
 
 /** The tabs of the bottom panel; each area fills its own. */
 export interface TabStrip
-  extends Pick<CueListView, 'showPropertiesTab' | 'shownTab' | 'onTabShown'> {
+  extends Pick<Inspector, 'showPropertiesTab' | 'shownTab' | 'hasTab' | 'onTabShown'> {
   bindTabs(): void;
 }
 
-export function createTabStrip(
-  services: Needs<'show' | 'editInProgress'>,
-  selecting: Pick<CueSelecting, 'preservedTab'>,
-): TabStrip {
+export function createTabStrip(services: Needs<'show' | 'cueList' | 'editInProgress'>): TabStrip {
   const changed = createSignal<[PropertiesTab]>();
   let buttons: readonly HTMLElement[] = [];
   let shown: PropertiesTab = 'basics';
 
   function tabsOfCue(): readonly PropertiesTab[] {
     const [cue] = services.editInProgress.cues;
-    return getVisiblePropertyTabsForCue(cue, cue && selecting.preservedTab(cue));
+    return getVisiblePropertyTabsForCue(cue, cue && services.cueList.preservedTab(cue));
   }
 
   function showPropertiesTab(wanted: PropertiesTab): void {
@@ -42,6 +38,7 @@ export function createTabStrip(
   return {
     showPropertiesTab,
     shownTab: () => shown,
+    hasTab: (cue, tab) => getVisiblePropertyTabsForCue(cue).includes(tab),
     onTabShown: changed.on,
     bindTabs() {
       buttons = [...document.querySelectorAll<HTMLElement>('.properties-tabs [data-tab]')];

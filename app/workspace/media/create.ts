@@ -20,6 +20,8 @@ export function createMedia(
     | 'mixer'
     | 'control'
     | 'cueList'
+    | 'inspector'
+    | 'workspaceWindow'
     | 'editInProgress'
     | 'log'
   >,

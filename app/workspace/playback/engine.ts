@@ -49,6 +49,8 @@ export type PlaybackServices = Needs<
   | 'media'
   | 'control'
   | 'cueList'
+  | 'inspector'
+  | 'workspaceWindow'
   | 'log'
   | 'watchdogLog'
   | 'clock'

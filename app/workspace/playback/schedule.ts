@@ -74,7 +74,7 @@ export function createSchedule(engine: Engine): Schedule {
 
   async function start(run: Run, findsInPoint: boolean): Promise<void> {
     try {
-      services.cueList.stopGeneralPreview();
+      services.inspector.stopGeneralPreview();
       services.mixer.activeCueStarted(run);
       if (findsInPoint) await findInPoint(run);
       // Sounds and pictures are readied in a pause. Others do something at once, so they wait.

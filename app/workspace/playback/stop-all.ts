@@ -45,7 +45,7 @@ export function createStopAll(engine: Engine): StopAll {
       const runningCount = engine.activeCues().length;
       if (skipConfirm || runningCount === 0) return stop(immediate);
       if (asked) return asked;
-      const answer = services.cueList.confirm({ action: 'stopAll', runningCount });
+      const answer = services.workspaceWindow.confirm({ action: 'stopAll', runningCount });
       if (answer === true) return stop(immediate);
       asked = answer
         .finally(() => {

@@ -151,7 +151,7 @@ test('Stop All that is asked for again while its question waits fades out all th
   const show = openShow({ cues: [{ number: '1', ...audio, ...fading(2) }] });
   const { services, clock, cue, players } = show;
   const answer = new Promise<boolean>((yes) => clock.after(3000, () => yes(true)));
-  services.cueList.confirm = () => answer;
+  services.workspaceWindow.confirm = () => answer;
   services.playback.playCue(cue('1'));
   const answers = [services.playback.stopAll(), services.playback.stopAll()];
   await clock.move(10_000);

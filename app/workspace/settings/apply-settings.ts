@@ -18,6 +18,7 @@ export type ApplyNeeds = Needs<
   | 'media'
   | 'control'
   | 'cueList'
+  | 'inspector'
 >;
 
 /** Brings whole documents into force. One area that fails doesn't keep them from the others. */
@@ -36,7 +37,7 @@ export function createApplySettings(services: ApplyNeeds, applied: AppliedSettin
     // compared.
     applied.document = sanitize(settings);
     const { document } = applied;
-    const { transport, mixer, media, control, cueList, playback } = services;
+    const { transport, mixer, media, control, cueList, inspector, playback } = services;
     const engineChanged = before.audio.engine !== document.audio.engine;
     noteEngine(services, document, before.audio.engine, source);
 
@@ -67,8 +68,8 @@ export function createApplySettings(services: ApplyNeeds, applied: AppliedSettin
       }
     }
 
-    bringTo("the selected cue's routing", () => cueList.refreshAudioRoutingControls());
-    bringTo('the OSC cues', () => cueList.refreshNetworkStatusProfiles());
+    bringTo("the selected cue's routing", () => cueList.checkAgain());
+    bringTo('the OSC cues', () => inspector.refreshNetworkStatusProfiles());
     control.emit('settings.runtime.applied', { source });
   };
 }

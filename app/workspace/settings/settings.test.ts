@@ -40,12 +40,12 @@ function withEngine(engine: AudioEngine) {
 }
 
 test('the master fader moves without disturbing what the other settings started', async () => {
-  const { control, cueList, mixer, settings } = services;
+  const { control, inspector, mixer, settings } = services;
   await settings.loadRuntimeSettings();
   const disturb = () => assert.fail('The fader touched more than its value.');
   control.configureControlTimecodeRuntime = disturb;
   control.setupShortcutMidiRuntime = disturb;
-  cueList.refreshNetworkStatusProfiles = async () => disturb();
+  inspector.refreshNetworkStatusProfiles = async () => disturb();
   const { recovery } = settings.document;
   let heard = 0;
   control.logic.on('settings.runtime.applied', () => {

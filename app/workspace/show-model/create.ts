@@ -23,7 +23,7 @@ export function createShow(
     | 'mixer'
     | 'video'
     | 'control'
-    | 'cueList'
+    | 'workspaceWindow'
     | 'editInProgress'
   >,
 ): Show {

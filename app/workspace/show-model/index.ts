@@ -7,7 +7,7 @@ import type { CueList, ShowModel } from './show';
 
 export * from './cue/audio-action';
 export type { Cue, CueEditorMarkers, CueFields, VideoPlaybackMode } from './cue/cue';
-export { DEFAULT_COLOR } from './cue/cue-defaults';
+export { getRowColor } from './cue/cue-defaults';
 export * from './cue/cue-fades';
 export * from './cue/cue-loop';
 export type * from './cue/cue-media';

@@ -1,12 +1,8 @@
 import { translatePage } from '../../locales/translate-page';
-import { errorText } from '../../morvane-core/error-text';
 import { initMorvaneFocusModality } from '../../page/focus-mode';
 import { bindTextFields, leaveText } from '../../page/text-field';
-import { bindCueTools } from '../cue-list/left-panel/cue-tools';
-import { bindTransportButtons } from '../cue-list/left-panel/transport-buttons';
-import { bindNotesBox } from '../inspector/notes-box';
+import { bindParts } from '../bind-parts';
 import type { Needs } from '../services';
-import { runMorvaneMenuAction } from '../window/menu/menu-actions';
 import { bindVideoEvents } from './video-events';
 
 export type BindingNeeds = Needs<
@@ -20,68 +16,40 @@ export type BindingNeeds = Needs<
   | 'media'
   | 'control'
   | 'cueList'
-  | 'editInProgress'
+  | 'inspector'
+  | 'workspaceWindow'
   | 'watchdogLog'
   | 'log'
 >;
 
-/**
- * Connects every part of the page, in this order: where several listen to one key or click, the
- * first bound hears it first. What fails is named in the log, and the others are bound all the same.
- */
+/** Brings every area of the page to life. */
 export function bindPage(services: BindingNeeds): void {
-  const { bridge, show, playback, transport, mixer, media, control, cueList } = services;
-  const { watchdogLog, log } = services;
-  const steps: [part: string, bind: () => unknown][] = [
+  const { bridge, show, playback, transport, mixer, media, control } = services;
+  const { cueList, inspector, workspaceWindow, watchdogLog, log } = services;
+  bindParts(log, [
     ['the focus', initMorvaneFocusModality],
     ['texts', () => bindTexts(services)],
-    ['fields for picking', () => cueList.bindPickedFields()],
     ['the language', () => translatePage(bridge)],
     ['OSC commands', () => control.bindNetworkOscBridge()],
     ['cues that start by the clock', () => control.startClockTriggers()],
-    ['scrolling', () => cueList.initMorvaneElasticEdgeFeedback()],
-    ['the inspector', () => cueList.bindInspector()],
-    ['the clock', () => cueList.startStatusClock()],
-    ['the CPU meter', () => cueList.startStatusSystemMeter()],
-    ['the status bar', () => cueList.setupStatusBarControls()],
-    ['the cue lists', () => cueList.initCueListTabs()],
+    ['the inspector', () => inspector.bind()],
+    ['the cue list', () => cueList.bind()],
     ['the sound that comes next', () => transport.followShow()],
     ['the running cues', () => playback.showRunningCues()],
     ['edits of running cues', () => mixer.followEdits()],
     ['the mixer', () => mixer.bindMixerTab()],
     ['the effects', () => mixer.bindProcessingTab()],
-    ['the scrollbars', () => cueList.setupAutoHideScrollbars()],
-    ['the transport', () => bindTransportButtons(services)],
-    ['the notes', () => bindNotesBox(services)],
     ['the keyboard', () => bindKeyboard(services)],
-    ['the splitters', () => cueList.setupSplitters()],
-    ['the cue tools', () => bindCueTools(services)],
-    ['the mode buttons', () => cueList.setupModeButtons()],
-    ['Edit mode', () => cueList.setWorkspaceMode('edit')],
-    ['the layout', () => cueList.applySavedLayout()],
-    ['the diagnostic log', () => watchdogLog('session-summary', { stage: 'renderer-ready' })],
-    [
-      'menu commands',
-      () => bridge.onMenuAction((action) => runMorvaneMenuAction(services, action)),
-    ],
+    ['the window', () => workspaceWindow.bind()],
+    ['the cue editor', () => media.bindEditors()],
+    ['the video outputs', () => bindVideoEvents(services)],
+    ['menu commands', () => bridge.onMenuAction(workspaceWindow.runMorvaneMenuAction)],
     [
       'the close button',
       () => bridge.onAppCloseRequest(({ requestId }) => show.answerCloseRequest(requestId)),
     ],
-    ['the menu bar', () => cueList.setupMorvaneCustomMenu()],
-    ['the video outputs', () => bindVideoEvents(services)],
-    ['dropping media', () => cueList.setupMediaDragDrop()],
-    ['the cue editor', () => media.bindEditors()],
-    ['importing media', () => cueList.setupEmptyImportCard()],
-    ['the empty list', () => cueList.setupCueListEmptySelectionClear()],
-  ];
-  for (const [part, bind] of steps) {
-    try {
-      bind();
-    } catch (error) {
-      log(`This part of the window does not work: ${part} (${errorText(error)})`);
-    }
-  }
+    ['the diagnostic log', () => watchdogLog('session-summary', { stage: 'renderer-ready' })],
+  ]);
 }
 
 /** A text that was begun is left when another show is opened: the next letter would be for that. */
@@ -93,8 +61,8 @@ function bindTexts({ show }: Needs<'show'>): void {
 }
 
 /** Keys are heard here before whatever has the focus, which may use them otherwise. */
-function bindKeyboard({ control, cueList }: Needs<'control' | 'cueList'>): void {
+function bindKeyboard({ control, workspaceWindow }: Needs<'control' | 'workspaceWindow'>): void {
   const inCapture = { capture: true };
   document.addEventListener('keydown', (event) => control.handleShortcutKeydown(event), inCapture);
-  document.addEventListener('keydown', (event) => cueList.handleCommandKeydown(event), inCapture);
+  document.addEventListener('keydown', workspaceWindow.handleCommandKeydown, inCapture);
 }

@@ -1,11 +1,7 @@
-import { runMorvaneMenuAction } from '../window/menu/menu-actions';
 import type { Startup } from '.';
 import type { BindingNeeds } from './bindings';
 import { startUp } from './start-up';
 
 export function createStartup(services: BindingNeeds): Startup {
-  return {
-    start: () => startUp(services),
-    runMorvaneMenuAction: (action) => runMorvaneMenuAction(services, action),
-  };
+  return { start: () => startUp(services) };
 }

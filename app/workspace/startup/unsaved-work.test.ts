@@ -38,7 +38,7 @@ const soon = (what: string, is: () => unknown) =>
 /** A page as it begins with what the main process hands to it. */
 async function startPage(): Promise<Services> {
   const services = shows.loadPage();
-  services.cueList.confirm = async (question) => {
+  services.workspaceWindow.confirm = async (question) => {
     if (question.action !== 'openRecovery') return true;
     offered.push(question.projectName);
     return opens(question.projectName);

@@ -6,14 +6,14 @@ import type { MidiLearn } from '..';
 import { listInputs } from './refresh';
 
 export function createMidiLearn(
-  services: Needs<'bridge' | 'settings' | 'cueList'>,
+  services: Needs<'bridge' | 'settings' | 'inspector'>,
 ): MidiLearn['learnMidi'] {
   return async (profileId, learn, ended) => {
-    const { bridge, settings, cueList } = services;
+    const { bridge, settings, inspector } = services;
     const profiles = midiProfiles(settings.document.control.midi);
     const profile = profiles.find(({ id }) => id === profileId);
     const listed = await listInputs(services);
-    cueList.refreshAutomationMidiProfiles(listed);
+    inspector.refreshAutomationMidiProfiles(listed);
     const { inputId = '', inputName = '' } = profile ?? {};
     const device = resolveNativeMidiDeviceByIdOrName(listed, inputId, inputName);
     return device !== undefined && (await learnControl(bridge, device.id, learn, ended));

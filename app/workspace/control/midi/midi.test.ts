@@ -28,7 +28,7 @@ test('a pad that is plugged in late is heard, once for each press', async () => 
     settings: { document: settings },
     show: { active: { cues: [], selection: { current: null } } },
     playback: { activeCues: () => [], pauseCue: () => (pauses += 1) },
-    cueList: { refreshAutomationMidiProfiles() {} },
+    inspector: { refreshAutomationMidiProfiles() {} },
     bridge: {
       midiListInputs: async () => [...plugged],
       async midiOpenInput(id: string) {

@@ -21,7 +21,7 @@ const REFRESH_MS = 3000;
  * devices come and go, as long as a consumer wants any.
  */
 export function createMidiRefresh(
-  services: Needs<'bridge' | 'clock' | 'cueList'>,
+  services: Needs<'bridge' | 'clock' | 'inspector'>,
   inputs: RuntimeNativeMidiAuthority,
   consumers: readonly MidiConsumer[],
 ): () => void {
@@ -30,7 +30,7 @@ export function createMidiRefresh(
 
   async function openInputs(): Promise<void> {
     const listed = await listInputs(services);
-    services.cueList.refreshAutomationMidiProfiles(listed);
+    services.inspector.refreshAutomationMidiProfiles(listed);
     for (const consumer of consumers) {
       const wanted = consumer.isNeeded() ? consumer.choose(listed) : [];
       await inputs.configureRuntimeNativeMidiConsumer(consumer.name, wanted, consumer.hear);

@@ -20,7 +20,9 @@ export function getMediaCueType(name: string): keyof typeof TYPES | null {
   return plays(TYPES.Video) ? 'Video' : null;
 }
 
-export type ImportNeeds = Needs<'bridge' | 'show' | 'settings' | 'media' | 'cueList' | 'log'>;
+export type ImportNeeds = Needs<
+  'bridge' | 'show' | 'settings' | 'media' | 'workspaceWindow' | 'log'
+>;
 
 /**
  * Imports the files and says in the status bar how many became cues. What goes wrong stands in the
@@ -32,11 +34,11 @@ export async function importMedia(
   place: ImportPlace,
   failure: string,
 ): Promise<void> {
-  const { cueList, log } = services;
+  const { workspaceWindow, log } = services;
   try {
     const count = await importMediaFilesAsCues(services, files, place);
     if (count === 0) return;
-    cueList.setTemporaryStatusMessage(`Imported ${countText(count, 'file')}`, IMPORTED_MS);
+    workspaceWindow.setTemporaryStatusMessage(`Imported ${countText(count, 'file')}`, IMPORTED_MS);
   } catch (error) {
     log(`${failure}: ${errorText(error)}`);
   }

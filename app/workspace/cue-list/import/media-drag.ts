@@ -13,7 +13,7 @@ const REFUSING = 'input, textarea, select, option, button, [contenteditable]';
  * open them in the place of the show.
  */
 export function setupMediaDragDrop(services: ImportNeeds, rowAt: RowAt): void {
-  const { show, cueList, log } = services;
+  const { show, workspaceWindow, log } = services;
   const mark = createDropMark();
   const card = findElement('emptyImportCard');
   let isOverList = false;
@@ -33,7 +33,7 @@ export function setupMediaDragDrop(services: ImportNeeds, rowAt: RowAt): void {
     isOverList = false;
     document.body.classList.remove('dragging-media-files');
     card.classList.remove('drag-over');
-    cueList.showSaveState();
+    workspaceWindow.showSaveState();
   }
 
   /**
@@ -61,7 +61,7 @@ export function setupMediaDragDrop(services: ImportNeeds, rowAt: RowAt): void {
     isOverList = true;
     document.body.classList.add('dragging-media-files');
     const count = event.dataTransfer?.items.length ?? 1;
-    cueList.setTemporaryStatusMessage(`Drop ${countText(count, 'file')}`);
+    workspaceWindow.setTemporaryStatusMessage(`Drop ${countText(count, 'file')}`);
   }
 
   function drop(event: DragEvent): void {

@@ -9,7 +9,7 @@ const GAP_PX = 8;
  * Places the tools for control cues beside the button that opens them, in Edit mode. The browser
  * opens and closes them, and gives the focus back.
  */
-export function bindControlCueMenu({ cueList }: Needs<'cueList'>): void {
+export function bindControlCueMenu({ workspaceWindow }: Needs<'workspaceWindow'>): void {
   const menu = findElement('controlCueMenu');
   const button = findElement('controlCueBtn');
 
@@ -21,13 +21,14 @@ export function bindControlCueMenu({ cueList }: Needs<'cueList'>): void {
     menu.style.top = `${place.top}px`;
   };
   menu.addEventListener('beforetoggle', (event) => {
-    if (event.newState === 'open' && !cueList.canEditWorkspace()) event.preventDefault();
+    if (event.newState === 'open' && !workspaceWindow.canEditWorkspace()) event.preventDefault();
   });
   menu.addEventListener('toggle', ({ newState }) => {
     button.ariaExpanded = String(newState === 'open');
     position();
     if (newState === 'open') menu.querySelector('button')?.focus();
   });
+  workspaceWindow.onModeChange(closeControlCueMenu);
   menu.addEventListener('click', closeControlCueMenu);
   closeByEscape(closeControlCueMenu);
   window.addEventListener('blur', closeControlCueMenu);
@@ -35,7 +36,7 @@ export function bindControlCueMenu({ cueList }: Needs<'cueList'>): void {
   window.addEventListener('scroll', position, { capture: true, passive: true });
 }
 
-export function closeControlCueMenu(): void {
+function closeControlCueMenu(): void {
   findElement('controlCueMenu').hidePopover();
 }
 

@@ -3,8 +3,11 @@ import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 import { ALL_CUE_TYPES, CONTROL_TYPES, CUE_TYPES, type CueType } from '../../show-model';
 
+/** With the button that opens the menu. */
+const BUTTONS = '.cue-tools button, #controlCueMenu button';
+
 /** Draws the buttons that add cues; those for control cues stand in a menu of their own. */
-export function bindCueTools({ show, cueList }: Needs<'show' | 'cueList'>): void {
+export function bindCueTools({ show, workspaceWindow }: Needs<'show' | 'workspaceWindow'>): void {
   const draw = (type: CueType) => {
     const { button, takes } = CUE_TYPES[type];
     if (!button) return nothing;
@@ -12,7 +15,7 @@ export function bindCueTools({ show, cueList }: Needs<'show' | 'cueList'>): void
     const isInMenu = takes === 'target';
     const name = `${type} Cue`;
     const add = () => {
-      if (cueList.canEditWorkspace()) show.addCue(type);
+      if (workspaceWindow.canEditWorkspace()) show.addCue(type);
     };
     return html`<button
       id=${id}
@@ -30,4 +33,14 @@ export function bindCueTools({ show, cueList }: Needs<'show' | 'cueList'>): void
   const panel = menuButton.parentElement as HTMLElement;
   render(ofPanel.map(draw), panel, { renderBefore: menuButton });
   render(CONTROL_TYPES.map(draw), findElement('controlCueMenu'));
+
+  const buttons = document.querySelectorAll<HTMLElement>(BUTTONS);
+  const titles = [...buttons].map(({ title }) => title);
+  workspaceWindow.onModeChange(() => {
+    const canEdit = workspaceWindow.canEditWorkspace();
+    for (const [i, button] of buttons.entries()) {
+      button.ariaDisabled = canEdit ? null : 'true';
+      button.title = canEdit ? (titles[i] ?? '') : 'Available in Edit Mode';
+    }
+  });
 }

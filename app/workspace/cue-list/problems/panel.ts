@@ -1,5 +1,4 @@
 import { html, nothing, render } from 'lit-html';
-import { getVisiblePropertyTabsForCue } from '../../inspector/tabs';
 import type { Needs } from '../../services';
 import { type Cue, getCueTypeIcon, getFoldedGroups, getParentGroupInfo } from '../../show-model';
 import type { CueWarning } from './warnings';
@@ -19,10 +18,10 @@ interface Problem {
 }
 
 export function createProblemsPanel(
-  services: Needs<'bridge' | 'clock' | 'show' | 'control' | 'cueList'>,
+  services: Needs<'bridge' | 'clock' | 'show' | 'control' | 'cueList' | 'inspector'>,
   warningsOf: (cue: Cue) => readonly CueWarning[],
 ): ProblemsPanel {
-  const { show, cueList } = services;
+  const { show, cueList, inspector } = services;
   let panel: HTMLElement | null = null;
 
   function close(): void {
@@ -46,8 +45,7 @@ export function createProblemsPanel(
   }
 
   function openRouting(cue: Cue): void {
-    const hasRouting = getVisiblePropertyTabsForCue(cue).includes('routing');
-    if (select(cue) && hasRouting) cueList.showPropertiesTab('routing');
+    if (select(cue) && inspector.hasTab(cue, 'routing')) inspector.showPropertiesTab('routing');
   }
 
   function openAudioSettings(event: Event): void {

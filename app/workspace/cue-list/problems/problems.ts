@@ -15,7 +15,9 @@ export interface Problems
 }
 
 export function createProblems(
-  services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'mixer' | 'control' | 'cueList'>,
+  services: Needs<
+    'bridge' | 'clock' | 'settings' | 'show' | 'mixer' | 'control' | 'cueList' | 'inspector'
+  >,
 ): Problems {
   const { show, settings, mixer } = services;
   /**

@@ -1,4 +1,4 @@
-import type { PropertiesTab } from '../../inspector/tabs';
+import type { PropertiesTab } from '../../inspector';
 import type { Needs } from '../../services';
 import { type Cue, type CueSelection, getCuesHiddenByCollapse, selectOnly } from '../../show-model';
 import type { CueListView } from '..';
@@ -6,14 +6,15 @@ import { clickRow, rowByOffset, selectAll } from './selection';
 
 /** Changes what is selected in the visible list. */
 export interface CueSelecting
-  extends Pick<CueListView, 'selectCue' | 'selectVisibleCueByOffset' | 'selectAllVisibleCues'> {
+  extends Pick<
+    CueListView,
+    'selectCue' | 'preservedTab' | 'selectVisibleCueByOffset' | 'selectAllVisibleCues'
+  > {
   /** A click on a row, with the keys that were held. */
   clickCueRow(cue: Cue, event: MouseEvent): void;
-  /** The tab in which the cue was chosen, as long as it is selected. */
-  preservedTab(cue: Cue): PropertiesTab | undefined;
 }
 
-export function createSelecting(services: Needs<'show' | 'cueList' | 'log'>): CueSelecting {
+export function createSelecting(services: Needs<'show' | 'inspector' | 'log'>): CueSelecting {
   let preserved: { cue: Cue | null; tab?: PropertiesTab } = { cue: null };
 
   const select = (next: CueSelection, tab?: PropertiesTab) => {
@@ -31,7 +32,7 @@ export function createSelecting(services: Needs<'show' | 'cueList' | 'log'>): Cu
   return {
     selectCue(cue, { preserveTab } = {}) {
       select(selectOnly(cue), preserveTab);
-      if (preserveTab) services.cueList.showPropertiesTab(preserveTab);
+      if (preserveTab) services.inspector.showPropertiesTab(preserveTab);
     },
     selectVisibleCueByOffset(offset) {
       const cue = rowByOffset(selection().current, visibleRows(), offset);

@@ -1,4 +1,5 @@
 import { oncePerFrame } from '../../../page/once-per-frame';
+import { MorvaneLifecycleDebugCounters } from '../../lifecycle-counters';
 import type { Needs } from '../../services';
 import {
   type Cue,
@@ -9,7 +10,6 @@ import {
   isGroupCue,
   onCueRuntimeState,
 } from '../../show-model';
-import { MorvaneLifecycleDebugCounters } from '../../window/diagnostics/lifecycle-counters';
 import type { CueListView } from '..';
 import type { CueSelecting } from '../selection/select-cue';
 import type { TransferDrag } from '../tabs/transfer-drag';

@@ -4,11 +4,11 @@ import type { ActiveCue } from '../../playback';
 import {
   type Cue,
   type CueRuntimeState,
-  DEFAULT_COLOR,
   getCueDelayInSeconds,
   getCueDelayOutSeconds,
   getCueTypeIcon,
   getDurationDisplay,
+  getRowColor,
   getTotalSeconds,
   isGroupCue,
   isNonPlayableCue,
@@ -90,11 +90,6 @@ export function isSameView(one: RowView, other: RowView): boolean {
     if (one[field as keyof RowView] !== other[field as keyof RowView]) return false;
   }
   return true;
-}
-
-/** The colour of a row. A show may hold any text there, and only a colour may reach the styles. */
-export function getRowColor(color: string): string {
-  return /^#[0-9a-f]{6}$/i.test(color) ? color : DEFAULT_COLOR;
 }
 
 export function getDelayInText(cue: Cue): string {

@@ -3,9 +3,9 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { nameField } from '../../../page/name-field';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import { countText } from '../../count-text';
+import { MorvaneLifecycleDebugCounters } from '../../lifecycle-counters';
 import type { Needs } from '../../services';
 import type { CueList } from '../../show-model';
-import { MorvaneLifecycleDebugCounters } from '../../window/diagnostics/lifecycle-counters';
 import { openListMenu } from './list-menu';
 
 /** The tab under the pointer. */

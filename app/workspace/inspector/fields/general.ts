@@ -5,7 +5,6 @@ import {
   parseDurationToSeconds,
   readTypedSeconds,
 } from '../../../morvane-core/time-text';
-import { getRowColor } from '../../cue-list/table/row-view';
 import type { Needs } from '../../services';
 import {
   CONTROL_TYPES,
@@ -14,6 +13,7 @@ import {
   getCueTypeRecord,
   getDurationDisplay,
   getDurationSeconds,
+  getRowColor,
   isMediaCue,
   MEDIA_SOURCE_TYPES,
   withNumber,

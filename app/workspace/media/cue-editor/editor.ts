@@ -11,7 +11,15 @@ import { createPreview } from './preview';
 import { createView, type View } from './view';
 
 export type EditorNeeds = Needs<
-  'clock' | 'show' | 'playback' | 'transport' | 'mixer' | 'cueList' | 'editInProgress' | 'log'
+  | 'clock'
+  | 'show'
+  | 'playback'
+  | 'transport'
+  | 'mixer'
+  | 'inspector'
+  | 'workspaceWindow'
+  | 'editInProgress'
+  | 'log'
 >;
 
 /** What the parts of the editor know of each other. */
@@ -32,7 +40,7 @@ export type CueEditor = Pick<EnvelopeCurve, 'deleteSelected'>;
 
 /** Brings the editor to life. It draws when something has changed, and only while it is seen. */
 export function bindCueEditor(services: EditorNeeds, analyses: Analyses): CueEditor {
-  const { show, cueList, editInProgress, playback } = services;
+  const { show, inspector, workspaceWindow, editInProgress, playback } = services;
   const wave = findElement('cueEditorWaveform');
   const drawSoon = oncePerFrame(services.clock, draw);
   const editor: Editor = {
@@ -40,7 +48,7 @@ export function bindCueEditor(services: EditorNeeds, analyses: Analyses): CueEdi
     analyses,
     wave,
     cue: () => editInProgress.cues[0] ?? null,
-    isShown: () => cueList.shownTab() === 'time-loops' && cueList.canEditWorkspace(),
+    isShown: () => inspector.shownTab() === 'time-loops' && workspaceWindow.canEditWorkspace(),
     drawSoon,
   };
   const preview = createPreview(editor);
@@ -68,7 +76,7 @@ export function bindCueEditor(services: EditorNeeds, analyses: Analyses): CueEdi
     drawSoon();
   };
   editInProgress.onChange(showOther);
-  cueList.onTabShown(showOther);
+  inspector.onTabShown(showOther);
   playback.onChange(drawSoon);
   analyses.onScan(drawSoon);
   new ResizeObserver(drawSoon).observe(wave);

@@ -38,7 +38,7 @@ interface Playing {
 
 export function createPreview(editor: Editor): Preview {
   const { services } = editor;
-  const { transport, mixer, cueList } = services;
+  const { transport, mixer, workspaceWindow } = services;
   let playing: Playing | null = null;
   let output: AudioContext | null = null;
   /** Where the preview of a cue will begin, after it was moved or paused. */
@@ -122,7 +122,9 @@ export function createPreview(editor: Editor): Preview {
       if (!playing) return;
       const { cue, source, sound, signature } = playing;
       const isGone =
-        cue !== editor.cue() || source !== getCueAudioSrc(cue) || !cueList.canEditWorkspace();
+        cue !== editor.cue() ||
+        source !== getCueAudioSrc(cue) ||
+        !workspaceWindow.canEditWorkspace();
       if (isGone) {
         end();
         rest = null;

@@ -22,7 +22,9 @@ import {
   stepSequenceZoom,
 } from './layout';
 
-type PanelNeeds = Needs<'clock' | 'show' | 'playback' | 'cueList' | 'editInProgress'>;
+type PanelNeeds = Needs<
+  'clock' | 'show' | 'playback' | 'cueList' | 'inspector' | 'workspaceWindow' | 'editInProgress'
+>;
 
 /** Shows when a group plays its children, and moves them there. */
 export interface SequencePanel {
@@ -35,7 +37,7 @@ const HOLD_MS = { wheel: 1000, press: 1500 };
 const LEAST_BLOCK_PX = 72;
 
 export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): SequencePanel {
-  const { clock, show, playback, cueList, editInProgress } = services;
+  const { clock, show, playback, cueList, inspector, workspaceWindow, editInProgress } = services;
   const scroller = findElement('sequenceTimeline');
   const rows = findElement('sequenceRows');
   const ruler = findElement('sequenceRuler');
@@ -50,7 +52,7 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
   let isPressed = false;
   let heldUntil = 0;
 
-  const isShown = () => cueList.shownTab() === 'timeline' && cueList.canEditWorkspace();
+  const isShown = () => inspector.shownTab() === 'timeline' && workspaceWindow.canEditWorkspace();
   const visibleSeconds = () => getSequenceVisibleSeconds(zoom);
   /** The width of the timeline beside the names. It is measured once for each drawing. */
   let viewWidth = 1;
@@ -233,7 +235,7 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
     if (changes.some(({ what }) => what !== 'file')) drawSoon();
   });
   editInProgress.onChange(drawSoon);
-  cueList.onTabShown(drawSoon);
+  inspector.onTabShown(drawSoon);
   analyses.onScan(drawSoon);
   new ResizeObserver(drawSoon).observe(scroller);
 

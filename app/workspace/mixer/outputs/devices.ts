@@ -14,7 +14,7 @@ export function createDevices(services: Needs<'bridge' | 'settings' | 'cueList'>
 
   function take(catalog: NativeAudioCatalog): void {
     live = catalog;
-    services.cueList.refreshAudioRoutingControls();
+    services.cueList.checkAgain();
   }
 
   function now(): NativeAudioCatalog | null {

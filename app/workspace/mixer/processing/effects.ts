@@ -16,10 +16,10 @@ import { createEqEditor, type EqNeeds } from './eq-editor';
 
 /** Fills the Processing tab: the effects of the shown cue, and the editor of the chosen one. */
 export function bindProcessingTab(
-  services: EqNeeds & Needs<'cueList'>,
+  services: EqNeeds & Needs<'inspector'>,
   graphs: PlayerGraphs,
 ): void {
-  const { clock, show, cueList, editInProgress } = services;
+  const { clock, show, inspector, editInProgress } = services;
   const host = findElement('tab-processing');
   const editor = createEqEditor(services, graphs);
   let chosen: string | null = null;
@@ -67,7 +67,7 @@ export function bindProcessingTab(
 
   function draw(): void {
     const [cue] = editInProgress.cues;
-    const isShown = cueList.shownTab() === 'processing';
+    const isShown = inspector.shownTab() === 'processing';
     const chain = (isShown && cue && normalizeCueProcessorEffects(cue)?.chain) || [];
     if (cue !== shown || !chain.some(({ id }) => id === chosen)) chosen = chain[0]?.id ?? null;
     shown = cue ?? null;
@@ -100,7 +100,7 @@ export function bindProcessingTab(
     if (changes.some((change) => change.what === 'cue' && change.cue === shown)) drawSoon();
   });
   editInProgress.onChange(drawSoon);
-  cueList.onTabShown(drawSoon);
+  inspector.onTabShown(drawSoon);
   drawSoon();
 }
 

@@ -17,11 +17,11 @@ export interface MixerTab {
 }
 
 export type TabNeeds = Needs<
-  'clock' | 'show' | 'playback' | 'mixer' | 'cueList' | 'editInProgress'
+  'clock' | 'show' | 'playback' | 'mixer' | 'inspector' | 'workspaceWindow' | 'editInProgress'
 >;
 
 export function createMixerTab(services: TabNeeds): MixerTab {
-  const { show, cueList, editInProgress } = services;
+  const { show, inspector, workspaceWindow, editInProgress } = services;
   const outputs = createOutputs(services);
   const drawSoon = oncePerFrame(services.clock, draw);
   const strips = createStrips(services, findElement('mixerOutputGrid'), outputs);
@@ -29,7 +29,7 @@ export function createMixerTab(services: TabNeeds): MixerTab {
 
   function shownCue(): Cue | null {
     // Show mode hides the panel.
-    const isShown = cueList.shownTab() === 'levels' && cueList.canEditWorkspace();
+    const isShown = inspector.shownTab() === 'levels' && workspaceWindow.canEditWorkspace();
     return isShown ? (editInProgress.cues[0] ?? null) : null;
   }
 
@@ -57,7 +57,7 @@ export function createMixerTab(services: TabNeeds): MixerTab {
   // When a cue ends, its level is its own again, and no longer what Fade cues have made of it.
   services.playback.onChange(drawSoon);
   editInProgress.onChange(drawSoon);
-  cueList.onTabShown(drawSoon);
+  inspector.onTabShown(drawSoon);
   outputs.read();
   drawSoon();
 

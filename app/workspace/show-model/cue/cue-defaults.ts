@@ -87,6 +87,11 @@ function getColor({ color }: Cue): string {
   return /^[0-9a-f]{6}$/i.test(color) ? `#${color}` : color || DEFAULT_COLOR;
 }
 
+/** The colour of a row. A show may hold any text there, and only a colour may reach the styles. */
+export function getRowColor(color: string): string {
+  return /^#[0-9a-f]{6}$/i.test(color) ? color : DEFAULT_COLOR;
+}
+
 /** The cue with these fields changed. Only for a cue that stands in no list yet. */
 export function withFields(cue: Cue, fields: CueFields): Cue {
   const record = { ...cue, ...fields };

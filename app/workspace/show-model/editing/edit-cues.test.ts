@@ -13,7 +13,7 @@ function openShow(rows: string, selected = '') {
   const services = createServices({ bridge: {} as PageBridge, clock: createHandClock() });
   const log: string[] = [];
   services.log = (line) => log.push(line);
-  services.cueList.confirm = async () => true;
+  services.workspaceWindow.confirm = async () => true;
   const { show } = services;
   const cue = (id: string) => show.active.cues.find((one) => one.id === id) as Cue;
   const select = (id: string) =>
@@ -49,7 +49,7 @@ test('a new cue comes below the selected row, and is selected', () => {
 
 test('the cue that the dialog named is deleted, wherever the selection is by then', async () => {
   const { services, show, log, rows, select } = openShow('a G -b -H --c d', 'G');
-  services.cueList.confirm = async () => {
+  services.workspaceWindow.confirm = async () => {
     select('a');
     return true;
   };
@@ -58,7 +58,7 @@ test('the cue that the dialog named is deleted, wherever the selection is by the
   assert.equal(show.active.selection.current?.id, 'a');
   assert.deepEqual(log, ['Deleted group and 3 child cues: G']);
 
-  services.cueList.confirm = async () => {
+  services.workspaceWindow.confirm = async () => {
     show.edit({}, (write) => write.rows(show.active, []));
     return true;
   };

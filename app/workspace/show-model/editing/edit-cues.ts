@@ -18,7 +18,7 @@ import { selectOnly } from '../lists/selection';
 import type { CueList } from '../show';
 
 export function createCueEditing(
-  services: Needs<'show' | 'settings' | 'cueList' | 'mixer' | 'log'>,
+  services: Needs<'show' | 'settings' | 'workspaceWindow' | 'mixer' | 'log'>,
 ): CueEditing {
   /** The copied cue as it was when it was copied. It can also be pasted into another show. */
   let clipboard: Cue | null = null;
@@ -35,12 +35,12 @@ export function createCueEditing(
   }
 
   async function deleteSelectedCue(): Promise<boolean> {
-    const { show, cueList, mixer, log } = services;
+    const { show, workspaceWindow, mixer, log } = services;
     const cue = show.active.selection.current;
     if (!cue) return false;
     const isGroup = isGroupCue(cue);
     const name = cue.name || (isGroup ? 'Group' : 'Cue');
-    if (!(await cueList.confirm({ action: 'deleteCue', isGroup, name }))) return false;
+    if (!(await workspaceWindow.confirm({ action: 'deleteCue', isGroup, name }))) return false;
 
     // While the operator was asked, another row may have been selected, or another list shown.
     const list = show.lists.find(({ cues }) => cues.includes(cue));

@@ -14,7 +14,7 @@ import { readCueLists, storedListsParts } from '../lists/stored-lists';
 
 test('whatever is edited, the rows stay in order and every step can be taken back', async () => {
   const services = createServices({ bridge: {} as PageBridge, clock: createHandClock() });
-  services.cueList.confirm = async () => true;
+  services.workspaceWindow.confirm = async () => true;
   services.log = () => {};
   const { show } = services;
   const stored = (): unknown => JSON.parse(storedListsParts(show.lists).join(''));

@@ -14,11 +14,13 @@ const IMPORT = leaving(
 );
 
 export function createPackageFlows(
-  services: Needs<'bridge' | 'show' | 'settings' | 'mixer' | 'cueList' | 'editInProgress' | 'log'>,
+  services: Needs<
+    'bridge' | 'show' | 'settings' | 'mixer' | 'workspaceWindow' | 'editInProgress' | 'log'
+  >,
   work: ShowWork,
 ): PackageFlows {
   const say = (message: string, ms: number) => {
-    services.cueList.setTemporaryStatusMessage(message, ms);
+    services.workspaceWindow.setTemporaryStatusMessage(message, ms);
   };
 
   function failed(direction: 'export' | 'import', error?: string): void {
@@ -38,7 +40,9 @@ export function createPackageFlows(
     if (!reply.ok) return failed('export', reply.error);
     if (reply.canceled) {
       const isNews = reply.missingMedia?.length;
-      return isNews ? say('Package export cancelled', 2500) : services.cueList.showSaveState();
+      return isNews
+        ? say('Package export cancelled', 2500)
+        : services.workspaceWindow.showSaveState();
     }
     const { mediaCount, missingMedia, filePath } = reply;
     say(`Package exported${counted(mediaCount, 'media')}${ifAny(missingMedia, 'missing')}`, 3500);
@@ -51,7 +55,7 @@ export function createPackageFlows(
     say('Importing Tavolen package…', UNTIL_THE_REPLY_MS);
     const reply = await services.bridge.importMorvanePackage();
     if (!reply.ok) return failed('import', reply.error);
-    if (reply.canceled) return services.cueList.showSaveState();
+    if (reply.canceled) return services.workspaceWindow.showSaveState();
     const source = 'mvpack-import';
     if (!(await services.show.loadProjectFromPayload(reply, { source, agreement }))) {
       return failed('import', 'its show was not opened');

@@ -34,8 +34,8 @@ beforeEach(() => {
   services = createServices({ clock, bridge });
   services.log = () => {};
   services.playback.shutdown = async () => {};
-  services.cueList.setTemporaryStatusMessage = () => () => {};
-  services.cueList.confirm = async (question) => {
+  services.workspaceWindow.setTemporaryStatusMessage = () => () => {};
+  services.workspaceWindow.confirm = async (question) => {
     questions.push('title' in question ? question.title : question.action);
     return says.shift() ?? false;
   };
@@ -105,9 +105,9 @@ test('closing waits for a save under way, and asks about what that lacks', async
 });
 
 test('the message of a failure ends with what works after it', async () => {
-  const { show, cueList } = services;
+  const { show, workspaceWindow } = services;
   const shown = new Set<string>();
-  cueList.setTemporaryStatusMessage = (message) => {
+  workspaceWindow.setTemporaryStatusMessage = (message) => {
     shown.add(message);
     return () => shown.delete(message);
   };
@@ -219,7 +219,7 @@ test('no cue starts while a show is replaced or closed', async () => {
 });
 
 test('a snapshot that was offered in vain stays until it is answered', async () => {
-  const { show, cueList } = services;
+  const { show, workspaceWindow } = services;
   const candidate = { id: 'a1', projectPath: '', data: OTHER } as RecoveryCandidate;
   answers.getRecoveryCandidate = async () => ({ ok: true, candidate });
   /** What was done with snapshots, but for the questions whether there is one. */
@@ -229,13 +229,13 @@ test('a snapshot that was offered in vain stays until it is answered', async () 
     await clock.move(1000);
     return asked.filter((name) => /Recovery/.test(name) && name !== 'getRecoveryCandidate');
   };
-  const { confirm } = cueList;
-  cueList.confirm = async () => {
+  const { confirm } = workspaceWindow;
+  workspaceWindow.confirm = async () => {
     throw new Error('There is no dialog.');
   };
   assert.deepEqual(await after(() => show.startRecovery('started new')), []);
   assert.deepEqual(await after(saveAsGala), []);
-  cueList.confirm = confirm;
+  workspaceWindow.confirm = confirm;
   assert.deepEqual(await after(() => show.newProject()), ['discardRecoveryCandidate']);
 
   candidate.data = '{"cues": [';
@@ -302,9 +302,9 @@ test('unsaved work is written soon, however long somebody works without a pause'
 });
 
 test('a package is opened like any show, and says what it lacks', async () => {
-  const { show, cueList } = services;
+  const { show, workspaceWindow } = services;
   const said: string[] = [];
-  cueList.setTemporaryStatusMessage = (message) => {
+  workspaceWindow.setTemporaryStatusMessage = (message) => {
     said.push(message);
     return () => {};
   };

@@ -10,7 +10,7 @@ import { buildShowSavePayload } from './show-payload';
 import { leaving, type ShowWork } from './show-work';
 
 export function createShowFlows(
-  services: ReplaceNeeds & Needs<'cueList' | 'control' | 'clock' | 'editInProgress'>,
+  services: ReplaceNeeds & Needs<'workspaceWindow' | 'control' | 'clock' | 'editInProgress'>,
   work: ShowWork,
   snapshots: ShowFollower,
 ): ShowFlows {
@@ -24,7 +24,7 @@ export function createShowFlows(
 
   function failed(command: 'Open' | 'Save', line: string): false {
     services.log(line);
-    forgetFailure = services.cueList.setTemporaryStatusMessage(`${command} failed`, 3500);
+    forgetFailure = services.workspaceWindow.setTemporaryStatusMessage(`${command} failed`, 3500);
     return false;
   }
 

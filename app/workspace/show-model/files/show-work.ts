@@ -18,7 +18,9 @@ export interface ShowWork {
   leave(agreement: Agreement | null, piece: () => Promise<boolean>): Promise<boolean>;
 }
 
-export function createShowWork(services: Needs<'show' | 'cueList' | 'editInProgress'>): ShowWork {
+export function createShowWork(
+  services: Needs<'show' | 'workspaceWindow' | 'editInProgress'>,
+): ShowWork {
   const inTurn = createQueue();
   const open = new Set<string>();
 
@@ -29,7 +31,7 @@ export function createShowWork(services: Needs<'show' | 'cueList' | 'editInProgr
     const { saved, changes } = services.show.file;
     // Exit also asks about running cues.
     if (saved && question.action !== 'exit') return { question, changes };
-    const mayLeave = await services.cueList.confirm(question);
+    const mayLeave = await services.workspaceWindow.confirm(question);
     const name = 'title' in question ? question.title : 'Exit';
     confirmTrace(`${name} confirmation result`, mayLeave);
     return mayLeave ? { question, changes } : null;

@@ -116,11 +116,11 @@ test('a list goes when the operator says so, with what runs of it', async () => 
   const [b, c] = [list('B'), list('C')];
   show.edit({}, (write) => write.active(b));
 
-  services.cueList.confirm = async () => false;
+  services.workspaceWindow.confirm = async () => false;
   await show.deleteCueList(b);
   assert.deepEqual([names(), stopped], [['A', 'B', 'C'], []]);
 
-  services.cueList.confirm = async () => true;
+  services.workspaceWindow.confirm = async () => true;
   await show.deleteCueList(b);
   assert.deepEqual([show.active, stopped], [c, ['b']]);
   await show.deleteCueList(c);

@@ -7,7 +7,7 @@ import { getNumbersOfCopies } from './numbering';
 import { NOTHING_SELECTED, selectOnly } from './selection';
 
 export function createCueListEditing(
-  services: Needs<'show' | 'playback' | 'cueList' | 'control' | 'log'>,
+  services: Needs<'show' | 'playback' | 'workspaceWindow' | 'control' | 'log'>,
 ): CueListEditing {
   /** Shows a new list at this tab. */
   function insert(tab: number, list: Pick<CueList, 'name' | 'cues'>): void {
@@ -48,11 +48,11 @@ export function createCueListEditing(
     },
 
     async deleteCueList(list) {
-      const { show, playback, cueList } = services;
+      const { show, playback, workspaceWindow } = services;
       if (show.lists.length === 1) return;
       const { name, cues } = list;
       const question = { action: 'deleteCuelist', name, cueCount: cues.length } as const;
-      if (!(await cueList.confirm(question))) return;
+      if (!(await workspaceWindow.confirm(question))) return;
 
       // While the operator was asked, another show may have been opened.
       const tab = show.lists.indexOf(list);

@@ -11,7 +11,7 @@ export interface ShowFollower {
 }
 
 export function createRecovery(
-  services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'mixer' | 'cueList'>,
+  services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'mixer' | 'workspaceWindow'>,
 ): Recovery & ShowFollower {
   const writer = createSnapshotWriter(services);
   const oneOffer = createQueue();
@@ -20,12 +20,12 @@ export function createRecovery(
 
   /** Answers whether the operator wants the snapshot. Without an answer it stays. */
   async function offer(whose: string | typeof NEWEST): Promise<boolean> {
-    const { bridge, cueList, show } = services;
+    const { bridge, workspaceWindow, show } = services;
     const reply = await bridge.getRecoveryCandidate(whose === NEWEST ? undefined : whose);
     const candidate = reply.ok ? reply.candidate : null;
     if (!candidate) return false;
     const { id, projectName, projectPath, data } = candidate;
-    if (await cueList.confirm({ action: 'openRecovery', projectName })) {
+    if (await workspaceWindow.confirm({ action: 'openRecovery', projectName })) {
       const read = { path: projectPath || null, data };
       await show.loadProjectFromPayload(read, { source: 'project.recovery', unsaved: true });
       return true;

@@ -1,4 +1,4 @@
-import type { MorvaneLifecycleDebugCounters } from './lifecycle-counters';
+import type { MorvaneLifecycleDebugCounters } from '../../lifecycle-counters';
 
 /** What the page can tell of itself when it got slow. */
 export interface LifecycleSnapshot extends Readonly<typeof MorvaneLifecycleDebugCounters> {

@@ -1,8 +1,8 @@
 import { html } from 'lit-html';
 import { copyText } from '../../../page/copy-text';
 import { openOverlay } from '../../../page/overlays';
+import { MorvaneLifecycleDebugCounters } from '../../lifecycle-counters';
 import type { Needs } from '../../services';
-import { MorvaneLifecycleDebugCounters } from './lifecycle-counters';
 import { formatMorvaneLifecycleDebugSnapshot, type LifecycleSnapshot } from './lifecycle-text';
 
 /** Chromium alone tells how much a page's script holds. */
@@ -36,10 +36,10 @@ export function getMorvaneLifecycleDebugSnapshot(
 
 /** Puts on the clipboard, and shows, what helps to find out why the page is slow. */
 export async function showMorvaneLifecycleDiagnostics(
-  services: Needs<'cueList' | 'transport'>,
+  services: Needs<'workspaceWindow' | 'transport'>,
 ): Promise<void> {
   const preparation = await services.transport.getPreparationReport();
-  const snapshot = services.cueList.getMorvaneLifecycleDebugSnapshot();
+  const snapshot = services.workspaceWindow.getMorvaneLifecycleDebugSnapshot();
   const text = `${formatMorvaneLifecycleDebugSnapshot(snapshot)}\n\n${preparation}`;
   const closed = openOverlay({
     variant: 'info',

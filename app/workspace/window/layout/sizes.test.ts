@@ -1,6 +1,5 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { besideButton } from '../../cue-list/left-panel/control-cue-menu';
 import { clampStoredRunningPanel, readLayout } from './sizes';
 
 test('a stored layout is taken when it has sizes, and leaves room for the cue list', () => {
@@ -15,19 +14,4 @@ test('a stored layout is taken when it has sizes, and leaves room for the cue li
   ];
   for (const [stored, read] of cases) assert.deepEqual(readLayout(stored), read, stored ?? '');
   assert.equal(clampStoredRunningPanel(1000, 1600), 560);
-});
-
-test('the menu of control cues stays beside its button and within the window', () => {
-  const menu = { width: 180, height: 150 };
-  const room = { width: 1000, height: 600 };
-  const cases: [left: number, top: number, place: [left: number, top: number]][] = [
-    [20, 300, [128, 300]],
-    [20, 500, [128, 442]],
-    // Where the panel stands on the right, as in Arabic.
-    [880, 300, [692, 300]],
-  ];
-  for (const [left, top, place] of cases) {
-    const found = besideButton({ left, right: left + 100, top }, menu, room);
-    assert.deepEqual([found.left, found.top], place);
-  }
 });

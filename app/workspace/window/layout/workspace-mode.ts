@@ -1,12 +1,9 @@
 import type { Clock } from '../../../morvane-core/clock';
 import { findElement } from '../../../page/find-element';
-import { closeControlCueMenu } from '../../cue-list/left-panel/control-cue-menu';
+import { MorvaneLifecycleDebugCounters as counters } from '../../lifecycle-counters';
 import type { Needs } from '../../services';
-import { MorvaneLifecycleDebugCounters as counters } from '../diagnostics/lifecycle-counters';
 import { applyLayout, getCurrentLayout } from './panels';
 import type { Layout, WorkspaceMode } from './sizes';
-
-const CUE_TOOLS = '.cue-tools button, #controlCueMenu button';
 
 /** Edit mode is for building the show, Show mode for running it. */
 export interface WorkspaceModes {
@@ -15,7 +12,6 @@ export interface WorkspaceModes {
 }
 
 export function createWorkspaceModes(clock: Clock): WorkspaceModes {
-  const tooltips = new Map<HTMLElement, string>();
   let mode: WorkspaceMode = 'edit';
   let editLayout: Layout | null = null;
   let cancelFrame: (() => void) | null = null;
@@ -43,11 +39,6 @@ export function createWorkspaceModes(clock: Clock): WorkspaceModes {
       button.classList.toggle('active', one === mode);
       button.setAttribute('aria-pressed', String(one === mode));
     }
-    for (const tool of document.querySelectorAll<HTMLElement>(CUE_TOOLS)) {
-      if (!tooltips.has(tool)) tooltips.set(tool, tool.title);
-      tool.ariaDisabled = mode === 'show' ? 'true' : null;
-      tool.title = mode === 'show' ? 'Available in Edit Mode' : (tooltips.get(tool) ?? '');
-    }
   }
 
   return {
@@ -64,14 +55,13 @@ export function createWorkspaceModes(clock: Clock): WorkspaceModes {
       if (isNew && mode === 'edit') applyLayout(editLayout);
       if (mode === 'show') measurePreviewSoon();
       markButtons();
-      closeControlCueMenu();
     },
   };
 }
 
-export function setupModeButtons({ cueList }: Needs<'cueList'>): void {
+export function setupModeButtons({ workspaceWindow }: Needs<'workspaceWindow'>): void {
   for (const mode of ['edit', 'show'] as const) {
     const button = findElement(`${mode}ModeBtn`);
-    button.addEventListener('click', () => cueList.setWorkspaceMode(mode));
+    button.addEventListener('click', () => workspaceWindow.setWorkspaceMode(mode));
   }
 }

@@ -9,7 +9,7 @@ import { showMorvaneLifecycleDiagnostics } from '../diagnostics/show-diagnostics
  * keeps these keys from anybody else.
  */
 export function handleCommandKeydown(
-  services: Needs<'show' | 'cueList' | 'transport' | 'media'>,
+  services: Needs<'show' | 'workspaceWindow' | 'transport' | 'media'>,
   event: KeyboardEvent,
 ): void {
   const { key, repeat } = event;

@@ -13,7 +13,7 @@ interface Menu {
  * Opens the menus at the top, one at a time, and runs what is chosen there. The pointer leaves the
  * focus where it is, so the Edit menu acts on the text that is being written.
  */
-export function bindMenuBar({ startup }: Needs<'startup'>): void {
+export function bindMenuBar({ workspaceWindow }: Needs<'workspaceWindow'>): void {
   const menus = NAMES.map(
     (id): Menu => ({ items: findElement(id), button: findElement(`${id}Btn`) }),
   );
@@ -51,7 +51,7 @@ export function bindMenuBar({ startup }: Needs<'startup'>): void {
       const item = click.target instanceof Element && click.target.closest('button');
       if (!item) return;
       open(null);
-      startup.runMorvaneMenuAction(item.dataset.menuAction ?? '');
+      workspaceWindow.runMorvaneMenuAction(item.dataset.menuAction ?? '');
     });
   }
   document.addEventListener('click', () => open(null));

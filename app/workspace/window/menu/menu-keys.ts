@@ -22,7 +22,7 @@ const CUE_ACTIONS: Record<string, string> = {
 };
 
 /** Runs entries of the menus by their keys, once for each press. */
-export function bindMenuKeys({ startup }: Needs<'startup'>): void {
+export function bindMenuKeys({ workspaceWindow }: Needs<'workspaceWindow'>): void {
   document.addEventListener('keydown', (event) => {
     // Ctrl with Alt is AltGr, which types.
     if (!(event.ctrlKey || event.metaKey) || event.altKey || isOverlayOpen()) return;
@@ -33,6 +33,6 @@ export function bindMenuKeys({ startup }: Needs<'startup'>): void {
       : (ACTIONS[key] ?? (isTypingInEditable() ? undefined : CUE_ACTIONS[key]));
     if (!action) return;
     event.preventDefault();
-    if (!event.repeat) startup.runMorvaneMenuAction(action);
+    if (!event.repeat) workspaceWindow.runMorvaneMenuAction(action);
   });
 }

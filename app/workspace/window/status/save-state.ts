@@ -1,10 +1,10 @@
 import { findElement } from '../../../page/find-element';
-import type { CueListView } from '../../cue-list';
 import type { Needs } from '../../services';
+import type { WorkspaceWindow } from '..';
 
 /** The place in the status bar that says whether the show is saved. */
 export interface SaveState
-  extends Pick<CueListView, 'showSaveState' | 'setTemporaryStatusMessage'> {
+  extends Pick<WorkspaceWindow, 'showSaveState' | 'setTemporaryStatusMessage'> {
   startSaveState(): void;
 }
 

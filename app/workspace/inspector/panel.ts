@@ -1,9 +1,9 @@
 import type { MidiDevice } from '../../morvane-core/control/shortcuts';
 import { midiProfiles } from '../../morvane-core/settings/midi-profiles';
 import { oncePerFrame } from '../../page/once-per-frame';
-import type { CueListView } from '../cue-list';
 import { holdWhilePressed } from '../hold-while-pressed';
 import type { Needs } from '../services';
+import type { Inspector } from '.';
 import { audioActionFields } from './actions/audio';
 import { fadeFields } from './actions/fade';
 import { createMidiFields, createMidiStatus } from './actions/midi';
@@ -31,24 +31,15 @@ import { drawRowsOfTypes } from './rows-of-types';
 import type { PropertiesTab } from './tabs';
 
 /** Shows what the selected cues hold, and changes it there. */
-export interface Inspector
-  extends Pick<
-    CueListView,
-    'stopGeneralPreview' | 'refreshNetworkStatusProfiles' | 'refreshAutomationMidiProfiles'
-  > {
-  /**
-   * Draws the inspector anew. For news that don't come from the show, but from settings and
-   * devices.
-   */
-  drawSoon(): void;
-  /**
-   * The workspace is in another mode now: only Edit mode shows the fields, only Show mode the
-   * preview.
-   */
-  changeMode(): void;
-}
+export type Panel = Pick<
+  Inspector,
+  | 'drawSoon'
+  | 'stopGeneralPreview'
+  | 'refreshNetworkStatusProfiles'
+  | 'refreshAutomationMidiProfiles'
+>;
 
-export type InspectorNeeds = Needs<
+export type PanelNeeds = Needs<
   | 'bridge'
   | 'clock'
   | 'settings'
@@ -59,12 +50,14 @@ export type InspectorNeeds = Needs<
   | 'mixer'
   | 'media'
   | 'cueList'
+  | 'inspector'
+  | 'workspaceWindow'
   | 'editInProgress'
   | 'log'
 >;
 
-export function createInspector(services: InspectorNeeds): Inspector {
-  const { bridge, show, settings, cueList, editInProgress } = services;
+export function createPanel(services: PanelNeeds): Panel {
+  const { bridge, show, settings, inspector, workspaceWindow, editInProgress } = services;
   const drawSoon = oncePerFrame(services.clock, draw);
   const entering = createEntering(services);
   const network = createNetworkNames(services);
@@ -119,12 +112,12 @@ export function createInspector(services: InspectorNeeds): Inspector {
 
   function draw(): void {
     const { cues } = editInProgress;
-    const tab = cueList.shownTab();
+    const tab = inspector.shownTab();
     preview.draw(show.active.selection.current ?? undefined);
     if (cues[0]) notifySettingsVideoPreview(services, cues[0]);
     editing.draw(everywhere, cues);
     // Show mode hides the rest.
-    if (!cueList.canEditWorkspace()) return;
+    if (!workspaceWindow.canEditWorkspace()) return;
     editing.draw(fields[tab] ?? [], cues);
     drawReadouts(readouts[tab] ?? [], cues);
     drawRowsOfTypes(tab, cues);
@@ -135,7 +128,7 @@ export function createInspector(services: InspectorNeeds): Inspector {
 
   /** Looks for the MIDI outputs when a MIDI cue is shown, to say whether it can send. */
   async function lookForMidiOutputs(): Promise<void> {
-    if (cueList.shownTab() !== 'triggers' || editInProgress.cues[0]?.type !== 'MIDI') return;
+    if (inspector.shownTab() !== 'triggers' || editInProgress.cues[0]?.type !== 'MIDI') return;
     midiOutputs = await bridge.midiListOutputs().catch(() => []);
     drawSoon();
   }
@@ -154,12 +147,13 @@ export function createInspector(services: InspectorNeeds): Inspector {
     if (changes.some(({ what }) => what !== 'file')) drawSoon();
   });
   editInProgress.onChange(showOthers);
-  cueList.onTabShown(showOthers);
+  inspector.onTabShown(showOthers);
+  // Only Edit mode shows the fields, only Show mode the preview.
+  workspaceWindow.onModeChange(cancelCaptures);
   drawSoon();
 
   return {
     drawSoon,
-    changeMode: cancelCaptures,
     stopGeneralPreview: preview.stopGeneralPreview,
     async refreshNetworkStatusProfiles() {
       await network.refresh();

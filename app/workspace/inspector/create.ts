@@ -1,0 +1,32 @@
+import { bindParts } from '../bind-parts';
+import type { Inspector } from '.';
+import { bindNotesBox } from './notes-box';
+import { createPanel, type Panel, type PanelNeeds } from './panel';
+import { createTabStrip } from './tab-strip';
+import { bindPropertiesWheelBoundaryGuard } from './wheel-guard';
+
+export function createInspector(services: PanelNeeds): Inspector {
+  const { bindTabs, ...tabs } = createTabStrip(services);
+  let panel: Panel | null = null;
+
+  return {
+    bind() {
+      bindParts(services.log, [
+        ['the tabs', bindTabs],
+        [
+          'the inspector',
+          () => {
+            panel = createPanel(services);
+          },
+        ],
+        ['the wheel over the inspector', bindPropertiesWheelBoundaryGuard],
+        ['the notes', () => bindNotesBox(services)],
+      ]);
+    },
+    ...tabs,
+    drawSoon: () => panel?.drawSoon(),
+    stopGeneralPreview: () => panel?.stopGeneralPreview(),
+    refreshNetworkStatusProfiles: async () => panel?.refreshNetworkStatusProfiles(),
+    refreshAutomationMidiProfiles: (inputs) => panel?.refreshAutomationMidiProfiles(inputs),
+  };
+}
