@@ -10,7 +10,7 @@ import { createPcmDiagnostics } from './preparation/pcm-diagnostics';
 import { formatPreparationReport } from './preparation/preparation-report';
 import { createPreparationWindow } from './preparation/preparation-window';
 import { createPreparations } from './preparation/preparations';
-import { createCycle } from './voices/cycle';
+import { createCycle } from './voices/follow-sound';
 import { createLoadVoice } from './voices/load-voice';
 import { createLongAudio } from './voices/long-audio';
 import { createReadyVoice } from './voices/ready-voice';

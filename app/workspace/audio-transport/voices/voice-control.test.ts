@@ -10,7 +10,7 @@ import type { OutputStream } from '../engines/stream';
 import type { Holdings } from '../holdings';
 import { behindHeld } from '../preparation/missing-sound';
 import type { Preparations, PreparedSound } from '../preparation/preparations';
-import { createCycle } from './cycle';
+import { createCycle } from './follow-sound';
 import { createLoadVoice } from './load-voice';
 import { createLongAudio } from './long-audio';
 import { createReadyVoice } from './ready-voice';

@@ -4,7 +4,7 @@ import type { Needs } from '../../services';
 import { reportPlaybackStartupLatency } from '../../startup-latency';
 import type { Transport } from '..';
 import type { OutputStream } from '../engines/stream';
-import type { Cycle } from './cycle';
+import type { Cycle } from './follow-sound';
 import type { LongAudio } from './long-audio';
 import type { ReadyVoice } from './ready-voice';
 import type { VoiceRequests } from './voice-requests';
