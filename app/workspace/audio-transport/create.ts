@@ -10,10 +10,11 @@ import { createPcmDiagnostics } from './preparation/pcm-diagnostics';
 import { formatPreparationReport } from './preparation/preparation-report';
 import { createPreparationWindow } from './preparation/preparation-window';
 import { createPreparations } from './preparation/preparations';
-import { createCycle } from './voices/follow-sound';
+import { createFollowSound } from './voices/follow-sound';
 import { createLoadVoice } from './voices/load-voice';
 import { createLongAudio } from './voices/long-audio';
 import { createReadyVoice } from './voices/ready-voice';
+import { createUpdatePasses } from './voices/update-passes';
 import { createVoiceControl } from './voices/voice-control';
 import { createVoiceRequests } from './voices/voice-requests';
 import { Voices } from './voices/voices';
@@ -37,8 +38,9 @@ export function createTransport(
   const requests = createVoiceRequests(services);
   const preparations = createPreparations(services);
   const stream = createOutputStream(services);
-  const longAudio = createLongAudio(services, preparations, requests, (voice) => cycle.arm(voice));
-  const cycle = createCycle(services, requests, longAudio);
+  const followSound = createFollowSound(services, requests);
+  const longAudio = createLongAudio(services, preparations, requests, followSound);
+  const updatePasses = createUpdatePasses(services, requests, longAudio, followSound);
   const window = createPreparationWindow(services, preparations, stream);
   const decodeCache = createDecodeCache(services);
   const readyVoice = createReadyVoice(services, {
@@ -51,7 +53,15 @@ export function createTransport(
 
   return {
     getCuePlaybackAuthority: createEngineChoice(services),
-    ...createVoiceControl(services, { stream, voices, requests, longAudio, cycle, readyVoice }),
+    ...createVoiceControl(services, {
+      stream,
+      voices,
+      requests,
+      longAudio,
+      followSound,
+      updatePasses,
+      readyVoice,
+    }),
     getVoice(active) {
       const voice = voices.get(active);
       return voice?.loaded ? voice : null;

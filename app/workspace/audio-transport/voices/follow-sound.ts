@@ -2,21 +2,15 @@ import type { VoicePlace } from '../../../bridge/requests/passes';
 import { errorText } from '../../../morvane-core/error-text';
 import { endOfStretch, PASS_RATE, toFrame } from '../../../morvane-core/sound/passes';
 import type { Needs } from '../../services';
-import { getCuePasses, getDurationSeconds, getHeard } from '../../show-model';
-import type { LongAudio } from './long-audio';
+import { getDurationSeconds } from '../../show-model';
 import type { VoiceRequests } from './voice-requests';
 import type { CueVoice } from './voices';
 
 /**
- * The engine jumps back at the end of a loop by itself. Here it learns of changed points and
- * released loops, and playback learns of each jump and of the end of the sound.
+ * The engine jumps back at the end of a loop by itself. Playback learns here of each jump and of the
+ * end of the sound. To be called whenever the sound goes on, from wherever.
  */
-export interface Cycle {
-  /** To be called whenever the sound goes on, from wherever. */
-  arm(voice: CueVoice): void;
-  /** What the cue plays may have changed: its points, or its loop was let go. */
-  update(voice: CueVoice): void;
-}
+export type FollowSound = (voice: CueVoice) => void;
 
 /** The engine is asked once more so long before the end: its clock is not the page's. */
 const LOOK_AHEAD_MS = 20;
@@ -25,32 +19,28 @@ const SHORTEST_PAUSE_MS = 50;
 const LONGEST_PAUSE_MS = 60_000;
 /** A voice that stands still so long has ended, or its device has. */
 const STANDSTILL_MS = 1000;
-/** While a point is dragged, the engine hears of it no more often. */
-const SHORTEST_UPDATE_MS = 50;
 
-export function createCycle(
-  services: Needs<'clock' | 'playback' | 'show' | 'watchdogLog'>,
-  requests: VoiceRequests,
-  longAudio: LongAudio,
-): Cycle {
+export function createFollowSound(
+  services: Needs<'clock' | 'playback' | 'watchdogLog'>,
+  requests: Pick<VoiceRequests, 'place'>,
+): FollowSound {
   const { clock } = services;
-  const updates = new WeakMap<CueVoice, { isDue: boolean }>();
 
-  function arm(voice: CueVoice): void {
+  function followSound(voice: CueVoice): void {
     voice.endTimer();
     if (!voice.state.plays || voice.state.sought || voice.stay.ended) return;
-    let isArmed = true;
+    let isFollowed = true;
     let stopWaiting = () => {};
     voice.endTimer = () => {
-      isArmed = false;
+      isFollowed = false;
       stopWaiting();
     };
     const wait = (ms: number) =>
       new Promise<void>((resolve) => {
         stopWaiting = clock.after(ms, resolve);
       });
-    follow(voice, () => isArmed, wait).catch((error) => {
-      if (!isArmed) return;
+    askUntilEnd(voice, () => isFollowed, wait).catch((error) => {
+      if (!isFollowed) return;
       services.watchdogLog('native-loop-cycle-end-failed', {
         cueId: voice.active.cue.id,
         error: errorText(error),
@@ -59,16 +49,16 @@ export function createCycle(
     });
   }
 
-  async function follow(
+  async function askUntilEnd(
     voice: CueVoice,
-    isArmed: () => boolean,
+    isFollowed: () => boolean,
     wait: (ms: number) => Promise<void>,
   ): Promise<void> {
     let last: VoicePlace | null = null;
     let movedAt = clock.now();
-    while (isArmed()) {
+    while (isFollowed()) {
       const place = await requests.place(voice);
-      if (!isArmed()) return;
+      if (!isFollowed()) return;
       if (last && place.turns !== last.turns) {
         services.playback.setMediaSeconds(voice.active, place.seconds);
       }
@@ -100,45 +90,7 @@ export function createCycle(
     services.playback.finishCueWithPostWait(active, `Cue ${active.cue.number} finished`);
   }
 
-  /** New points count from where the sound stands: repeats that were heard aren't made again. */
-  async function update(voice: CueVoice): Promise<void> {
-    const running = updates.get(voice);
-    if (running) {
-      running.isDue = true;
-      return;
-    }
-    const own = { isDue: true };
-    updates.set(voice, own);
-    while (own.isDue && !voice.holdings.ended) {
-      own.isDue = false;
-      await send(voice).catch((error) =>
-        services.watchdogLog('native-passes-update-failed', {
-          cueId: voice.active.cue.id,
-          error: errorText(error),
-        }),
-      );
-      await new Promise<void>((resolve) => clock.after(SHORTEST_UPDATE_MS, resolve));
-    }
-    updates.delete(voice);
-  }
-
-  async function send(voice: CueVoice): Promise<void> {
-    const { active, stay, state, planNow: plan } = voice;
-    // One that isn't ready yet, or is on its way elsewhere, is asked again when it is there.
-    if (!state.released || state.sought || plan === voice.plan) return;
-    const place = await requests.place(voice);
-    if (stay.ended || place.through) return;
-    const heard = getHeard(voice.passes, voice.heard, place);
-    const passes = getCuePasses(active.cue, active, heard);
-    Object.assign(voice, { heard, passes, plan });
-    await requests.setPasses(voice, passes, null);
-    if (stay.ended) return;
-    services.playback.setMediaSeconds(active, await requests.position(voice));
-    arm(voice);
-    longAudio.follow(voice);
-  }
-
-  return { arm, update };
+  return followSound;
 }
 
 /** The sound at which it stands is still being decoded. */

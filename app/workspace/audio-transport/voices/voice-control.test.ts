@@ -10,10 +10,11 @@ import type { OutputStream } from '../engines/stream';
 import type { Holdings } from '../holdings';
 import { behindHeld } from '../preparation/missing-sound';
 import type { Preparations, PreparedSound } from '../preparation/preparations';
-import { createCycle } from './follow-sound';
+import { createFollowSound } from './follow-sound';
 import { createLoadVoice } from './load-voice';
 import { createLongAudio } from './long-audio';
 import { createReadyVoice } from './ready-voice';
+import { createUpdatePasses } from './update-passes';
 import { createVoiceControl } from './voice-control';
 import type { VoiceRequests } from './voice-requests';
 import { Voices } from './voices';
@@ -113,9 +114,13 @@ function openShowWithEngine(pick: Pick) {
   const { requests } = engine;
   const { unplug, ...preparations } = createDecoder(clock, pick);
   const stream = { engine: 'wasapi', sampleRate: PASS_RATE, device: null, join: done };
-  const longAudio = createLongAudio(services, preparations, requests, (voice) => cycle.arm(voice));
-  const cycle = createCycle(services, requests, longAudio);
-  const parts = { stream: stream as unknown as OutputStream, voices, requests, longAudio, cycle };
+  const followSound = createFollowSound(services, requests);
+  const longAudio = createLongAudio(services, preparations, requests, followSound);
+  const updatePasses = createUpdatePasses(services, requests, longAudio, followSound);
+  const parts = {
+    stream: stream as unknown as OutputStream,
+    ...{ voices, requests, longAudio, followSound, updatePasses },
+  };
   const readyVoice = createReadyVoice(services, {
     ...parts,
     preparations,

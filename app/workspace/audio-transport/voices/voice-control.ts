@@ -4,9 +4,10 @@ import type { Needs } from '../../services';
 import { reportPlaybackStartupLatency } from '../../startup-latency';
 import type { Transport } from '..';
 import type { OutputStream } from '../engines/stream';
-import type { Cycle } from './follow-sound';
+import type { FollowSound } from './follow-sound';
 import type { LongAudio } from './long-audio';
 import type { ReadyVoice } from './ready-voice';
+import type { UpdatePasses } from './update-passes';
 import type { VoiceRequests } from './voice-requests';
 import { change } from './voice-state';
 import type { CueVoice, Voices } from './voices';
@@ -28,7 +29,8 @@ interface Parts {
   voices: Voices;
   requests: VoiceRequests;
   longAudio: LongAudio;
-  cycle: Cycle;
+  followSound: FollowSound;
+  updatePasses: UpdatePasses;
   readyVoice: ReadyVoice;
 }
 
@@ -38,7 +40,7 @@ const PREPARED_START_MS = 12;
 /** What playback does with the sound of a running cue. */
 export function createVoiceControl(
   services: Needs<'bridge' | 'clock' | 'playback' | 'show' | 'transport' | 'watchdogLog'>,
-  { stream, voices, requests, longAudio, cycle, readyVoice }: Parts,
+  { stream, voices, requests, longAudio, followSound, updatePasses, readyVoice }: Parts,
 ): VoiceControl {
   const { bridge, clock } = services;
 
@@ -55,8 +57,8 @@ export function createVoiceControl(
   function goOnFrom(voice: CueVoice, seconds: number): void {
     if (voice.state.sought || voice.stay.ended) return;
     services.playback.setMediaSeconds(voice.active, seconds);
-    cycle.arm(voice);
-    cycle.update(voice);
+    followSound(voice);
+    updatePasses(voice);
     longAudio.follow(voice);
   }
 
@@ -92,7 +94,7 @@ export function createVoiceControl(
         const isOfCue = changes.some(
           (change) => change.what === 'cue' && change.cue === active.cue,
         );
-        if (isOfCue) cycle.update(voice);
+        if (isOfCue) updatePasses(voice);
       });
       voice.holdings.own(stopListening);
       try {
@@ -176,7 +178,7 @@ export function createVoiceControl(
 
     releaseLoop(active) {
       const voice = voices.get(active);
-      if (voice) cycle.update(voice);
+      if (voice) updatePasses(voice);
     },
 
     async finalizeNativeAudioPlayback(active) {
