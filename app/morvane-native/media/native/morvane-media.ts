@@ -6,7 +6,7 @@ import { PcmMemory } from './preparation/memory';
 import { Preparations } from './preparation/preparations';
 import { WaveformJobs } from './waveform/waveform-jobs';
 import { createMediaThread, type MediaThread } from './worker/media-thread';
-import type { WantedSound } from './worker/messages';
+import type { SoundRange } from './worker/messages';
 
 const memory = new PcmMemory();
 /** Analyses have a thread of their own, so that no sound waits for them. */
@@ -34,7 +34,7 @@ const preparation = answer('PREPARATION_NOT_FOUND', 'This sound is not prepared.
 const analysis = answer('ANALYSIS_NOT_FOUND', 'This file has not been analysed.');
 
 function prepare(
-  wanted: Pick<WantedSound, 'file' | 'sampleRate' | 'channels' | 'stream'>,
+  wanted: Pick<SoundRange, 'file' | 'sampleRate' | 'channels' | 'stream'>,
   startSeconds = 0,
   durationSeconds = Number.POSITIVE_INFINITY,
 ): MediaReply<Preparation> {

@@ -2,7 +2,7 @@ import { availableParallelism } from 'node:os';
 import { isDeepStrictEqual } from 'node:util';
 import { errorText } from '../../../../morvane-core/error-text';
 import { DecoderDied } from '../ffmpeg/decoder';
-import type { Decoding, WantedSound } from '../worker/messages';
+import type { Decoding, SoundRange } from '../worker/messages';
 import type { PcmMemory } from './memory';
 import { SoundReader } from './sound-reader';
 
@@ -11,7 +11,7 @@ const AT_ONCE = Math.max(2, Math.floor(availableParallelism() / 2));
 
 interface Job {
   id: number;
-  sound: WantedSound;
+  sound: SoundRange;
   reader?: SoundReader;
   /** Nobody wants it any more. */
   stopped: boolean;
@@ -29,7 +29,7 @@ export class DecodeQueue {
     private readonly report: (id: number, now: Decoding) => void,
   ) {}
 
-  add(id: number, sound: WantedSound): void {
+  add(id: number, sound: SoundRange): void {
     this.#waiting.push({ id, sound, stopped: false });
     this.#startNext();
   }
@@ -122,10 +122,10 @@ export class DecodeQueue {
   }
 
   /** The reader of the stream, when the sound goes on where that has stopped; else a new one. */
-  #readerFor({ stream, from, to: _, ...format }: WantedSound): SoundReader {
+  #readerFor({ stream, from, to: _, ...source }: SoundRange): SoundReader {
     const open = stream === undefined ? undefined : this.#streams.get(stream);
-    if (open?.position === from && isDeepStrictEqual(open.format, format)) return open;
-    const reader = new SoundReader(this.ffmpeg, format, from);
+    if (open?.position === from && isDeepStrictEqual(open.source, source)) return open;
+    const reader = new SoundReader(this.ffmpeg, source, from);
     if (stream !== undefined) {
       open?.close();
       this.#streams.set(stream, reader);
@@ -136,5 +136,5 @@ export class DecodeQueue {
 
 /** Whoever wants more at a time is going to play it later. */
 const LONGEST_PIECE_SECONDS = 60;
-const isWhole = ({ from, to, sampleRate }: WantedSound) =>
+const isWhole = ({ from, to, sampleRate }: SoundRange) =>
   to - from > LONGEST_PIECE_SECONDS * sampleRate;

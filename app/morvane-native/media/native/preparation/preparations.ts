@@ -7,7 +7,7 @@ import type {
 import { errorText } from '../../../../morvane-core/error-text';
 import { freeSoonAfterUse, letGo } from '../../../shared-samples';
 import type { LookAtFile } from '../../module';
-import type { Decoding, Order, WantedSound } from '../worker/messages';
+import type { Decoding, Order, SoundRange } from '../worker/messages';
 import { identify } from './file-identity';
 import { MEMORY_LIMIT, type PcmMemory } from './memory';
 
@@ -29,7 +29,7 @@ interface Preparation {
   ended: { state: 'cancelled' } | { state: 'failed'; error: string } | null;
 }
 
-type Wanted = Omit<WantedSound, 'identity'>;
+type Wanted = Omit<SoundRange, 'identity'>;
 
 export class Preparations {
   readonly #preparations = new Map<Handle, Preparation>();
@@ -170,7 +170,7 @@ export class Preparations {
     return this.#lastId;
   }
 
-  #use(wanted: WantedSound): Sound {
+  #use(wanted: SoundRange): Sound {
     const { identity, sampleRate, channels, from, to } = wanted;
     const key = [identity, sampleRate, channels, from, to].join('|');
     let sound = this.#shared.get(key);

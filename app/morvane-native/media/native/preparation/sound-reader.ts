@@ -4,7 +4,8 @@ import { findExactStart, ROUGH_CONTAINERS } from '../ffmpeg/landing';
 import type { WavFormat } from '../ffmpeg/wav-header';
 import { MEMORY_LIMIT } from './memory';
 
-export interface SoundFormat {
+/** A file as it is now, and the format that its sound is wanted in. */
+export interface SoundFile {
   file: string;
   /** Another one when the file was written again. */
   identity: string;
@@ -38,12 +39,12 @@ export class SoundReader {
 
   constructor(
     private readonly ffmpeg: string,
-    readonly format: SoundFormat,
+    readonly source: SoundFile,
     /** The next frame. */
     public position: number,
   ) {
-    this.#startSeconds = Math.max(0, Math.floor(position / format.sampleRate) - LEAD_SECONDS);
-    this.#surplus = position - this.#startSeconds * format.sampleRate;
+    this.#startSeconds = Math.max(0, Math.floor(position / source.sampleRate) - LEAD_SECONDS);
+    this.#surplus = position - this.#startSeconds * source.sampleRate;
     this.#decoder = this.#start({});
   }
 
@@ -51,10 +52,10 @@ export class SoundReader {
     if (this.#isClosed) throw new Error('The decoder was closed.');
     return new Decoder({
       ffmpeg: this.ffmpeg,
-      file: this.format.file,
+      file: this.source.file,
       start: { seconds: this.#startSeconds },
       samples: '32-bit float',
-      format: this.format,
+      format: this.source,
       ...how,
     });
   }
@@ -64,7 +65,7 @@ export class SoundReader {
     const how: HowToRead = {};
     if (this.#startSeconds > 0 && ROUGH_CONTAINERS.has(await this.#decoder.container)) {
       this.#decoder.close();
-      const start = await findExactStart(this.ffmpeg, this.format.file, this.#startSeconds);
+      const start = await findExactStart(this.ffmpeg, this.source.file, this.#startSeconds);
       if (start) how.start = start;
       this.#decoder = this.#start(how);
     }
@@ -91,7 +92,7 @@ export class SoundReader {
     }
 
     const hasRested = this.#memories.length > 0;
-    const spread = this.format.channels / channels;
+    const spread = this.source.channels / channels;
     const memory = this.#memoryFor(Math.min(frames * each * spread, MEMORY_LIMIT));
     let bytes = 0;
     for await (const piece of this.#pieces(frames * each)) {
@@ -103,7 +104,7 @@ export class SoundReader {
     const failure = got < frames ? await this.#decoder.failure() : null;
     if (failure && (hasRested || failure instanceof DecoderDied)) throw failure;
     this.position += got;
-    const samples = memory.take(got * this.format.channels);
+    const samples = memory.take(got * this.source.channels);
     silenceWhatIsNoNumber(samples, got * channels);
     if (spread > 1) spreadToBothSides(samples);
     return samples;

@@ -1,10 +1,10 @@
-import type { SoundFormat } from '../preparation/sound-reader';
+import type { SoundFile } from '../preparation/sound-reader';
 import type { Waveform } from '../waveform/analyse';
 
 /** The messages between the module and a thread that steers decoders. */
 
 /** The frames from `from` up to `to`, which is infinite for a whole file. */
-export interface WantedSound extends SoundFormat {
+export interface SoundRange extends SoundFile {
   from: number;
   to: number;
   /** Names the decoder that goes on from one range to the next. */
@@ -12,7 +12,7 @@ export interface WantedSound extends SoundFormat {
 }
 
 export type Order =
-  | { decode: number; sound: WantedSound }
+  | { decode: number; sound: SoundRange }
   | { stopDecoding: number }
   | { endStream: string }
   | { analyse: number; file: string }
