@@ -70,9 +70,11 @@ for (const engine of ['wasapi-shared', 'standard'] as const) {
     await operate();
     await wait(500);
     await recording.end();
-    // Compressed noise goes beyond the full level here and there, where a device can't follow.
-    const source = soundOf(file).map((sample) => Math.max(-1, Math.min(1, sample)));
-    return stretchesOf(recording.samples(), source, tolerance);
+    // Compressed noise goes beyond the full level here and there, where not every device can follow.
+    const [heard, source] = [recording.samples(), soundOf(file)].map((samples) =>
+      samples.map((sample) => Math.max(-1, Math.min(1, sample))),
+    ) as [Float32Array, Float32Array];
+    return stretchesOf(heard, source, tolerance);
   }
   const figure = (name: string, atMost: number, measure: () => Promise<number>) =>
     showFigure({ name: `${name}, ${engine}`, unit: 'ms', atMost, runs: 1, warm: true, measure });

@@ -1,7 +1,7 @@
 import { createInterface } from 'node:readline';
 import type { RunningProgram } from '../../../programs/running-program';
 import { startProgram } from '../../../programs/start-program';
-import { LATE_SECONDS, type Start, startArguments } from './landing';
+import { LATE_SECONDS, type Start, startArguments } from './exact-start';
 import { PLAYLISTS, readLogLine } from './log';
 import { readWavHeader, type WavFormat } from './wav-header';
 

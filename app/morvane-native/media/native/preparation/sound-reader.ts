@@ -1,6 +1,6 @@
 import { SampleMemory } from '../../../shared-samples';
 import { Decoder, DecoderDied, type DecoderOptions, UnknownLayout } from '../ffmpeg/decoder';
-import { findExactStart, ROUGH_CONTAINERS } from '../ffmpeg/landing';
+import { findExactStart, ROUGH_CONTAINERS } from '../ffmpeg/exact-start';
 import type { WavFormat } from '../ffmpeg/wav-header';
 import { MEMORY_LIMIT } from './memory';
 
