@@ -197,7 +197,8 @@ test('several cues are visited without a change, take one entry and give it back
   await delay.focus();
   await page.keyboard.type('7');
   await page.keyboard.press('Enter');
-  const delays = async () => (await page.locator('.cue-delay-in-cell').allInnerTexts()).join(' ');
+  const delays = async () =>
+    (await page.locator('.cue-row .cue-delay-in').allInnerTexts()).join(' ');
   await untilEqual(delays, '00:07 00:07 00:07');
   await page.keyboard.press('Control+z');
   await untilEqual(delays, '00:02 00:05 00:00');

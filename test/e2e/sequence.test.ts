@@ -33,7 +33,7 @@ before(async () => {
 after(() => app.close());
 
 const block = (row: number) => page.locator('.sequence-block').nth(row);
-const delayIn = (row: number) => page.locator('.cue-delay-in-cell').nth(row).innerText();
+const delayIn = (row: number) => page.locator('.cue-row .cue-delay-in').nth(row).innerText();
 
 test('a block is dragged to its Delay In, and the others follow', async () => {
   const [first, second] = [await block(0).boundingBox(), await block(1).boundingBox()];

@@ -1,3 +1,4 @@
+import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 import { isPlayableCue } from '../../show-model';
 
@@ -12,8 +13,13 @@ export function isGoButtonAvailable({ show }: Needs<'show'>): boolean {
  * Marks the GO button as unavailable when nothing would play. It can be pressed all the same, and
  * the log then says why nothing plays.
  */
-export function updateGoButtonAvailability(services: Needs<'show'>, button: HTMLElement): void {
-  const isAvailable = isGoButtonAvailable(services);
-  button.classList.toggle('is-unavailable', !isAvailable);
-  button.ariaDisabled = isAvailable ? null : 'true';
+export function followGoButtonAvailability(services: Needs<'show'>): void {
+  const button = findElement('goBtn');
+  const draw = () => {
+    const isAvailable = isGoButtonAvailable(services);
+    button.classList.toggle('is-unavailable', !isAvailable);
+    button.ariaDisabled = isAvailable ? null : 'true';
+  };
+  services.show.onChange(draw);
+  draw();
 }

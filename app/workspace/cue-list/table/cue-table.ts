@@ -1,3 +1,5 @@
+import { render } from 'lit-html';
+import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import { MorvaneLifecycleDebugCounters } from '../../lifecycle-counters';
 import type { Needs } from '../../services';
@@ -15,7 +17,8 @@ import type { CueSelecting } from '../selection/select-cue';
 import type { TransferDrag } from '../tabs/transfer-drag';
 import { showCueTransferContextMenu } from '../tabs/transfer-menu';
 import { arrangeRows } from './arrange-rows';
-import { drawCueRow, explainName } from './cue-row';
+import { explainName, heads } from './columns';
+import { drawCueRow } from './cue-row';
 import { createInPlaceEdit } from './in-place-edit';
 import { bindRowDrag, type RowAt } from './row-drag';
 import { getDelayInText, getRowView, isSameView, type RowView } from './row-view';
@@ -41,9 +44,10 @@ export function showCueTable(
   services: Needs<'show' | 'cueList' | 'playback' | 'media' | 'clock'>,
   { clickCueRow }: Pick<CueSelecting, 'clickCueRow'>,
   transfer: TransferDrag,
-  body: HTMLElement,
 ): CueTable {
   const { show, cueList, playback, media, clock } = services;
+  const body = findElement('cueTableBody');
+  render(heads, findElement('cueTableHead'));
   const edit = createInPlaceEdit(services, (cue) => drawRowsSoon([cue]));
   const rows = new Map<Cue, Row>();
   const cueOf = new WeakMap<Element, Cue>();
@@ -216,7 +220,7 @@ export function showCueTable(
       drawSoon();
     },
     showDelayIn(cue, remaining) {
-      const cell = rows.get(cue)?.element.querySelector<HTMLElement>('.cue-delay-in-cell');
+      const cell = rows.get(cue)?.element.querySelector<HTMLElement>('.cue-delay-in');
       if (!cell) return;
       const title = remaining === null ? '' : `Delay In countdown: ${remaining}`;
       if (cell.title === title) return;

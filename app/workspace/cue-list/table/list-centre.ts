@@ -1,8 +1,13 @@
 import type { Clock } from '../../../morvane-core/clock';
+import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
 
-/** Tells the styles where the middle of the cue list is: title and counts stand above and below. */
-export function startMainCuelistCenterSync(clock: Clock, area: HTMLElement): void {
+/**
+ * Publishes where the middle of the cue list is, as a variable for styles. Those of this page do
+ * without it.
+ */
+export function startMainCuelistCenterSync(clock: Clock): void {
+  const area = findElement('cueListArea');
   const publish = oncePerFrame(clock, () => {
     const { left, width } = area.getBoundingClientRect();
     if (width <= 0) return;

@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { findElement } from '../../../page/find-element';
 import { nameField } from '../../../page/name-field';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import { countText } from '../../count-text';
@@ -18,12 +19,10 @@ export function listOfTab({ show }: Needs<'show'>, tab: HTMLElement | null): Cue
 }
 
 /** Draws a tab for each list, and lets the operator show, name, move and delete them. */
-export function showListTabs(
-  services: Needs<'show' | 'clock'>,
-  strip: HTMLElement,
-  addButton: HTMLElement,
-): void {
+export function showListTabs(services: Needs<'show' | 'clock'>): void {
   const { show, clock } = services;
+  const strip = findElement('cueListTabs');
+  const addButton = findElement('addCueListTab');
   let renamed: CueList | null = null;
 
   function draw(): void {
