@@ -7,6 +7,7 @@ import { setupMediaDragDrop } from './import/media-drag';
 import { bindControlCueMenu } from './left-panel/control-cue-menu';
 import { bindCueTools } from './left-panel/cue-tools';
 import { followGoButtonAvailability, isGoButtonAvailable } from './left-panel/go-button';
+import { bindNotesBox } from './left-panel/notes-box';
 import { bindTransportButtons } from './left-panel/transport-buttons';
 import { createProblems, type Problems } from './problems/problems';
 import { setupCueListEmptySelectionClear } from './selection/empty-space';
@@ -61,6 +62,7 @@ export function createCueListView(
         ['the middle of the list', () => startMainCuelistCenterSync(services.clock)],
         ['the GO button', () => followGoButtonAvailability(services)],
         ['the transport', () => bindTransportButtons(services)],
+        ['the notes', () => bindNotesBox(services)],
         ['the cue tools', () => bindCueTools(services)],
         ['the control cues', () => bindControlCueMenu(services)],
         ['importing media', () => setupEmptyImportCard(services)],

@@ -1,11 +1,11 @@
 import { findElement } from '../../page/find-element';
 import type { Needs } from '../services';
 import { CONTROL_TYPES, type Cue, type CueType, isOneOf, MEDIA_SOURCE_TYPES } from '../show-model';
-import type { Entering } from './enter';
-import type { Field } from './field';
+import type { HotKeyCapture } from './capture/hot-key-capture';
+import type { MidiCapture } from './capture/midi-capture';
+import type { Entering } from './editing/enter';
+import type { Field } from './editing/field';
 import { sourceField } from './fields/general';
-import type { HotKeyCapture } from './hot-key-capture';
-import type { MidiCapture } from './midi-capture';
 
 /** The buttons beside the fields. They store in the same way as the fields, by `Entering`. */
 

@@ -1,6 +1,5 @@
 import { bindParts } from '../bind-parts';
 import type { Inspector } from '.';
-import { bindNotesBox } from './notes-box';
 import { createPanel, type Panel, type PanelNeeds } from './panel';
 import { createTabStrip } from './tab-strip';
 import { bindPropertiesWheelBoundaryGuard } from './wheel-guard';
@@ -20,7 +19,6 @@ export function createInspector(services: PanelNeeds): Inspector {
           },
         ],
         ['the wheel over the inspector', bindPropertiesWheelBoundaryGuard],
-        ['the notes', () => bindNotesBox(services)],
       ]);
     },
     ...tabs,

@@ -5,7 +5,7 @@ import {
   getDuckLevelDb,
   USUAL_DUCK_DB,
 } from '../../show-model';
-import { type Field, textField } from '../field';
+import { type Field, textField } from '../editing/field';
 
 /** The rows for what an Audio or Video cue does to sound when it starts. */
 

@@ -1,6 +1,6 @@
 import { clampCueSourceMixerDb, formatCueSourceMixerDb } from '../../../morvane-core/sound/levels';
 import { formatDuration } from '../../../morvane-core/time-text';
-import { type Field, textField } from '../field';
+import { type Field, textField } from '../editing/field';
 
 const FADE = ['Fade'] as const;
 const SILENCE = -100;

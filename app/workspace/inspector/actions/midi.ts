@@ -2,8 +2,8 @@ import { getMidiReadiness } from '../../../morvane-core/control/midi-readiness';
 import { midiProfiles } from '../../../morvane-core/settings/midi-profiles';
 import type { Needs } from '../../services';
 import { type Cue, midiNoteName, type NumberField, readNumberField } from '../../show-model';
-import { type Field, textField } from '../field';
-import { getSendingProfileChoices } from '../midi-profile-choices';
+import { type Field, textField } from '../editing/field';
+import { getSendingProfileChoices } from '../fields/midi-profile-choices';
 import type { Readout } from '../readout';
 
 const MIDI = ['MIDI'] as const;

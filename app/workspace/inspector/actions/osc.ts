@@ -1,6 +1,6 @@
 import type { Needs } from '../../services';
 import { getOscCueValidation } from '../../show-model';
-import { type Field, textField } from '../field';
+import { type Field, textField } from '../editing/field';
 import type { Readout } from '../readout';
 
 const OSC = ['OSC'] as const;

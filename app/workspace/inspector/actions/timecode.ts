@@ -9,8 +9,8 @@ import {
 } from '../../../morvane-core/control/timecode';
 import type { Needs } from '../../services';
 import { type Cue, type CueFields, readNumberField } from '../../show-model';
-import { type Field, textField } from '../field';
-import { getSendingProfileChoices } from '../midi-profile-choices';
+import { type Field, textField } from '../editing/field';
+import { getSendingProfileChoices } from '../fields/midi-profile-choices';
 import type { Readout } from '../readout';
 
 const TIMECODE = ['Timecode'] as const;

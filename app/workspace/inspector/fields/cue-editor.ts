@@ -1,5 +1,5 @@
 import { cueLoopIsEnabled, ensureCueLoopDefaults } from '../../show-model';
-import { boxField, type Field } from '../field';
+import { boxField, type Field } from '../editing/field';
 
 export const cueEditorFields: readonly Field[] = [
   boxField({

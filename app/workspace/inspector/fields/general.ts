@@ -18,7 +18,7 @@ import {
   MEDIA_SOURCE_TYPES,
   withNumber,
 } from '../../show-model';
-import { boxField, type Field, textField } from '../field';
+import { boxField, type Field, textField } from '../editing/field';
 
 /** Whether the cue's length follows from something else, so that nobody can enter it. */
 function isLengthGiven(cue: Cue): boolean {

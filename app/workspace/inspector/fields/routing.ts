@@ -15,7 +15,7 @@ import {
   getCueAudioOutputValue,
   MEDIA_SOURCE_TYPES,
 } from '../../show-model';
-import { type Field, textField } from '../field';
+import { type Field, textField } from '../editing/field';
 import {
   buildAudioChannelOptions,
   getAudioOutputChoices,

@@ -5,7 +5,7 @@ import {
   groupLoopIsOn,
   parseLoopCountInput,
 } from '../../show-model';
-import { type Field, textField } from '../field';
+import { type Field, textField } from '../editing/field';
 
 const GROUP = ['Group'] as const;
 

@@ -9,7 +9,7 @@ import {
 import { getDefaultAutomationOscMessage } from '../../../morvane-core/control/start-rules';
 import { normalizeTimecodeValue } from '../../../morvane-core/control/timecode';
 import type { Cue, CueFields } from '../../show-model';
-import { boxField, type Choice, type Field, textField } from '../field';
+import { boxField, type Choice, type Field, textField } from '../editing/field';
 
 /** What starts a cue besides GO. A trigger that is switched on brings along what its row shows. */
 

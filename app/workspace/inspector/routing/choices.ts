@@ -6,7 +6,7 @@ import {
   hasOwnDevice,
   resolveSavedAudioProfileReference,
 } from '../../../morvane-core/sound/audio-profiles';
-import type { Choice } from '../field';
+import type { Choice } from '../editing/field';
 
 /** What the lists of the Routing tab offer. */
 

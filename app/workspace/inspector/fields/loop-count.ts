@@ -1,5 +1,5 @@
-import { findElement } from '../../page/find-element';
-import { openText } from '../../page/text-field';
+import { findElement } from '../../../page/find-element';
+import { openText } from '../../../page/text-field';
 
 /**
  * The loop count is changed after a double click or Enter, so that nobody types into it unasked.

@@ -1,4 +1,4 @@
-import { type Cue, type CueFields, type CueType, isOneOf } from '../show-model';
+import { type Cue, type CueFields, type CueType, isOneOf } from '../../show-model';
 
 /** What a control shows, or what was entered there. */
 export type Entry = string | boolean;

@@ -1,9 +1,9 @@
-import { formatCapturedHotKey } from '../../morvane-core/control/hot-key';
-import { captureKey } from '../../page/capture-key';
-import { findElement } from '../../page/find-element';
-import type { Needs } from '../services';
-import type { Entering } from './enter';
-import { hotKeyField, NO_KEY } from './fields/triggers';
+import { formatCapturedHotKey } from '../../../morvane-core/control/hot-key';
+import { captureKey } from '../../../page/capture-key';
+import { findElement } from '../../../page/find-element';
+import type { Needs } from '../../services';
+import type { Entering } from '../editing/enter';
+import { hotKeyField, NO_KEY } from '../fields/triggers';
 
 /** Learns a hot key from the keyboard: the next key that is pressed, whatever else it does. */
 export interface HotKeyCapture {

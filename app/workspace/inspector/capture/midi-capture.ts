@@ -1,12 +1,12 @@
 import {
   formatAutomationMidiAssignment,
   normalizeAutomationMidiAssignment,
-} from '../../morvane-core/control/start-rules';
-import { findElement } from '../../page/find-element';
-import type { Needs } from '../services';
-import type { Cue } from '../show-model';
-import type { Entering } from './enter';
-import type { Readout } from './readout';
+} from '../../../morvane-core/control/start-rules';
+import { findElement } from '../../../page/find-element';
+import type { Needs } from '../../services';
+import type { Cue } from '../../show-model';
+import type { Entering } from '../editing/enter';
+import type { Readout } from '../readout';
 
 /** Learns what starts a cue from the MIDI device: the next note or controller that it sends. */
 export interface MidiCapture {

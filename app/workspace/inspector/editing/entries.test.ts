@@ -1,17 +1,22 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { openShow } from '../../../test/support/run-show';
-import { type Cue, type CueFields, getCueRuntimeMessage, setCueRuntimeState } from '../show-model';
-import { audioActionFields } from './actions/audio';
-import { fadeFields } from './actions/fade';
-import { createMidiFields } from './actions/midi';
-import { createTimecodeFields } from './actions/timecode';
+import { openShow } from '../../../../test/support/run-show';
+import {
+  type Cue,
+  type CueFields,
+  getCueRuntimeMessage,
+  setCueRuntimeState,
+} from '../../show-model';
+import { audioActionFields } from '../actions/audio';
+import { fadeFields } from '../actions/fade';
+import { createMidiFields } from '../actions/midi';
+import { createTimecodeFields } from '../actions/timecode';
+import { cueEditorFields } from '../fields/cue-editor';
+import { generalFields } from '../fields/general';
+import { runModeFields } from '../fields/run-mode';
+import { createTriggerFields } from '../fields/triggers';
 import { createEntering } from './enter';
 import { BULK_MIXED_VALUE, type Entry, type Field, readEntry, viewField } from './field';
-import { cueEditorFields } from './fields/cue-editor';
-import { generalFields } from './fields/general';
-import { runModeFields } from './fields/run-mode';
-import { createTriggerFields } from './fields/triggers';
 
 const noSettings = {} as Parameters<typeof createMidiFields>[0];
 const fields: readonly Field[] = [

@@ -1,6 +1,6 @@
-import { findElement } from '../../page/find-element';
-import type { Needs } from '../services';
-import type { Cue } from '../show-model';
+import { findElement } from '../../../page/find-element';
+import type { Needs } from '../../services';
+import type { Cue } from '../../show-model';
 
 /** Shows the notes of the cue in sight, which can be written in both modes. */
 export function bindNotesBox({ show, editInProgress }: Needs<'show' | 'editInProgress'>): void {

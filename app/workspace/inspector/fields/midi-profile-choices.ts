@@ -1,10 +1,10 @@
-import { resolveNativeMidiDeviceByIdOrName } from '../../morvane-core/control/midi-device';
-import type { MidiDevice } from '../../morvane-core/control/shortcuts';
-import type { DeepReadonly } from '../../morvane-core/deep-readonly';
-import { midiProfiles } from '../../morvane-core/settings/midi-profiles';
-import type { MidiProfile } from '../../morvane-core/settings/profiles';
-import type { Needs } from '../services';
-import type { Choice } from './field';
+import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/control/midi-device';
+import type { MidiDevice } from '../../../morvane-core/control/shortcuts';
+import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
+import { midiProfiles } from '../../../morvane-core/settings/midi-profiles';
+import type { MidiProfile } from '../../../morvane-core/settings/profiles';
+import type { Needs } from '../../services';
+import type { Choice } from '../editing/field';
 
 /**
  * The MIDI profiles that lists of the inspector offer. One that the cue names and the settings lack

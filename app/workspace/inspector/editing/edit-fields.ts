@@ -1,6 +1,6 @@
-import { findElement } from '../../page/find-element';
-import type { Needs } from '../services';
-import type { Cue, CueFields } from '../show-model';
+import { findElement } from '../../../page/find-element';
+import type { Needs } from '../../services';
+import type { Cue, CueFields } from '../../show-model';
 import {
   describeControl,
   isTextControl,
