@@ -239,7 +239,7 @@ test('undo and redo go back in the text that is written, and elsewhere in the sh
     await untilEqual(() => message.inputValue(), '');
     await selectCue(page, 'Fade 3');
     await openTab(page, 'General');
-    assert.equal(await name.inputValue(), 'Fade 3');
+    await untilEqual(() => name.inputValue(), 'Fade 3');
     await selectCue(page, `Fade 1by ${way}`);
     await name.press('End');
     for (const _ of `by ${way}`) await page.keyboard.press('Backspace');
