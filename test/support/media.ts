@@ -48,6 +48,37 @@ export function makeNoise(type: string, seconds: number, encoding?: string[]): P
   return makeMedia({ type, seconds, sound: ['noise', 'noise'], encoding });
 }
 
+const SONGS: readonly Encoding[] = [['mp3'], ['wav'], ['m4a'], ['aac'], ['ogg'], ['flac']];
+const FILMS: readonly Encoding[] = [
+  ['mp4'],
+  ['mov'],
+  ['mkv'],
+  ['mkv', '-c:a', 'aac'],
+  ['avi'],
+  ['webm', '-c:v', 'libvpx', '-c:a', 'libopus'],
+  ['mpg'],
+];
+type Encoding = [type: string, ...options: string[]];
+
+/** Noise in every container that can be imported, so long that it is fetched bit by bit. */
+export async function makeLongMedia(): Promise<{ name: string; file: string }[]> {
+  const made: { name: string; file: string }[] = [];
+  for (const [type, ...encoding] of [...SONGS, ...FILMS]) {
+    const isFilm = FILMS.some(([film]) => film === type);
+    const file = await makeMedia({
+      type,
+      seconds: 125,
+      sound: ['noise', 'noise'],
+      // It has to be converted, which begins in step at whole seconds alone.
+      sampleRate: 44_100,
+      ...(isFilm && { picture: '#ff0000', size: { width: 64, height: 64 } }),
+      encoding,
+    });
+    made.push({ name: [type, ...encoding].join(' '), file });
+  }
+  return made;
+}
+
 /** The whole file, decoded in one go: stereo at 48000 Hz. */
 export function soundOf(file: string): Float32Array {
   const args = ['-v', 'error', '-i', file, '-f', 'f32le', '-ar', '48000', '-ac', '2', '-'];

@@ -3,7 +3,7 @@ import { copyFileSync, mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import test from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
-import { type Media, makeMedia } from '../../../test/support/media';
+import { makeLongMedia, makeMedia } from '../../../test/support/media';
 import { loadMedia } from '../../../test/support/native-media';
 import { allProcesses } from '../../../test/support/processes';
 import { temporaryFolder } from '../../../test/support/temporary-folder';
@@ -67,21 +67,7 @@ test('ranges hold the very samples that the whole file has there', async () => {
 });
 
 test('a long film or song joins without a seam in every container', async () => {
-  const sound = ['noise', 'noise'] as const;
-  const songs = ['mp3', 'wav', 'm4a', 'aac', 'ogg', 'flac'].map((type) => ({ type, sound }));
-  const picture = { picture: '#ff0000', size: { width: 64, height: 64 } };
-  const films: Pick<Media, 'type' | 'encoding'>[] = [
-    { type: 'mp4' },
-    { type: 'mov' },
-    { type: 'mkv' },
-    { type: 'mkv', encoding: ['-c:a', 'aac'] },
-    { type: 'avi' },
-    { type: 'webm', encoding: ['-c:v', 'libvpx', '-c:a', 'libopus'] },
-    { type: 'mpg' },
-  ];
-  for (const kind of [...songs, ...films.map((film) => ({ ...film, ...picture, sound }))]) {
-    // One rate has to be converted, which begins in step at whole seconds alone.
-    const file = await makeMedia({ ...kind, seconds: 125, sampleRate: 44_100 });
+  for (const { name, file } of await makeLongMedia()) {
     const whole = await prepared(media.prepareAudio(file, RATE, 2));
     // The seam behind what is prepared for GO, a jump, and what follows that.
     for (const start of [10, 71.3, 71.8]) {
@@ -94,7 +80,7 @@ test('a long film or song joins without a seam in every container', async () => 
         (most, sample, i) => Math.max(most, Math.abs(sample - (whole.pcm[at + i] ?? 0))),
         0,
       );
-      assert.ok(apart < 0.001, `${kind.type} from ${start} s: ${apart}`);
+      assert.ok(apart < 0.001, `${name} from ${start} s: ${apart}`);
     }
     media.resetAudioSequentialStream('film');
   }
