@@ -131,6 +131,8 @@ test('a captured key and a learnt pad are GO at once, and a key that was taken a
   await until('GO by the key', async () => (await starts()) === 1);
   await until('GO by the pad', async () => {
     await strike();
+    // Right after it was learnt, a control has to rest.
+    await workspace.waitForTimeout(300);
     return (await starts()) > 1;
   });
 

@@ -107,6 +107,8 @@ export function createPanel(services: PanelNeeds): Panel {
   // In the Sequence panel clicks select other cues. There, only a drag is for those in sight.
   const pressed = '.properties-tabs, .tab-content:not(#tab-timeline), #statusColorPicker';
   for (const part of document.querySelectorAll<HTMLElement>(pressed)) {
+    // Right after a GO the page draws late, and a box would still show the cue before.
+    part.addEventListener('pointerdown', draw);
     holdWhilePressed(services, part);
   }
 
