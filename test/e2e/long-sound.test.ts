@@ -31,11 +31,16 @@ test('long songs and films of every container are heard without a seam, also aft
   await page.locator('#goBtn').click();
 
   /** Waits until each of them has been heard for so long, wherever it was then. */
-  const heardFor = (seconds: number) =>
-    until(`${seconds} s of all`, async () => {
-      const sound = media.map((_, at) => capture.heardOn(...outputOf(at)));
-      return sound.every((one) => soundSecondsOf(one) >= seconds);
-    });
+  async function heardFor(seconds: number): Promise<void> {
+    for (const at of media.keys()) {
+      await until(`${seconds} s of ${media[at]?.name}`, async () => {
+        if (soundSecondsOf(capture.heardOn(...outputOf(at))) >= seconds) return true;
+        // The recording is large, and the sound needs the processor.
+        await page.waitForTimeout(1000);
+        return false;
+      });
+    }
+  }
   await heardFor(12);
   const bar = await page.locator('.running-cue-track').first().boundingBox();
   assert.ok(bar);
