@@ -14,14 +14,6 @@ export function isTextControl(control: HTMLElement): boolean {
   );
 }
 
-/** Check boxes and radio buttons. */
-export function isTickedControl(control: HTMLElement): boolean {
-  return (
-    control instanceof HTMLFieldSetElement ||
-    (control instanceof HTMLInputElement && control.type === 'checkbox')
-  );
-}
-
 export function readControl(control: HTMLElement): Entry {
   if (control instanceof HTMLFieldSetElement) {
     const ticked = [...control.querySelectorAll<HTMLInputElement>(':checked')];
