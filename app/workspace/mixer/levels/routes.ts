@@ -19,22 +19,28 @@ export function getStoredRows({ mixerOutputRouting, mixer }: Cue): readonly unkn
   return [mixerOutputRouting, mixer?.outputRoutes].find(Array.isArray) ?? NO_ROWS;
 }
 
+/** The output that a stored row is for; 0 for what is no row. */
+export function outputOfRow(row: unknown): number {
+  return (isRecord(row) && Number(row.output)) || 0;
+}
+
 /** One row an output. What the cue doesn't say is as in a new cue: left to 1, right to 2. */
 export function normalizeCueMixerOutputRouting(
   cue: Cue,
   count = MIXER_OUTPUTS,
 ): MixerOutputRoute[] {
-  const stored = new Map<number, Record<string, unknown>>();
+  const stored = new Map<number, unknown>();
   for (const row of getStoredRows(cue)) {
-    if (isRecord(row) && !stored.has(Number(row.output))) stored.set(Number(row.output), row);
+    const output = outputOfRow(row);
+    if (!stored.has(output)) stored.set(output, row);
   }
   return Array.from({ length: count }, (_, index) => readRoute(index + 1, stored.get(index + 1)));
 }
 
 /** The cue's row for one output, as in the table above. */
 export function getOutputRoute(cue: Cue, output: number): MixerOutputRoute {
-  const isOwn = (row: unknown) => isRecord(row) && Number(row.output) === output;
-  return readRoute(output, getStoredRows(cue).find(isOwn));
+  const own = getStoredRows(cue).find((row) => outputOfRow(row) === output);
+  return readRoute(output, own);
 }
 
 function readRoute(output: number, stored: unknown): MixerOutputRoute {

@@ -54,7 +54,7 @@ export function createMixerTab(services: TabNeeds): MixerTab {
     }
     if (changes.some((change) => change.what === 'cue' && change.cue === shownCue())) drawSoon();
   });
-  // When a cue ends, its level is its own again, and no longer what Fade cues have made of it.
+  // A Fade cue may also have moved the level of a cue that doesn't run.
   services.playback.onChange(drawSoon);
   editInProgress.onChange(drawSoon);
   inspector.onTabShown(drawSoon);

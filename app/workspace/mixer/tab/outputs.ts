@@ -1,6 +1,11 @@
 import type { Needs } from '../../services';
 import type { Cue, CueList } from '../../show-model';
-import { getStoredRows, MIXER_OUTPUTS, normalizeCueMixerOutputRouting } from '../levels/routes';
+import {
+  getStoredRows,
+  MIXER_OUTPUTS,
+  normalizeCueMixerOutputRouting,
+  outputOfRow,
+} from '../levels/routes';
 import { changeMixerOutput } from './strip-edit';
 
 /** What the outputs are called, and how many there are: the same for all cues of a show. */
@@ -46,7 +51,9 @@ export function createOutputs({ show }: Needs<'show'>): Outputs {
     },
     read() {
       names = readOutputNames(show.lists);
-      const counts = show.lists.flatMap(({ cues }) => cues.map((cue) => getStoredRows(cue).length));
+      // A table may have a row for one output alone.
+      const last = (cue: Cue) => Math.max(0, ...getStoredRows(cue).map(outputOfRow));
+      const counts = show.lists.flatMap(({ cues }) => cues.map(last));
       count = Math.min(MIXER_OUTPUTS, Math.max(USUAL_COUNT, ...counts));
     },
   };

@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import type { Services } from '../../services';
 import type { Cue } from '../../show-model';
-import { readOutputNames } from './outputs';
+import { createOutputs, readOutputNames } from './outputs';
 import { assignSource, changeMixerOutput } from './strip-edit';
 
 const cueWith = (fields: Record<string, unknown>) =>
@@ -60,4 +61,12 @@ test('an output is called as in the first cue that names it', () => {
       [3, '<b>'],
     ],
   );
+});
+
+test('a show that is opened has a strip for each output that its cues name', () => {
+  const { mixerOutputRouting } = changeMixerOutput(cueWith({}), 20, { leftSource: '1' }, 'Out 20');
+  const lists = [{ cues: [cueWith({}), cueWith({ mixerOutputRouting })] }];
+  const outputs = createOutputs({ show: { lists } } as unknown as Services);
+  outputs.read();
+  assert.equal(outputs.count, 20);
 });

@@ -1,10 +1,10 @@
-import { isRecord } from '../../../morvane-core/settings/stored-values';
 import type { Cue, CueFields, MixerOutputRoute } from '../../show-model';
 import {
   getCueOutputAssignment,
   getOutputRoute,
   getStoredRows,
   isMonoSource,
+  outputOfRow,
 } from '../levels/routes';
 
 /** What one control of the Mixer tab writes into a cue: its own value, and where older readers look for it. */
@@ -20,7 +20,7 @@ export function changeMixerOutput(
   name: string,
 ): CueFields {
   const rows = getStoredRows(cue) as readonly MixerOutputRoute[];
-  const at = rows.findIndex((row) => isRecord(row) && Number(row.output) === output);
+  const at = rows.findIndex((row) => outputOfRow(row) === output);
   const usual = () => ({ ...getOutputRoute(cue, output), name });
   const row = { ...(rows[at] ?? usual()), ...change } as MixerOutputRoute;
   const outputRoutes =
