@@ -26,6 +26,7 @@ export interface OutputStream {
   keepReady(output: string | null): void;
   /** Looks the devices up again. */
   invalidate(reason: string): void;
+  /** Resolves when the stream is closed, or somebody holds it anew. */
   close(): Promise<void>;
 }
 
@@ -139,8 +140,9 @@ export function createOutputStream(
     return opening;
   }
 
-  async function close(): Promise<void> {
-    if (opened === null) return;
+  /** Whoever came while the stream was still opening plays on it. */
+  async function closeUnheld(): Promise<void> {
+    if (opened === null || holders.size > 0) return;
     const { engine } = opened;
     opened = null;
     await engines[engine].close();
@@ -151,7 +153,7 @@ export function createOutputStream(
     if (holders.size > 0 || nextOutput !== null) return;
     stopWaiting = clock.after(IDLE_MS, () => {
       inTurn(async () => {
-        if (holders.size === 0 && nextOutput === null) await close();
+        if (nextOutput === null) await closeUnheld();
       });
     });
   }
@@ -193,7 +195,7 @@ export function createOutputStream(
     },
     close() {
       stopWaiting();
-      return inTurn(close);
+      return inTurn(closeUnheld);
     },
   };
 }
