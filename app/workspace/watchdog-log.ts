@@ -8,6 +8,7 @@ export function createWatchdogLog(
 ): WatchdogLog {
   const { bridge, clock } = services;
   const startedAt = clock.now();
+  const sessionStartedAt = clock.date().toISOString();
   let sequence = 0;
   let failures = 0;
 
@@ -29,14 +30,13 @@ export function createWatchdogLog(
   }
 
   return (event, details) => {
-    const now = clock.now();
     sequence += 1;
     write({
       type: event,
       sequence,
-      rendererAt: new Date(now).toISOString(),
-      sessionStartedAt: new Date(startedAt).toISOString(),
-      sessionRuntimeMs: Math.round(now - startedAt),
+      rendererAt: clock.date().toISOString(),
+      sessionStartedAt,
+      sessionRuntimeMs: Math.round(clock.now() - startedAt),
       ...details,
       ...(event === 'session-summary' && summary()),
     });
