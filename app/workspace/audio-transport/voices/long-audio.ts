@@ -1,3 +1,4 @@
+import type { Clock } from '../../../morvane-core/clock';
 import { errorText } from '../../../morvane-core/error-text';
 import {
   endOfStretch,
@@ -30,9 +31,8 @@ export interface LongAudio {
 
 interface Feed {
   wanted: WantedSound;
-  endTimer: () => void;
-  /** One piece is fetched at a time; when more is asked for meanwhile, that comes afterwards. */
-  state: 'resting' | 'fetching' | 'asked again';
+  /** Between two looks at what the voice lacks. */
+  rest: Rest;
 }
 
 const PIECE = toFrame(MORVANE_NATIVE_HYBRID_CHUNK_SECONDS);
@@ -41,6 +41,8 @@ const AHEAD = PIECE;
 /** Sound that is heard sooner is asked for more often while it is decoded. */
 const URGENT = toFrame(5);
 const RETRY_MS = 750;
+/** No look is of use before `follow` is called. */
+const UNTIL_FOLLOWED = Number.POSITIVE_INFINITY;
 
 export function createLongAudio(
   services: Needs<'clock' | 'log' | 'watchdogLog'>,
@@ -52,52 +54,52 @@ export function createLongAudio(
   const { clock } = services;
   const feeds = new WeakMap<CueVoice, Feed>();
 
-  function later(voice: CueVoice, feed: Feed, ms: number): void {
-    feed.endTimer();
-    if (!voice.stay.ended) feed.endTimer = clock.after(ms, () => refillInTurn(voice, feed));
-  }
-
-  async function refillInTurn(voice: CueVoice, feed: Feed): Promise<void> {
-    if (feed.state !== 'resting') {
-      feed.state = 'asked again';
-      return;
+  /** One look after the other, so that one piece is fetched at a time. */
+  async function keepFed(voice: CueVoice, feed: Feed): Promise<void> {
+    for (let pause = 0; !voice.holdings.ended; pause = await fetchNext(voice, feed)) {
+      await feed.rest.take(pause);
     }
-    feed.state = 'fetching';
-    await refill(voice, feed);
-    const isAsked = (feed.state as Feed['state']) === 'asked again';
-    feed.state = 'resting';
-    if (isAsked) later(voice, feed, 0);
   }
 
-  async function refill(voice: CueVoice, feed: Feed): Promise<void> {
+  /** Fetches what is missing and heard soon. Answers after how many ms to look again. */
+  async function fetchNext(voice: CueVoice, feed: Feed): Promise<number> {
     const { stay, state } = voice;
     // What is fetched for the place that it leaves would drive out again what it needs there.
-    if (state.sought) return;
+    if (state.sought || stay.ended) return UNTIL_FOLLOWED;
     let missing: MissingSound | null = null;
     try {
       const place = await requests.place(voice);
-      if (stay.ended) return;
+      if (stay.ended) return UNTIL_FOLLOWED;
       missing = findMissingSound(voice.passes, place, 2 * AHEAD);
       const wait = ((missing?.after ?? 2 * AHEAD) - AHEAD) / PASS_RATE;
-      if (!missing || wait > 0) return later(voice, feed, Math.max(RETRY_MS, wait * 1000));
+      if (!missing || wait > 0) return Math.max(RETRY_MS, wait * 1000);
       await fetchPiece(voice, feed, missing, { isForLater: missing.after > URGENT });
-      if (!stay.ended) later(voice, feed, 0);
+      return stay.ended ? UNTIL_FOLLOWED : 0;
     } catch (error) {
-      if (stay.ended) return;
-      services.watchdogLog('chunked-long-audio-range-append-failed', {
-        cueId: voice.active.cue.id,
-        startSeconds: missing && missing.from / PASS_RATE,
-        error: errorText(error),
-      });
-      const mayYetCome = /PREPARED_AUDIO_NOT_READY|PREPARATION_MEMORY_LIMIT/.test(errorText(error));
-      if (!missing || mayYetCome) return later(voice, feed, RETRY_MS);
-      // A medium may be plugged in again for as long as something of it is there to be heard.
-      const left = (missing.after / PASS_RATE) * 1000;
-      if (left > 0) return later(voice, feed, Math.min(RETRY_MS, left));
-      tellEarlyEnd(services, voice.active.cue, missing.from, errorText(error));
-      await requests.close(voice, missing.from).catch(() => {});
-      onEndFound(voice);
+      return stay.ended ? UNTIL_FOLLOWED : tryAgainOrEnd(voice, missing, errorText(error));
     }
+  }
+
+  /** A piece didn't come. Answers after how many ms to look again. */
+  async function tryAgainOrEnd(
+    voice: CueVoice,
+    missing: MissingSound | null,
+    error: string,
+  ): Promise<number> {
+    services.watchdogLog('chunked-long-audio-range-append-failed', {
+      cueId: voice.active.cue.id,
+      startSeconds: missing && missing.from / PASS_RATE,
+      error,
+    });
+    const mayYetCome = /PREPARED_AUDIO_NOT_READY|PREPARATION_MEMORY_LIMIT/.test(error);
+    if (!missing || mayYetCome) return RETRY_MS;
+    // A medium may be plugged in again for as long as something of it is there to be heard.
+    const left = (missing.after / PASS_RATE) * 1000;
+    if (left > 0) return Math.min(RETRY_MS, left);
+    tellEarlyEnd(services, voice.active.cue, missing.from, error);
+    await requests.close(voice, missing.from).catch(() => {});
+    onEndFound(voice);
+    return UNTIL_FOLLOWED;
   }
 
   async function fetchPiece(
@@ -129,10 +131,10 @@ export function createLongAudio(
 
   return {
     feed(voice, wanted) {
-      const feed: Feed = { wanted, endTimer: () => {}, state: 'resting' };
+      const feed = { wanted, rest: createRest(clock) };
       feeds.set(voice, feed);
-      voice.holdings.own(() => feed.endTimer());
-      later(voice, feed, 0);
+      voice.holdings.own(feed.rest.end);
+      keepFed(voice, feed);
     },
 
     async bring(voice, { passes, startSeconds }) {
@@ -148,8 +150,38 @@ export function createLongAudio(
     },
 
     follow(voice) {
-      const feed = feeds.get(voice);
-      if (feed) later(voice, feed, 0);
+      feeds.get(voice)?.rest.end();
+    },
+  };
+}
+
+/** The time between two looks, which somebody may cut short. */
+interface Rest {
+  take(ms: number): Promise<void>;
+  /** Ends the rest that is being taken, or else leaves out the next one. */
+  end(): void;
+}
+
+function createRest(clock: Clock): Rest {
+  let isLeftOut = false;
+  let endNow: (() => void) | null = null;
+  return {
+    async take(ms) {
+      if (!isLeftOut) {
+        await new Promise<void>((resolve) => {
+          const endTimer = clock.after(ms, resolve);
+          endNow = () => {
+            endTimer();
+            resolve();
+          };
+        });
+      }
+      endNow = null;
+      isLeftOut = false;
+    },
+    end() {
+      if (endNow) endNow();
+      else isLeftOut = true;
     },
   };
 }
