@@ -31,8 +31,11 @@ export function findDriver(
 ): Driver | string {
   if (drivers.length === 0) return 'No audio output device found.';
   const wanted = (name ?? '').trim();
+  // The numbers of equal names change when such a device is plugged in again. Its class id stays.
+  const isMeant = ({ clsid: id, endpoint }: Driver) =>
+    id === clsid && wanted.startsWith(endpoint.name);
   const found = wanted
-    ? drivers.find((driver) => driver.name === wanted)
+    ? (drivers.find(isMeant) ?? drivers.find((driver) => driver.name === wanted))
     : clsid
       ? drivers.find((driver) => driver.clsid === clsid)
       : (drivers.find((driver) => driver.driverIndex === driverIndex) ??
