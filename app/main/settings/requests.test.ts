@@ -1,14 +1,16 @@
 import assert from 'node:assert/strict';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { createHandClock } from '../../../test/support/clock';
 import { temporaryFolder } from '../../../test/support/temporary-folder';
 import { until } from '../../../test/support/until';
+import { sanitize } from '../../morvane-core/settings/sanitize';
 import { createSettingsRequests } from './requests';
 import { createSettingsManager } from './settings-manager';
 
 const page = { id: 1, kind: 'settings' } as const;
+const workspace = { id: 2, kind: 'workspace' } as const;
 
 function createRequests(t: TestContext, apply: () => Promise<{ ok: true; profiles: [] }>) {
   const warnings = t.mock.method(console, 'warn', () => {});
@@ -64,7 +66,6 @@ test('while the file cannot be read, the network goes by the defaults, then by t
     sleepProtection: { applySystemSleepProtection() {} },
     sendToPages: () => assert.fail('Nothing was stored.'),
   });
-  const workspace = { id: 2, kind: 'workspace' } as const;
   await handlers['settings-load'](workspace);
   const ofShow = { network: { profiles: [{ name: 'Stage' }] } };
   assert.equal((await handlers['settings-save'](workspace, ofShow)).ok, false);
@@ -73,4 +74,27 @@ test('while the file cannot be read, the network goes by the defaults, then by t
   assert.equal((await handlers['settings-save'](page, ofWindow)).ok, false);
   assert.deepEqual(names, ['Main Network true', 'Stage true', 'Stage true']);
   assert.equal(readFileSync(file, 'utf8'), '{"audio": {"eng');
+});
+
+test("a show's devices that the file can't take apply all the same, and are stored with the next change", async () => {
+  const userData = temporaryFolder();
+  const namesIn = (settings: object) => sanitize(settings).network.profiles.map(({ name }) => name);
+  const told: string[][] = [];
+  const handlers = createSettingsRequests({
+    clock: createHandClock(),
+    settings: createSettingsManager(userData),
+    networkControl: { apply: async () => ({ ok: true, profiles: [] }) },
+    sleepProtection: { applySystemSleepProtection() {} },
+    sendToPages: ({ settings }) => told.push(namesIn(settings)),
+  });
+  await handlers['settings-load'](workspace);
+  // The next write fails, for root too; a failed one clears its way.
+  mkdirSync(path.join(userData, `settings.json.${process.pid}.tmp`));
+  const ofShow = { network: { profiles: [{ name: 'Stage' }] } };
+  assert.equal((await handlers['settings-save'](workspace, ofShow)).ok, false);
+  const shown = await handlers['settings-load'](page);
+  assert.deepEqual('settings' in shown && namesIn(shown.settings), ['Stage']);
+
+  assert.ok((await handlers['settings-save'](page, { recovery: { intervalMinutes: 7 } })).ok);
+  assert.deepEqual(told, [['Stage']]);
 });

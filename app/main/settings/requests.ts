@@ -1,4 +1,5 @@
 import type { Handlers } from '../../bridge/operations';
+import type { AnyRecord } from '../../bridge/request';
 import type { SettingsUpdate } from '../../bridge/requests/settings';
 import type { Clock } from '../../morvane-core/clock';
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
@@ -30,8 +31,16 @@ export function createSettingsRequests({
   sleepProtection,
   sendToPages,
 }: SettingsRequestsNeeds): Pick<Handlers, SettingsChannel> {
-  /** With the devices of the open show, while the file can't take them. */
-  let unstored: DeepReadonly<SettingsDocument> | null = null;
+  /** The devices of the open show, while the file can't take them. */
+  let unstored: AnyRecord | null = null;
+
+  /** The settings that apply: those of the file, with what it couldn't take. */
+  async function load() {
+    const loaded = await settings.load();
+    const stored = loaded.settings;
+    const applied = unstored ? sanitize(mergeSettings(stored, unstored)) : stored;
+    return { ...loaded, settings: { ...applied } };
+  }
 
   /**
    * Has the network follow the settings. Waits only so long: a single connection that stays open
@@ -78,16 +87,18 @@ export function createSettingsRequests({
 
   return {
     async 'settings-load'() {
-      const loaded = await settings.load();
-      await applyNetwork(unstored ?? loaded.settings);
-      return { ...loaded, settings: { ...loaded.settings } };
+      const loaded = await load();
+      await applyNetwork(loaded.settings);
+      return loaded;
     },
     async 'settings-save'({ kind }, document) {
-      const saved = await settings.save(document);
+      // Whatever is stored next brings the devices of the open show with it. Without them, the
+      // workspace would lose them as soon as it hears what was stored.
+      const saved = await settings.save(unstored ? mergeSettings(unstored, document) : document);
       if (!saved.ok && kind === 'workspace') {
         // The workspace goes by what it saves already, and devices have to reach it there.
-        unstored = sanitize(mergeSettings((await settings.load()).settings, document));
-        await applyNetwork(unstored);
+        unstored = document;
+        await applyNetwork((await load()).settings);
       }
       return follow(saved, 'settings-save', kind);
     },
