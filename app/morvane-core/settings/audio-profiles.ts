@@ -39,7 +39,10 @@ function withFormerId(profile: AudioProfile, id: string): AudioProfile {
   return { ...profile, legacyDeviceIds: [...new Set([...known, id])] };
 }
 
-/** Reads what the operator sets. What devices and engines told of themselves stays as it is. */
+/**
+ * Reads what the operator sets. What devices and engines told of themselves stays as it is, but not
+ * whether they were there: stored at home, the theatre's interface would be called offline for good.
+ */
 function cleanProfile(value: unknown, type: ProfileType, at: number): AudioProfile {
   const stored = recordOf(value);
   const fallback = defaultAudioProfile(type);
@@ -47,23 +50,24 @@ function cleanProfile(value: unknown, type: ProfileType, at: number): AudioProfi
   const word = type === 'output' ? 'Output' : 'Input';
   const channels = `${type}Channels` as const;
   const systemDevice = textOf(profile.systemDevice, fallback.systemDevice);
+  const systemDeviceId = textOf(
+    profile.systemDeviceId,
+    systemDevice.includes('Default') ? 'default' : '',
+  );
   const isGone = systemDevice === 'No Device' || systemDevice.includes('Not Found');
-  const status = isGone ? 'No Device' : textOf(profile.status, 'Ready');
+  const hasNone = isGone || (systemDeviceId === '' && profile.status === 'No Device');
   return {
     ...profile,
     id: textOf(stored.id, `${type}-${at}`),
     name: textOf(profile.name, at === 0 ? 'Default' : `${word} ${at}`, 60),
     driverType: choiceOf(profile.driverType, ['Windows', 'ASIO'], 'Windows'),
     systemDevice,
-    systemDeviceId: textOf(
-      profile.systemDeviceId,
-      systemDevice.includes('Default') ? 'default' : '',
-    ),
+    systemDeviceId,
     sampleRate: choiceOf(profile.sampleRate, SAMPLE_RATES, 48000),
     bufferSize: choiceOf(profile.bufferSize, BUFFER_SIZES, 256),
     [channels]: sizeOf(profile[channels], 2, 1, 128),
     isDefault: Boolean(profile.isDefault),
-    status,
-    deviceAvailable: status === 'Ready',
+    status: hasNone ? 'No Device' : 'Ready',
+    deviceAvailable: !hasNone,
   };
 }

@@ -68,6 +68,10 @@ test('an audio profile has rates, sizes and a state that devices know', () => {
       { systemDeviceId: '', deviceAvailable: true },
     ],
     [
+      { systemDevice: 'Select Device', systemDeviceId: '', status: 'No Device' },
+      { status: 'No Device', deviceAvailable: false },
+    ],
+    [
       { driverType: 'ASIO', clsid: '{1}' },
       { driverType: 'ASIO', clsid: '{1}' },
     ],
@@ -76,6 +80,14 @@ test('an audio profile has rates, sizes and a state that devices know', () => {
     const [profile] = sanitizeProfiles([stored], 'output');
     assert.deepEqual(profile, { ...profile, ...cleaned });
   }
+});
+
+test('devices and displays that were away when they were stored may be there now', () => {
+  const away = { status: 'Offline', deviceAvailable: false };
+  const [input] = sanitizeProfiles([away], 'input');
+  assert.deepEqual([input?.status, input?.deviceAvailable], ['Ready', true]);
+  const [output] = sanitizeVideoOutputs([{ ...away, status: 'Display Not Found' }]);
+  assert.deepEqual([output?.status, output?.deviceAvailable], ['Ready', undefined]);
 });
 
 test('zones and masks lie on the output and have the points of their shape', () => {

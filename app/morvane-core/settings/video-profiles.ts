@@ -36,8 +36,9 @@ export function sanitizeVideoOutputs(list: unknown): VideoOutputProfile[] {
   return withOneDefault(outputs, fallback.id);
 }
 
+/** Whether its display is connected isn't kept: it was found out on the machine that stored it. */
 function cleanVideoOutput(value: unknown, at: number): VideoOutputProfile {
-  const stored = recordOf(value);
+  const { deviceAvailable: _, ...stored } = recordOf(value);
   const output = { ...defaultVideoOutput(), ...stored };
   const display = textOf(output.display, 'Display 1');
   const resolution = textOf(output.resolution);
@@ -50,7 +51,7 @@ function cleanVideoOutput(value: unknown, at: number): VideoOutputProfile {
     refreshRate: choiceOf(output.refreshRate, REFRESH_RATES, 60),
     fullscreen: output.fullscreen !== false,
     isDefault: Boolean(output.isDefault),
-    status: display.includes('Not Found') ? 'Display Not Found' : textOf(output.status, 'Ready'),
+    status: display.includes('Not Found') ? 'Display Not Found' : 'Ready',
     masks: listOf(output.masks, VIDEO_LIMITS.masks).map(cleanVideoMask),
     zones: listOf(output.zones, VIDEO_LIMITS.zones).map(cleanVideoZone),
     layers: listOf(output.layers, Infinity).flatMap(cleanLayer).slice(0, VIDEO_LIMITS.layers),

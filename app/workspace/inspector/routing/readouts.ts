@@ -49,8 +49,7 @@ export function createRoutingReadouts({
         if (cue.type !== 'Video') return { text: 'N/A' };
         const { outputProfiles } = settings.document.video;
         const output = getVideoProfileForRoute(outputProfiles, cue.videoOutput);
-        if (!output) return OUTPUT_STATUS['not-configured'];
-        return OUTPUT_STATUS[output.deviceAvailable === false ? 'offline' : 'online'];
+        return OUTPUT_STATUS[output ? 'online' : 'not-configured'];
       },
     },
     {
