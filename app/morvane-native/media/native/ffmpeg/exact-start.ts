@@ -88,6 +88,8 @@ async function decodeFrames(ffmpeg: string, file: string, seconds: number) {
     ...['-frames:a', String(FRAMES), '-f', 'null', '-'],
   ]);
   program.stdout.resume();
+  // One that can't be started tells of no frames.
+  program.ended.catch(() => {});
   const frames: Frame[] = [];
   let rate = Number.NaN;
   let fileStart = 0;
