@@ -106,8 +106,9 @@ export function defaultMidiProfile(): MidiProfile {
 }
 
 /**
- * What the settings window fills gaps with. A MIDI profile or a zone in `defaultSettings` would
- * hide an older document's single device, or give an old output a zone of the wrong size.
+ * A fresh installation as the settings window shows it: with a MIDI profile, and a zone on its
+ * output. In `defaultSettings` they would fill the gaps of older documents, and hide a single MIDI
+ * device or give an output a zone of the wrong size.
  */
 export const DEFAULT_SETTINGS: DeepReadonly<Omit<SettingsDocument, 'schemaVersion'>> =
   settingsWindowDefaults();

@@ -41,7 +41,7 @@ export function createApplySettings(services: ApplyNeeds, applied: AppliedSettin
     const engineChanged = before.audio.engine !== document.audio.engine;
     noteEngine(services, document, before.audio.engine, source);
 
-    if (engineChanged || source === 'startup' || source.startsWith('project-profiles')) {
+    if (engineChanged || source === 'startup') {
       bringTo('the sound engine', () =>
         transport.invalidateAudioRuntimeReady(`runtime-settings:${source}`),
       );
