@@ -78,6 +78,25 @@ test('what is edited while a save runs is still unsaved after it', async () => {
   assert.equal(show.file.saved, false);
 });
 
+test('Save goes into the file that "Save As" is still writing', async () => {
+  const { show } = services;
+  await saveAsGala();
+  const written = later<{ ok: true }>();
+  const files: string[] = [];
+  answers.saveShow = ({ filePath }) => {
+    files.push(filePath);
+    return written.reply;
+  };
+  const copy = '/shows/Gala 2.tavl';
+  answers.showSaveDialog = async () => copy;
+  const savingAs = show.saveAs();
+  await otherWorkDone();
+  const saving = show.saveProject();
+  written.come({ ok: true });
+  assert.deepEqual([await savingAs, await saving], [true, true]);
+  assert.deepEqual([files, show.file.path], [[copy, copy], copy]);
+});
+
 test('closing waits for a save under way, and asks about what that lacks', async () => {
   const { show } = services;
   await saveAsGala();

@@ -68,10 +68,14 @@ export function createShowFlows(
     return isLoaded;
   }
 
-  function saveTo(path: string, ofShow: number): Promise<boolean> {
+  /** Saves into the chosen file, else into the show's own; answers null when it has none. */
+  function save(ofShow: number, chosen?: string): Promise<boolean | null> {
     return work.inTurn(async () => {
       const { show, bridge, control, log } = services;
       if (ofShow !== openShow) return failed('Save', 'Save error: another show was opened');
+      // Known only now: the piece before this one may have been a "Save As".
+      const path = chosen ?? ownFile(show.file.path);
+      if (!path) return null;
       services.editInProgress.store();
       const { changes } = show.file;
       try {
@@ -98,7 +102,7 @@ export function createShowFlows(
     const ofShow = openShow;
     const suggestion = show.file.path ? `${show.file.name}.tavl` : 'MyShow.tavl';
     const path = await work.once('saveAs', () => bridge.showSaveDialog(suggestion));
-    if (path) return saveTo(path, ofShow);
+    if (path) return (await save(ofShow, path)) === true;
     log('Save cancelled');
     return false;
   }
@@ -149,13 +153,15 @@ export function createShowFlows(
 
     loadProjectFromPayload,
 
-    async saveProject() {
-      const { path } = services.show.file;
-      return path && !/\.mvane$/i.test(path) ? saveTo(path, openShow) : saveAs();
-    },
+    saveProject: async () => (await save(openShow)) ?? saveAs(),
 
     saveAs,
   };
+}
+
+/** The file that Save writes. One of the former program stays as it is, so Save asks for a name. */
+function ownFile(path: string | null): string | null {
+  return path && !/\.mvane$/i.test(path) ? path : null;
 }
 
 const NEW = leaving(
