@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { sanitizeProfiles } from './audio-profiles';
+import { sanitizeMidiProfiles } from './midi-profiles';
 import { sanitizeNetworkProfiles } from './network-profiles';
 import { sanitizeVideoOutputs } from './video-profiles';
 
@@ -146,4 +147,12 @@ test('network profiles have ids and ports of their own', () => {
   );
   assert.equal(profiles[0]?.osc.send, false);
   assert.deepEqual(profiles[0].allowedDevices.manualAllowList, ['10.0.0.5']);
+});
+
+test('each MIDI profile can be reached by an id of its own', () => {
+  const profiles = sanitizeMidiProfiles([{ id: 'midi-2' }, {}, { id: 'midi-2' }]);
+  assert.deepEqual(
+    profiles.map(({ id }) => id),
+    ['midi-2', 'midi-2-2', 'midi-2-3'],
+  );
 });
