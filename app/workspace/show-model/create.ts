@@ -29,7 +29,7 @@ export function createShow(
 ): Show {
   const model = createShowModel(services);
   const work = createShowWork(services);
-  const { startRecovery, ...snapshots } = createRecovery(services);
+  const { startRecovery, ...snapshots } = createRecovery(services, work);
   return Object.assign(
     model,
     createCueEditing(services),

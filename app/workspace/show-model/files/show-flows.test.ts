@@ -262,6 +262,15 @@ test('a snapshot that was offered in vain stays until it is answered', async () 
   questions = [];
   assert.deepEqual(await after(() => show.startRecovery('started')), []);
   assert.deepEqual(questions, ['openRecovery']);
+
+  // The operator has begun something meanwhile and keeps that.
+  show.addCue('Hold');
+  says = [true, false, false];
+  questions = [];
+  assert.deepEqual(await after(() => show.startRecovery('started new')), [
+    'discardRecoveryCandidate',
+  ]);
+  assert.deepEqual(questions, ['openRecovery', 'Open Project', 'openRecovery']);
 });
 
 test('unsaved work is written soon, however long somebody works without a pause', async () => {

@@ -7,7 +7,7 @@ import { showProjectLoadingOverlay } from './loading-overlay';
 import { emptyShow, readShow } from './read-show';
 import { type ReplaceNeeds, replaceShow } from './replace-show';
 import { buildShowSavePayload } from './show-payload';
-import { leaving, type ShowWork } from './show-work';
+import { leaving, OPEN, type ShowWork } from './show-work';
 
 export function createShowFlows(
   services: ReplaceNeeds & Needs<'workspaceWindow' | 'control' | 'clock' | 'editInProgress'>,
@@ -168,4 +168,3 @@ const NEW = leaving(
   'New Project',
   'Create a new empty project and close the current unsaved project?',
 );
-const OPEN = leaving('Open Project', 'Open another project and close the current unsaved project?');

@@ -75,3 +75,8 @@ export function leaving(title: string, message: string, confirmText = title): Qu
   const detail = 'Unsaved changes may be lost.';
   return { action: 'closeUnsavedProject', title, message, detail, confirmText };
 }
+
+export const OPEN = leaving(
+  'Open Project',
+  'Open another project and close the current unsaved project?',
+);

@@ -1,6 +1,7 @@
 import { createQueue } from '../../../morvane-core/queue';
 import type { Needs } from '../../services';
 import type { Recovery } from '..';
+import { OPEN, type ShowWork } from '../files/show-work';
 import { type Consequence, NEWEST, type ShowEvent, snapshotsAfter } from './snapshot-rules';
 import { createSnapshotWriter } from './snapshot-writer';
 
@@ -12,6 +13,7 @@ export interface ShowFollower {
 
 export function createRecovery(
   services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'mixer' | 'workspaceWindow'>,
+  work: Pick<ShowWork, 'askToLeave'>,
 ): Recovery & ShowFollower {
   const writer = createSnapshotWriter(services);
   const oneOffer = createQueue();
@@ -25,9 +27,13 @@ export function createRecovery(
     const candidate = reply.ok ? reply.candidate : null;
     if (!candidate) return false;
     const { id, projectName, projectPath, data } = candidate;
-    if (await workspaceWindow.confirm({ action: 'openRecovery', projectName })) {
-      const read = { path: projectPath || null, data };
-      await show.loadProjectFromPayload(read, { source: 'project.recovery', unsaved: true });
+    while (await workspaceWindow.confirm({ action: 'openRecovery', projectName })) {
+      const agreement = await work.askToLeave(OPEN);
+      // Whoever rather keeps what they have begun since is asked again: its own snapshot may come in
+      // the place of this one.
+      if (!agreement) continue;
+      const how = { source: 'project.recovery', unsaved: true, agreement } as const;
+      await show.loadProjectFromPayload({ path: projectPath || null, data }, how);
       return true;
     }
     await bridge.discardRecoveryCandidate(id);
