@@ -36,6 +36,7 @@ test('what the operator could not have set becomes what he could', () => {
     ['shortcuts.keyboard.go', '', ''],
     ['shortcuts.keyboard.go', null, 'Space'],
     ['shortcuts.keyboard.go', 'shift+ctrl+g', 'Ctrl+Shift+G'],
+    ['shortcuts.keyboard.go', 'Ctrl+', 'Space'],
     [
       'shortcuts.midi.go',
       'ch 1 note 60',

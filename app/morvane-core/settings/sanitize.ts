@@ -1,10 +1,5 @@
 import type { AnyRecord } from '../../bridge/request';
-import {
-  defaultKeyboard,
-  forEachAction,
-  normalizeKeyboardAssignment,
-  normalizeMidiAssignment,
-} from '../control/shortcuts';
+import { ensure, forEachAction } from '../control/shortcuts';
 import { clampMasterDb, readDb } from '../sound/levels';
 import { AUDIO_ENGINE, sanitizeProfiles } from './audio-profiles';
 import { defaultSettings } from './defaults';
@@ -31,7 +26,7 @@ export function sanitize(settings: unknown, defaultProjectFolder?: string): Sett
     schemaVersion: SETTINGS_VERSION,
     startup: stored.startup,
     ...plain,
-    shortcuts: sanitizeShortcuts(stored.shortcuts),
+    shortcuts: sanitizeShortcuts(recordOf(settings).shortcuts),
     network: { profiles: sanitizeNetworkProfiles(stored.network.profiles) },
     control: { ...plain.control, midi: sanitizeMidi(stored.control.midi) },
     audio: sanitizeAudio(stored.audio, plain.audio),
@@ -43,30 +38,23 @@ export function sanitize(settings: unknown, defaultProjectFolder?: string): Sett
 function fromOlderVersions(settings: unknown): AnyRecord {
   const stored = recordOf(settings);
   const { preview: _, ...playback } = recordOf(stored.playback);
-  const [shortcuts, video] = [recordOf(stored.shortcuts), recordOf(stored.video)];
+  const video = recordOf(stored.video);
   const testPattern = recordOf(video.testPattern);
   const pattern = textOf(testPattern.pattern).replace(/^Morvane /, 'Tavolen ');
-  // MIDI shortcuts were texts, which would be dropped when they are laid over records.
-  const midi = Object.entries(recordOf(shortcuts.midi)).map(([action, assignment]) => [
-    action,
-    typeof assignment === 'string' ? normalizeMidiAssignment(assignment) : assignment,
-  ]);
   return {
     ...stored,
     playback,
-    shortcuts: { ...shortcuts, midi: Object.fromEntries(midi) },
     video: { ...video, testPattern: { ...testPattern, pattern } },
   };
 }
 
-function sanitizeShortcuts({ midiInputId, midiInputName, keyboard, midi }: Stored['shortcuts']) {
-  const keyOf = (action: keyof typeof defaultKeyboard) =>
-    normalizeKeyboardAssignment(keyboard[action] ?? defaultKeyboard[action]).slice(0, 80);
+function sanitizeShortcuts(shortcuts: unknown) {
+  const { midiInputId, midiInputName, keyboard, midi } = ensure({ shortcuts });
   return {
-    midiInputId: textOf(midiInputId, '', 240),
-    midiInputName: textOf(midiInputName, '', 240),
-    keyboard: { ...keyboard, ...forEachAction(keyOf) },
-    midi: { ...midi, ...forEachAction((action) => normalizeMidiAssignment(midi[action])) },
+    midiInputId: midiInputId.slice(0, 240),
+    midiInputName: midiInputName.slice(0, 240),
+    keyboard: { ...keyboard, ...forEachAction((action) => keyboard[action].slice(0, 80)) },
+    midi,
   };
 }
 
