@@ -177,8 +177,8 @@ test('a snapshot comes in pieces, and only the whole one takes the place of the 
 
   // Nobody waits for the one that is being written, and it doesn't come after all.
   const writing = send(0);
-  await handlers['project-recovery:clear'](page, '');
+  const clearing = handlers['project-recovery:clear'](page, '');
   assert.equal(await kept(), undefined);
-  await writing;
+  await Promise.all([writing, clearing]);
   assert.equal(await kept(), undefined);
 });
