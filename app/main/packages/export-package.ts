@@ -9,6 +9,7 @@ import type { Clock } from '../../morvane-core/clock';
 import { type ArchiveFile, packArchive } from '../../platform/archive';
 import type { Dialogs } from '../../platform/dialogs';
 import { completedPath } from '../files/completed-path';
+import { lookAtFile } from '../files/look-at';
 import { replaceFile } from '../files/replace-file';
 import type { ProjectFolder } from '../shows/project-folder';
 import {
@@ -47,8 +48,7 @@ export async function exportPackage(
     defaultPath: await folder.resolveProjectDialogPath(`${name}.tavlp`),
     filters: [{ name: 'Tavolen Package', extensions: ['tavlp'] }],
   });
-  const filePath =
-    chosen && (await completedPath(dialogs, chosen, chosen.replace(/(\.tavlp)?$/i, '.tavlp')));
+  const filePath = chosen && (await completedPath(dialogs, chosen, withPackageExtension(chosen)));
   if (!filePath) return { ok: true, canceled: true };
 
   const plan = planPackage(project, await findMedia(getLocalMedia(project), mayBeMedia));
@@ -64,6 +64,10 @@ export async function exportPackage(
   return { ok: true, canceled: false, filePath, size, mediaCount, missingMedia, externalMedia };
 }
 
+function withPackageExtension(path: string): string {
+  return /\.tavlp$/i.test(path) ? path : `${path}.tavlp`;
+}
+
 /**
  * Finds the media that are there, and which of them hold the same. Only files of the same size can,
  * so only they are read. A stranger's show may name any file of this machine, such as a private key,
@@ -75,8 +79,9 @@ async function findMedia(
 ): Promise<Map<string, MediaFile>> {
   const looks = sources.map(async (source) => {
     const file = path.resolve(source);
-    const found = await stat(file).catch(() => null);
-    if (!found?.isFile() || !(await mayBeMedia(file))) return [];
+    // Looked at from here, a drive that is gone would hold up the files of a running show.
+    const found = await lookAtFile(file);
+    if ('error' in found || !found.isFile || !(await mayBeMedia(file))) return [];
     return { source, path: file, size: found.size };
   });
   const files = (await Promise.all(looks)).flat();
