@@ -1,6 +1,7 @@
 import path from 'node:path';
 import type { ExternalMedia, MissingMedia } from '../../bridge/requests/shows';
 import { isRecord, textOf } from '../../morvane-core/settings/stored-values';
+import { getStoredLists } from '../../morvane-core/shows/show-document';
 
 export const MORVANE_PACKAGE_FORMAT = 'Morvane.MVPACK';
 export const MORVANE_PACKAGE_VERSION = 1;
@@ -132,12 +133,10 @@ export function sanitizePortableName(name: string, fallback = 'Tavolen Project')
   return clean.replace(/^(con|prn|aux|nul|(com|lpt)\d)(?=\.|$)/i, '$1_') || fallback;
 }
 
-/** Each cue once: the first list may stand in a show twice, and older shows have no lists. */
+/** Each cue once, though the first list may stand in a show twice. */
 function getProjectCueObjects(show: object): Cue[] {
-  const { cues, cuelists } = show as Cue;
-  const lists = Array.isArray(cuelists) && cuelists.length > 0 ? cuelists : [{ cues }];
-  return lists.flatMap((list) =>
-    isRecord(list) && Array.isArray(list.cues) ? list.cues.filter(isRecord) : [],
+  return getStoredLists(show).flatMap(({ cues }) =>
+    Array.isArray(cues) ? cues.filter(isRecord) : [],
   );
 }
 

@@ -16,8 +16,21 @@ export function parseShow(text: string): unknown {
     throw new Error(`The file holds records that are nested more than ${DEEPEST} deep.`);
   }
   // Whatever it is: were it opened as an empty show, the next save would destroy it.
-  if (!holdsCues(document)) throw new Error('The file holds no list of cues.');
+  if (!getStoredLists(document).some(({ cues }) => isCueList(cues))) {
+    throw new Error('The file holds no list of cues.');
+  }
   return document;
+}
+
+/** The cue lists of a show; one for all of its cues when it comes from a time without lists. */
+export function getStoredLists(
+  document: unknown,
+): readonly { readonly [field: string]: unknown }[] {
+  const stored = isRecord(document) && Array.isArray(document.cuelists) ? document.cuelists : [];
+  const [first = { id: 'cl_1' }, ...others] = stored.filter(isRecord);
+  // The first list's cues stand in the show a second time, where they stood without lists.
+  const cues = Array.isArray(first.cues) ? first.cues : extractCuesFromShowObject(document);
+  return [{ ...first, cues }, ...others];
 }
 
 /** The cues of a show that stored them without lists; null when it stored none at all. */
@@ -29,12 +42,6 @@ export function extractCuesFromShowObject(document: unknown): readonly unknown[]
     if (isRecord(place) && Array.isArray(place.cues)) return place.cues;
   }
   return null;
-}
-
-function holdsCues(document: unknown): boolean {
-  const lists = isRecord(document) && Array.isArray(document.cuelists) ? document.cuelists : [];
-  if (lists.some((list) => isRecord(list) && isCueList(list.cues))) return true;
-  return isCueList(extractCuesFromShowObject(document));
 }
 
 function isCueList(cues: unknown): boolean {

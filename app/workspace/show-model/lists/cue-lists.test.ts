@@ -87,6 +87,18 @@ test('cues that share an id in two lists become two, with their groups', () => {
   assert.equal(a?.parentId, group?.id);
 });
 
+test('a list that lacks its cues finds them where older shows have them', () => {
+  const cuelists = [{ name: 'Act 1' }, { name: 'Act 2', cues: cuesOf('b') }];
+  const { lists } = readCueLists({ cues: cuesOf('a G -x'), cuelists }, noProfiles);
+  assert.deepEqual(
+    lists.map(({ name, cues }) => [name, outlineOf(cues)]),
+    [
+      ['Act 1', 'a G -x'],
+      ['Act 2', 'b'],
+    ],
+  );
+});
+
 test('new lists and copies take names, ids and numbers that are free', () => {
   const { show, names, rows, list } = openShow({ Drums: '1 G -2', 'cue list 2': '40' });
   show.addCueList();

@@ -1,5 +1,5 @@
-import { isRecord } from '../../../morvane-core/settings/stored-values';
-import { extractCuesFromShowObject } from '../../../morvane-core/shows/show-document';
+import { isRecord, listOf, recordOf } from '../../../morvane-core/settings/stored-values';
+import { getStoredLists } from '../../../morvane-core/shows/show-document';
 import type { ShowProfiles } from '../cue/complete-cue';
 import type { Cue } from '../cue/cue';
 import { withFields } from '../cue/cue-defaults';
@@ -36,13 +36,11 @@ export function storedListsParts(lists: readonly CueList[]): string[] {
 
 /** Reads the lists of any show, also of one that knew no lists, and changes nothing. */
 export function readCueLists(document: unknown, profiles: ShowProfiles): ReadCueLists {
-  const show = isRecord(document) ? document : {};
-  const entries: readonly unknown[] = Array.isArray(show.cuelists) ? show.cuelists : [];
-  const readable = entries.filter(isRecord);
-  const stored =
-    readable.length > 0 ? readable : [{ id: 'cl_1', cues: extractCuesFromShowObject(document) }];
+  const show = recordOf(document);
+  const stored = getStoredLists(document);
+  const entries = listOf(show.cuelists, Number.POSITIVE_INFINITY);
 
-  let leftOut = entries.length - readable.length;
+  let leftOut = entries.filter((entry) => !isRecord(entry)).length;
   const ids = listIds(stored);
   const taken = new Set<string>();
   const lists = stored.map((list, tab): CueList => {
