@@ -6,9 +6,9 @@ import { defaultSettings } from '../../app/morvane-core/settings/defaults';
 import { createServices } from '../../app/workspace/create-services';
 import type { Cue, CueList, Show } from '../../app/workspace/show-model';
 import { createCue } from '../../app/workspace/show-model/cue/new-cue';
-import { getStoredCuesText } from '../../app/workspace/show-model/cue/stored-cue';
 import { getNextCueNumber } from '../../app/workspace/show-model/lists/numbering';
 import { NOTHING_SELECTED, selectOnly } from '../../app/workspace/show-model/lists/selection';
+import { storedListsParts } from '../../app/workspace/show-model/lists/stored-lists';
 import { showFigure, timeOf } from './figures';
 
 const CUES = 5_000;
@@ -152,7 +152,7 @@ const collectGarbage = runInNewContext('gc') as () => void;
 
 for (const lists of [1, 20]) {
   const show = openShow(CUES, lists);
-  const text = show.lists.map(({ cues }) => getStoredCuesText(cues)).join('');
+  const text = storedListsParts(show.lists).join('');
   await showFigure({
     name: `Memory of 100 undo entries in ${lists === 1 ? '1 list' : `${lists} lists`}, beside the text`,
     atMost: 1,

@@ -6,11 +6,11 @@ import type { ReadCueLists } from './lists/stored-lists';
 import type { CueList, ShowModel } from './show';
 
 export * from './cue/audio-action';
-export type { Cue, CueEditorMarkers, CueFields, VideoPlaybackMode } from './cue/cue';
+export type { Cue, CueEditorMarkers, CueFields } from './cue/cue';
 export { getRowColor } from './cue/cue-defaults';
 export * from './cue/cue-fades';
 export * from './cue/cue-loop';
-export type * from './cue/cue-media';
+export * from './cue/cue-media';
 export * from './cue/cue-output';
 export * from './cue/cue-points';
 export * from './cue/cue-sound';
@@ -21,7 +21,6 @@ export * from './cue/message-cues';
 export { createCue } from './cue/new-cue';
 export * from './cue/number-fields';
 export * from './cue/passes';
-export type * from './files/show-file';
 export * from './groups/group-lengths';
 export * from './groups/group-mode';
 export * from './groups/group-tree';
@@ -29,7 +28,6 @@ export type { DropPlace } from './lists/move-rows';
 export * from './lists/next-cue';
 export * from './lists/numbering';
 export { selectOnly } from './lists/selection';
-export * from './lists/stored-lists';
 export type * from './show';
 
 /** The open show, and what the operator does with it as a whole. */

@@ -5,7 +5,7 @@ import type { AudioProfile } from '../../../morvane-core/settings/profiles';
 import { extractCuesFromShowObject } from '../../../morvane-core/shows/show-document';
 import { loadCues } from './load-cue';
 import { createCue } from './new-cue';
-import { getStoredCuesText } from './stored-cue';
+import { storedCuesParts } from './stored-cue';
 
 const [defaultOutput] = defaultSettings().audio.outputProfiles as [AudioProfile];
 const stage: AudioProfile = {
@@ -134,9 +134,10 @@ test('what is stored loads as it was, and names the row of each group', () => {
   assert.deepEqual([group.groupPlaybackMode, group.playlistMode], ['Random', 'No']);
   assert.deepEqual(child.startRules?.oscAddress, '/Tavolen/2/Play');
 
-  const text = getStoredCuesText([group, child]);
+  const text = storedCuesParts([group, child], 2).join('');
   const stored = JSON.parse(text);
   assert.ok(!text.includes('blob:'));
   assert.deepEqual([stored[1].parentNumber, stored[1].parentIndex], ['1', 0]);
-  assert.equal(getStoredCuesText(loadCues(stored, profiles).cues).length, text.length);
+  const again = storedCuesParts(loadCues(stored, profiles).cues, 2).join('');
+  assert.equal(again.length, text.length);
 });

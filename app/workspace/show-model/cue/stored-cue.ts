@@ -22,18 +22,13 @@ export function serializeCueForStorage(cue: Cue): Cue {
 }
 
 /**
- * The rows of a list as shows hold them, in JSON. With a `depth` they are indented as at that depth
- * of a show file; else they stand in one line.
+ * The rows of a list as shows hold them, in JSON, indented as at this depth of a show file. In parts,
+ * one for each cue: to put a big list together takes several frames.
  */
-export function getStoredCuesText(cues: readonly Cue[], depth = 0): string {
-  return storedCuesParts(cues, depth).join('');
-}
-
-/** The same in parts, one for each cue: to put a big list together takes several frames. */
 export function storedCuesParts(cues: readonly Cue[], depth: number): string[] {
   if (cues.length === 0) return ['[]'];
   const linkOf = parentLinks(cues);
-  const [lineBreak, lastBreak] = depth ? [indent(depth), indent(depth - 1)] : ['', ''];
+  const lineBreak = indent(depth);
   const rows = cues.map((cue, row) => {
     const known = texts.get(cue) ?? [];
     const text = known[depth] ?? jsonAt(depth, serializeCueForStorage(cue));
@@ -45,14 +40,13 @@ export function storedCuesParts(cues: readonly Cue[], depth: number): string[] {
       : text;
     return `${row === 0 ? '[' : ','}${lineBreak}${whole}`;
   });
-  return [...rows, `${lastBreak}]`];
+  return [...rows, `${indent(depth - 1)}]`];
 }
 
 const indent = (depth: number) => `\n${'  '.repeat(depth)}`;
 
 /** The record's JSON, indented as it would be at this depth of a whole document. */
 function jsonAt(depth: number, record: object): string {
-  if (depth === 0) return JSON.stringify(record);
   let document: object = record;
   for (let level = 0; level < depth; level += 1) document = [document];
   const text = JSON.stringify(document, null, 2);
