@@ -66,7 +66,10 @@ export interface CueEditing {
   moveCueByDrag(dragged: Cue, target: Cue, place: DropPlace): boolean;
 }
 
-/** What the operator does with whole lists. None of it can be taken back. */
+/**
+ * What the operator does with whole lists. None of it can be taken back. A list that has left the
+ * show, while its menu was open, stays out of it.
+ */
 export interface CueListEditing {
   /** Adds an empty list as the last tab and shows it. */
   addCueList(): void;

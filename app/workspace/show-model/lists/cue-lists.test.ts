@@ -119,6 +119,16 @@ test('new lists and copies take names, ids and numbers that are free', () => {
   assert.equal(drums.name, 'Act 1');
 });
 
+test('the menu of a list that is still open when another show comes changes nothing there', () => {
+  const { show, names, list } = openShow({ A: 'a', B: 'b' });
+  const a = list('A');
+  show.replaceCueLists(readCueLists({ cuelists: [{ name: 'C' }, { name: 'D' }] }, noProfiles));
+  show.moveCueList(a, 1);
+  show.duplicateCueList(a);
+  show.renameCueList(a, 'E');
+  assert.deepEqual([names(), show.file.saved], [['C', 'D'], true]);
+});
+
 test('a list goes when the operator says so, with what runs of it', async () => {
   const { services, show, names, list } = openShow({ A: 'a', B: 'b', C: 'c' });
   const runs = show.lists.flatMap(({ cues }) => cues.map((cue) => ({ cue }) as ActiveCue));

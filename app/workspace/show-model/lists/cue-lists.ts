@@ -28,6 +28,7 @@ export function createCueListEditing(
 
     duplicateCueList(list) {
       const { lists } = services.show;
+      if (!lists.includes(list)) return;
       insert(lists.indexOf(list) + 1, {
         name: uniqueName(`${list.name} Copy`, lists),
         cues: copyCues(list.cues, getNumbersOfCopies(list.cues, lists)),
@@ -35,14 +36,15 @@ export function createCueListEditing(
     },
 
     renameCueList(list, text) {
+      const { show } = services;
       const name = tidyListName(text);
-      if (name) services.show.edit({}, (write) => write.name(list, name));
+      if (name && show.lists.includes(list)) show.edit({}, (write) => write.name(list, name));
     },
 
     moveCueList(list, step) {
       const { show } = services;
       const tab = show.lists.indexOf(list) + step;
-      if (tab < 0 || tab >= show.lists.length) return;
+      if (!show.lists.includes(list) || tab < 0 || tab >= show.lists.length) return;
       const others = show.lists.filter((other) => other !== list);
       show.edit({}, (write) => write.lists(others.toSpliced(tab, 0, list)));
     },
