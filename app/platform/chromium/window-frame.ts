@@ -25,7 +25,6 @@ export function createWindowFrame(
   { minSize, visible }: { minSize: Size; visible: boolean },
   onSize: (size: Size) => Promise<void>,
 ): WindowFrame {
-  let windowed: Protocol.Browser.WindowState = 'normal';
   let settled: NodeJS.Timeout | undefined;
   let placed = false;
 
@@ -68,9 +67,9 @@ export function createWindowFrame(
       if (windowState === 'minimized') await setBounds({ windowState: 'normal' });
     },
     async toggleFullScreen() {
-      const { windowState = 'normal' } = (await getWindow()).bounds;
-      if (windowState !== 'fullscreen') windowed = windowState;
-      await setBounds({ windowState: windowState === 'fullscreen' ? windowed : 'fullscreen' });
+      const { windowState } = (await getWindow()).bounds;
+      // One that was maximised before is so again.
+      await setBounds({ windowState: windowState === 'fullscreen' ? 'normal' : 'fullscreen' });
     },
   };
 }
