@@ -19,14 +19,14 @@ export type OpenEmptyWindow = (
  * of its own.
  */
 export async function openEmptyWindows(browser: DebuggingPipe): Promise<OpenEmptyWindow> {
-  const awaited: { address: string; resolve(window: EmptyWindow): void }[] = [];
+  const awaited = new Set<{ address: string; resolve(window: EmptyWindow): void }>();
 
   browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type, url } }) => {
     if (type !== 'page') return;
     const page = browser.page(sessionId);
-    const index = awaited.findIndex(({ address }) => address === url);
-    const [asked] = index < 0 ? [] : awaited.splice(index, 1);
-    if (!asked) unlessGone(page.send('Emulation.setScriptExecutionDisabled', { value: true }));
+    const asked = [...awaited].find(({ address }) => address === url);
+    if (asked) awaited.delete(asked);
+    else unlessGone(page.send('Emulation.setScriptExecutionDisabled', { value: true }));
     unlessGone(page.send('Runtime.runIfWaitingForDebugger'));
     if (asked) asked.resolve({ targetId, page });
     // Closed while it waits, a window would hang the page that opened it.
@@ -42,7 +42,12 @@ export async function openEmptyWindows(browser: DebuggingPipe): Promise<OpenEmpt
   return (look, open) =>
     new Promise((resolve, reject) => {
       const address = emptyPage(look);
-      awaited.push({ address, resolve });
-      open(address).catch(reject);
+      const asked = { address, resolve };
+      awaited.add(asked);
+      open(address).catch((error) => {
+        // Else it would get the next window that looks like this one.
+        awaited.delete(asked);
+        reject(error);
+      });
     });
 }
