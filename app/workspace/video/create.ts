@@ -20,7 +20,15 @@ const STALE_MS = 700;
 
 export function createVideo(
   services: Needs<
-    'bridge' | 'clock' | 'settings' | 'playback' | 'transport' | 'mixer' | 'log' | 'watchdogLog'
+    | 'bridge'
+    | 'clock'
+    | 'settings'
+    | 'show'
+    | 'playback'
+    | 'transport'
+    | 'mixer'
+    | 'log'
+    | 'watchdogLog'
   >,
 ): Video {
   const { bridge, clock } = services;
@@ -96,6 +104,26 @@ export function createVideo(
     picture.watchEnd(services.playback.getMediaSeconds(picture.active));
   }
 
+  function updateLoop(active: ActiveCue): void {
+    const picture = pictures.get(active);
+    if (!picture) return;
+    const loop = getCueLoopRange(active.cue, active);
+    bridge.commandVideoOutput({ command: 'set-loop-state', ids: [picture.id], loop });
+    if (picture.isReleased) noteMove(picture);
+  }
+
+  /** Has the picture follow when the operator changes the loop of its cue, as the sound does. */
+  function followLoop(active: ActiveCue): () => void {
+    const getLoop = () => JSON.stringify(getCueLoopRange(active.cue, active));
+    let known = getLoop();
+    return services.show.onChange(() => {
+      const loop = getLoop();
+      if (loop === known) return;
+      known = loop;
+      updateLoop(active);
+    });
+  }
+
   /** The picture has ended, and its cue with it. Later reports of the same end do nothing. */
   function finish(picture: Picture): void {
     const { active } = picture;
@@ -108,6 +136,7 @@ export function createVideo(
       stop(active);
       const picture = new Picture(active, how.sound, clock, () => finish(picture));
       pictures.set(active, picture);
+      picture.endFollowingLoop = followLoop(active);
       try {
         const message = await toMessage(picture, how);
         if (pictures.get(active) !== picture) return await picture.ready;
@@ -152,13 +181,7 @@ export function createVideo(
       if (picture.isReleased) noteMove(picture);
     },
 
-    updateLoop(active) {
-      const picture = pictures.get(active);
-      if (!picture) return;
-      const loop = getCueLoopRange(active.cue, active);
-      bridge.commandVideoOutput({ command: 'set-loop-state', ids: [picture.id], loop });
-      if (picture.isReleased) noteMove(picture);
-    },
+    updateLoop,
 
     setVolume(active, volume, rampMs = 0) {
       const picture = pictures.get(active);

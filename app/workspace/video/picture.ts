@@ -20,6 +20,8 @@ export class Picture {
   level: { left: number; right: number; at: number } | null = null;
   /** Ends telling the output where the picture's sound is. */
   endFollowing = () => {};
+  /** Ends listening to changes of its cue's loop. */
+  endFollowingLoop = () => {};
 
   /**
    * Resolves when the picture can be shown. Rejects when that is impossible, or when it is stopped
@@ -98,6 +100,7 @@ export class Picture {
     this.#hasEnded = true;
     this.#endWatchdog();
     this.endFollowing();
+    this.endFollowingLoop();
     return isFirst;
   }
 

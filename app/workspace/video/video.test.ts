@@ -5,6 +5,7 @@ import type { VideoCommand, VideoPlay, VideoStatus } from '../../bridge/requests
 import { defaultSettings } from '../../morvane-core/settings/defaults';
 import type { ActiveCue } from '../playback';
 import type { Services } from '../services';
+import type { Cue } from '../show-model';
 import { createVideo } from './create';
 
 /** A Video cue of 10 s, and a journal of what is sent to its output and told to playback. */
@@ -20,9 +21,16 @@ function startVideo(sound: 'none' | 'output' = 'none') {
     loopReleased: false,
   } as unknown as ActiveCue;
   let id = '';
+  const showListeners = new Set<() => void>();
   const services = {
     clock,
     settings: { document: defaultSettings() },
+    show: {
+      onChange(listener: () => void) {
+        showListeners.add(listener);
+        return () => showListeners.delete(listener);
+      },
+    },
     bridge: {
       async playVideoOutput(message: VideoPlay) {
         id = message.id;
@@ -32,8 +40,10 @@ function startVideo(sound: 'none' | 'output' = 'none') {
       async inspectMedia(path: string) {
         return { ok: true, video: { present: path === '/show/film.mp4' } };
       },
-      commandVideoOutput: ({ command, ...more }: VideoCommand) =>
-        note([command, 'seconds' in more ? more.seconds : ''].join(' ').trim()),
+      commandVideoOutput({ command, ...more }: VideoCommand) {
+        if ('loop' in more) note(`loop to ${more.loop?.loopOut}`);
+        else note([command, 'seconds' in more ? more.seconds : ''].join(' ').trim());
+      },
     },
     mixer: {
       getCueMixerVolume: () => 1,
@@ -60,7 +70,11 @@ function startVideo(sound: 'none' | 'output' = 'none') {
       duration: 10,
       hasPicture: true,
     } satisfies VideoStatus);
-  return { video, active, clock, happened, report, getId: () => id };
+  const edit = (fields: Partial<Cue>) => {
+    Object.assign(active.cue, fields);
+    for (const listener of showListeners) listener();
+  };
+  return { video, active, clock, happened, report, edit, getId: () => id };
 }
 
 test('a picture is waited for, ends its cue once, and stays until it is stopped', async () => {
@@ -86,6 +100,26 @@ test('one that loads for long appears where the cue is by then', async () => {
   await clock.move(1000);
   report('ready');
   assert.deepEqual(happened, ['0 play', '5 log', '5 started', '5 resume', '6 seek 6']);
+});
+
+test('a running picture follows when the loop of its cue is switched on, shortened or switched off', async () => {
+  const { video, active, clock, happened, report, edit } = startVideo();
+  await clock.move(0);
+  report('ready');
+  await clock.move(0);
+  video.release([active]);
+  edit({ name: 'Clouds' });
+  edit({ loopEnabled: true });
+  edit({ loopOut: '00:04.000' });
+  edit({ loopEnabled: false });
+  video.stop(active);
+  edit({ loopEnabled: true });
+  assert.deepEqual(happened.slice(3), [
+    '0 loop to 10',
+    '0 loop to 4',
+    '0 loop to undefined',
+    '0 stop',
+  ]);
 });
 
 test('an output that falls silent behind the end of its media has ended; one that stalls has not', async () => {
