@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
+import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
 import { type AddressInfo, connect, createServer } from 'node:net';
 import { type TestContext, test } from 'node:test';
 import { freePorts, openOscPeer } from '../../../test/support/network';
+import { loopbackNetwork } from '../../../test/support/systems';
 import { until } from '../../../test/support/until';
 import type { OscCommand } from '../../bridge/requests/network';
 import { createSystemClock } from '../../morvane-core/clock';
@@ -152,4 +154,16 @@ test('messages to a name wait for its address, in their order, and say when ther
     [await network.broadcast('/go', []), await network.send('b', '/go', [])],
     [0, false],
   );
+});
+
+test('a message to the address of a network reaches its devices', loopbackNetwork, async (t) => {
+  const { network, apply } = await start(t);
+  const heard: string[] = [];
+  const device = createSocket('udp4', (bytes) => heard.push(String(bytes))).bind(0);
+  t.after(() => device.close());
+  await once(device, 'listening');
+  const osc = { receive: false, send: true, outputHost: '127.255.255.255' };
+  await apply({ id: 'a', osc: { ...osc, outputPort: device.address().port } });
+  await network.send('a', '/go', []);
+  await until('the message', () => heard.length === 1);
 });

@@ -26,6 +26,8 @@ export function openOscOutput(
   const socket = createSocket('udp4');
   // What can't be delivered is no fault of the show.
   socket.on('error', () => {});
+  // The host may be the address that all devices of a network hear.
+  socket.bind(0, () => socket.setBroadcast(true));
   let address: string | null = null;
   let hasEnded = false;
   let cancelNext = () => {};
