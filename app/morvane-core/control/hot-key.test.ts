@@ -7,6 +7,7 @@ test('a pressed key is named with what is held', () => {
   const cases: [press: Partial<KeyboardEvent>, text: string][] = [
     [{ key: 'Q', ctrlKey: true, shiftKey: true }, 'Ctrl + Shift + Q'],
     [{ key: 'Alt', altKey: true }, ''],
+    [{ key: 'AltGraph' }, ''],
     [{ key: ' ' }, 'Space'],
     [{ key: 'q' }, 'Q'],
     [{ key: 'ArrowRight' }, 'Arrow Right'],

@@ -175,7 +175,7 @@ export function keyboardEventMatchesAssignment(event: KeyPress, assignment: unkn
 
 /** Whether a key press is that of a modifier, by its `key`. */
 export function isModifier(key: string): boolean {
-  return ['Control', 'Shift', 'Alt', 'Meta'].includes(key);
+  return ['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'].includes(key);
 }
 
 /** The key as a Latin keyboard names it: what an Arabic one writes as "س" is the S key. */
