@@ -1,5 +1,6 @@
 import type { MidiMessage } from '../../bridge/requests/midi';
-import { type MidiInputMessage, normalizeMidiMessage } from './shortcuts';
+import { resolveNativeMidiDeviceByIdOrName } from './midi-device';
+import { type MidiAssignment, type MidiInputMessage, normalizeMidiMessage } from './shortcuts';
 
 /** A note that was struck, or a controller that was moved. */
 export type MidiControlMessage = MidiInputMessage & { type: 'note' | 'cc' };
@@ -14,6 +15,17 @@ export function readControl(message: MidiMessage): MidiControlMessage | undefine
 /** A text that is the same for all messages of one pad, key or fader. */
 export function controlKeyOf({ deviceId, type, channel, number }: MidiInputMessage): string {
   return [deviceId, type, channel, number].join('|');
+}
+
+/** Whether the assignment means this control. One that names no device means that of any. */
+export function isAssigned(
+  { deviceId, deviceName, type, channel, number }: MidiAssignment,
+  heard: Omit<MidiInputMessage, 'device'>,
+): boolean {
+  if (heard.type !== type || heard.channel !== channel || heard.number !== number) return false;
+  const device = { id: heard.deviceId, name: heard.deviceName };
+  const isFromAnywhere = !deviceId && !deviceName;
+  return isFromAnywhere || !!resolveNativeMidiDeviceByIdOrName([device], deviceId, deviceName);
 }
 
 const isControl = (heard: MidiInputMessage): heard is MidiControlMessage =>

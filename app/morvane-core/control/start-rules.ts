@@ -1,6 +1,7 @@
 import type { DeepReadonly } from '../deep-readonly';
 import { currentMidiProfileId } from '../settings/midi-profiles';
 import type { MidiProfile } from '../settings/profiles';
+import { isAssigned } from './read-control';
 import { type MidiAssignment, type MidiInputMessage, midiControlText } from './shortcuts';
 
 /** How a cue fades. Times are seconds as text. */
@@ -129,14 +130,12 @@ export function midiStartRuleMatchesMessage(
   const assignment = normalizeAutomationMidiAssignment(rules);
   if (!rules.midiTriggerEnabled || !assignment) return false;
   if (!rules.midiProfileId || rules.midiProfileId !== profile.id) return false;
-  const { deviceId, deviceName, type, channel, number } = assignment;
-  const isHeard = message.type === type && (type === 'note' || message.value > 0);
-  if (!isHeard || message.channel !== channel || message.number !== number) return false;
-  return (
-    (deviceId === '' && deviceName === '') ||
-    (deviceId !== '' && deviceId === (message.deviceId || profile.inputId)) ||
-    (deviceName !== '' && plain(deviceName) === plain(message.deviceName || profile.inputName))
-  );
+  if (message.type === 'cc' && message.value === 0) return false;
+  return isAssigned(assignment, {
+    ...message,
+    deviceId: message.deviceId || profile.inputId,
+    deviceName: message.deviceName || profile.inputName,
+  });
 }
 
 function whole(value: unknown, least: number, most: number): number {

@@ -1,12 +1,7 @@
 import type { MidiPort } from '../../../bridge/requests/midi';
 import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/control/midi-device';
-import { readControl } from '../../../morvane-core/control/read-control';
-import {
-  actions,
-  type MidiAssignment,
-  type MidiDevice,
-  type MidiInputMessage,
-} from '../../../morvane-core/control/shortcuts';
+import { isAssigned, readControl } from '../../../morvane-core/control/read-control';
+import { actions, type MidiAssignment } from '../../../morvane-core/control/shortcuts';
 import type { Needs } from '../../services';
 import { dispatchShortcutAction } from '../shortcut-actions';
 import { createBounceGuard } from './bounce-guard';
@@ -26,34 +21,16 @@ export function createMidiShortcuts(
     choose: (inputs) => inputsOf(assigned(), inputs),
     hear(message) {
       const heard = readControl(message);
-      const action = heard && actions.find((one) => isMeant(heard, assignments()[one]));
+      const action = heard && actions.find((one) => isAssigned(assignments()[one], heard));
       if (action && !isBounce(heard)) dispatchShortcutAction(services, action);
     },
   };
 }
 
 function inputsOf(assigned: readonly MidiAssignment[], inputs: readonly MidiPort[]): string[] {
-  const found = assigned.flatMap((one) => (isFromAnywhere(one) ? inputs : inputOf(one, inputs)));
+  const found = assigned.flatMap(({ deviceId, deviceName }) => {
+    if (!deviceId && !deviceName) return inputs;
+    return resolveNativeMidiDeviceByIdOrName(inputs, deviceId, deviceName) ?? [];
+  });
   return found.map(({ id }) => id);
-}
-
-function isMeant(heard: MidiInputMessage, wanted: MidiAssignment): boolean {
-  return (
-    heard.type === wanted.type &&
-    heard.channel === wanted.channel &&
-    heard.number === wanted.number &&
-    (isFromAnywhere(wanted) || inputOf(wanted, [heard.device]).length > 0)
-  );
-}
-
-function isFromAnywhere({ deviceId, deviceName }: MidiAssignment): boolean {
-  return !deviceId && !deviceName;
-}
-
-function inputOf<Device extends MidiDevice>(
-  { deviceId, deviceName }: MidiAssignment,
-  inputs: readonly Device[],
-): Device[] {
-  const found = resolveNativeMidiDeviceByIdOrName(inputs, deviceId, deviceName);
-  return found ? [found] : [];
 }
