@@ -5,8 +5,8 @@ export type LtcState =
 
 /**
  * Timecode as sound. A session plays beside the voices, and goes on when the stream is stopped or
- * closed, until it is stopped itself or the project's resources are released. Without a stream
- * WASAPI plays it on the default endpoint.
+ * closed, until it is stopped itself or the project's resources are released. Without a stream it
+ * plays on the default endpoint.
  */
 export interface LtcOperations {
   startLtcOutput(request: Partial<LtcStart>): LtcState;

@@ -14,7 +14,7 @@ const LONGEST_LEAD = 16 * BLOCK;
 const RESERVE = 4 * BLOCK;
 export const LONGEST_AHEAD = LONGEST_LEAD + RESERVE;
 
-export interface MixAhead {
+interface MixAhead {
   /** How long before it is heard sound is mixed, in frames. */
   readonly lead: number;
   /** How often the sound came too late. */

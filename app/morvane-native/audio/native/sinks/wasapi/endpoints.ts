@@ -1,13 +1,13 @@
 import type { Endpoint } from '../output-devices';
+import type { Pointer } from './library';
 import {
   device,
   deviceCollection,
   deviceEnumerator,
-  type Pointer,
   properties,
   readProperty,
   use,
-} from './library';
+} from './objects';
 import { type Layout, readLayout } from './sample-format';
 
 const FLOWS = { output: 0, input: 1 };

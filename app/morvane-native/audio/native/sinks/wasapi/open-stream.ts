@@ -3,19 +3,16 @@ import { SAMPLE_RATE } from '../../mixer/rate';
 import { LONGEST_AHEAD } from '../mix-ahead';
 import type { Endpoint } from '../output-devices';
 import { layoutOf } from './endpoints';
+import { type Pointer, Refusal, refusals, windows } from './library';
 import {
   ANY_CONTEXT,
   audioClient,
   device,
   deviceEnumerator,
-  type Pointer,
-  Refusal,
-  refusals,
   release,
   services,
   use,
-  windows,
-} from './library';
+} from './objects';
 import { mixerFormat } from './sample-format';
 
 /** A device that is open for the mixer's samples, beside whoever else plays on it. */

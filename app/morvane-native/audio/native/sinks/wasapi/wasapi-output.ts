@@ -1,7 +1,8 @@
 import type { Clock } from '../../../../../morvane-core/clock';
 import { createMixAhead } from '../mix-ahead';
 import type { Endpoint, Sink, SoundSource } from '../output-devices';
-import { audioClient, audioRenderClient, Refusal, windows } from './library';
+import { Refusal, windows } from './library';
+import { audioClient, audioRenderClient } from './objects';
 import { closeStream, openStream, whyLost } from './open-stream';
 
 /** While sound plays, this thread waits for the device so long at most before it takes orders again. */
