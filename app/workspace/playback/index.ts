@@ -18,6 +18,7 @@ export interface Playback {
   playCue(cue: Cue, how?: GoOptions): void;
   pauseCue(): void;
   resumeCue(): void;
+  /** Pauses or resumes the cue and all that it started. */
   setActiveCuePaused(active: ActiveCue, paused: boolean): Promise<void>;
   /** Moves the cue, and all that runs in a group, to this second of its card. */
   seekActiveBranch(active: ActiveCue, seconds: number): Promise<void>;

@@ -8,16 +8,22 @@ export interface Pause {
   pauseCue(): void;
   /** Resumes all that is paused. */
   resumeCue(): void;
-  /** Pauses or resumes this run alone. Resolves when all that it plays through has followed. */
+  /**
+   * Pauses or resumes the run and all that it started. Resolves when all that they play through has
+   * followed.
+   */
   setActiveCuePaused(run: Run, paused: boolean): Promise<void>;
-  /** Pauses the run and all that it started. */
-  pauseActiveBranch(root: Run): void;
 }
 
 export function createPause(engine: Engine): Pause {
   const { services } = engine;
 
-  async function setActiveCuePaused(run: Run, paused: boolean): Promise<void> {
+  async function setActiveCuePaused(root: Run, paused: boolean): Promise<void> {
+    const branch = getActiveBranch(root, engine.activeCues());
+    await Promise.all(branch.map((run) => setPaused(run, paused)));
+  }
+
+  async function setPaused(run: Run, paused: boolean): Promise<void> {
     // A fade that stands still would never end.
     if (isEnding(run) || isPaused(run) === paused) return;
     try {
@@ -65,19 +71,15 @@ export function createPause(engine: Engine): Pause {
     pauseCue() {
       const runs = [...engine.activeCues()];
       services.watchdogLog('native-transport-pause-all-requested', { count: runs.length });
-      for (const run of runs) setActiveCuePaused(run, true);
+      for (const run of runs) setPaused(run, true);
       services.log('Paused all active cues');
     },
 
     resumeCue() {
       const runs = [...engine.activeCues()];
       services.watchdogLog('native-transport-resume-all-requested', { count: runs.length });
-      for (const run of runs) setActiveCuePaused(run, false);
+      for (const run of runs) setPaused(run, false);
       services.log('Resumed all active cues');
-    },
-
-    pauseActiveBranch(root) {
-      for (const run of getActiveBranch(root, engine.activeCues())) setActiveCuePaused(run, true);
     },
   };
 }

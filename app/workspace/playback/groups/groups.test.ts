@@ -77,6 +77,18 @@ const playlists: Case[] = [
     11,
   ],
   [
+    'a seek to its end leads nowhere else, though a child has ended in its pause',
+    group('Playlist', 1),
+    [
+      [1, 'pause', 'G'],
+      [1, 'resume', 'A'],
+      [3, 'seek', 'G', 99],
+      [5, 'resume', 'G'],
+    ],
+    'A 0–1, A 1–2',
+    5,
+  ],
+  [
     'a seek between two passes begins the second',
     group('Playlist', 2, {
       children: [
@@ -142,6 +154,29 @@ const alls: Case[] = [
     6,
     { media: { A: { readies: 1.5 }, B: { readies: 2 } } },
   ],
+  [
+    'a Hold does not begin the pass before its sounds do',
+    group('All', 1, {
+      children: [
+        { number: 'H', type: 'Hold', duration: '2' },
+        { ...plays('A', 4), loopEnabled: true },
+      ],
+    }),
+    [],
+    'A 1–5',
+    5,
+    { media: { A: { readies: 1 } } },
+  ],
+  [
+    'it is paused with all that it plays',
+    group('All', 1),
+    [
+      [0.5, 'pause', 'G'],
+      [4, 'resume', 'G'],
+    ],
+    'A 0–0.5, B 0–0.5, C 0–0.5, C 4–4.5, A 4–5.5, B 4–6.5',
+    6.5,
+  ],
   ['a file is missing', group('All', 1), [], 'C 0–1, A 0–2', 3, missing('B')],
   ['all files of an endless one are', group('All', 0), [], '', 0, missing('A', 'B', 'C')],
   ['one runs already', group('All', 1), [[0, 'go', 'A']], 'C 0–1, A 0–2, B 0–3', 3],
@@ -159,6 +194,13 @@ const alls: Case[] = [
     [],
     'B 0–1, A 0–2, B 1–2',
     2,
+  ],
+  [
+    'one that plays without end goes through all passes',
+    group('All', 3, { children: [{ ...plays('A', 1), loopEnabled: true }] }),
+    [],
+    'A 0–1, A 1–2, A 2–3',
+    3,
   ],
   [
     'a seek moves inside the pass',
