@@ -83,6 +83,8 @@ export function createCompletion(engine: Engine): Completion {
     const { cue, parent } = run;
     if (parent) {
       parent.timers.after(0, () => {
+        // A seek may have led the group into its Delay Out by now.
+        if (parent.phase !== 'playing') return;
         parent.group?.childEnded(run, end === 'stopped' ? 'stopped' : 'played');
       });
     } else if (end !== 'stopped') {
