@@ -27,8 +27,8 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
   let first: readonly Run[] = [];
   /** Null when the pass lasts until the last child has ended. */
   let passSeconds: number | null = null;
-  /** The present pass has ended. Another one may be about to begin. */
-  let isOver = false;
+  /** No pass is under way: one has ended, or the children of the next are only being started. */
+  let isOver = true;
   /** Lets go of the sounds that are kept ready for the next pass. */
   let endReservation = () => {};
   run.decks.push({
@@ -39,7 +39,6 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
   });
 
   function playPass(atSeconds: number): void {
-    isOver = false;
     run.startAtSeconds = atSeconds;
     // The clock stands still: what it takes to ready the first children isn't played time.
     run.mediaStartTime = null;
@@ -48,7 +47,9 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     keepReady(started.map(({ cue }) => cue));
     launchAudio(engine, run, started);
     launchVideo(engine, run, started);
-    endPhaseAfter(run, 0, started.length > 0 ? goOn : endPass);
+    isOver = getRunning().length === 0;
+    if (isOver) endPhaseAfter(run, 0, endPass);
+    else goOn();
   }
 
   function startChildren(atSeconds: number): Run[] {

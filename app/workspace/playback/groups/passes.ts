@@ -33,7 +33,8 @@ export function createPasses(engine: Engine, run: Run, play: (atSeconds: number)
 
   function beginPass(atSeconds: number): void {
     beganAt = engine.timeOf(run);
-    hasPlayed = false;
+    // What repeats itself plays on from the pass before.
+    hasPlayed = engine.activeCues().some(({ parent }) => parent === run);
     setGroupClock(engine, run, atSeconds);
     play(atSeconds);
   }
