@@ -27,6 +27,7 @@ test('a Fade cue takes its target to a level on a straight line, and moves with 
       { 4: -10, 5.5: -15, 9: -20 },
     ],
     ['sought', [[0.5, 'seek', '2', 1.5]], { 0.5: -15, 1: -20 }],
+    ['sought beyond its end', [[0.5, 'seek', '2', 9]], { 0.5: -20, 9: -20 }],
     ['stopped', [[1, 'stop', '2']], { 9: -10 }],
     ['taken over', [[1, 'go', '3']], { 1.5: -5, 9: 0 }],
     ['at once, to silence', [[1, 'go', '4']], { 1: -100, 9: -100 }],

@@ -41,7 +41,14 @@ export function createFadeAction(engine: Engine): Action {
 
     // The newest fade has the target; one that moved it until now ends with its next step.
     runtimeGains(target).fadedBy = run.id;
-    run.decks.push({ seek: step });
+    run.decks.push({
+      seek: step,
+      stop() {
+        // Moved past its end, it has done its work. One that is stopped leaves the level as it is.
+        const isSkipped = run.phase === 'playing' && runtimeGains(target).fadedBy === run.id;
+        if (isSkipped) mixer.setCueSourceMixerDb(target, to, 'runtime');
+      },
+    });
     engine.beginCue(run);
     step();
     return undefined;
