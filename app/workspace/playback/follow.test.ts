@@ -86,6 +86,18 @@ test('GO moves the selection to what needs the next one', async () => {
   assert.equal(await selectedAfter('2', [[0, 'edit', '2', { armed: false }]]), '3');
 });
 
+test('a cue in a folded group, started from outside, selects what is seen behind the group', async () => {
+  const children = [
+    { number: 'G1', ...stays },
+    { number: 'G2', ...stays },
+  ];
+  const { services } = await runShow({
+    cues: [{ number: 'G', type: 'Group', collapsed: true, children }, ...cues],
+    steps: [[0, ({ services, cue }) => services.playback.playCue(cue('G1'))]],
+  });
+  assert.equal(services.show.active.selection.current?.number, '1');
+});
+
 test('GO of a Section plays what comes after it, and refusals stand in the log', async () => {
   const { journal } = await runShow({
     cues: [{ number: 'S', type: 'Section' }, ...cues],

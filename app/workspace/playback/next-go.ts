@@ -5,6 +5,7 @@ import {
   getFollowers,
   getNextFollowCue,
   getNextManualGoCue,
+  getNextVisibleCue,
   selectOnly,
 } from '../show-model';
 import type { Engine } from './engine';
@@ -56,7 +57,9 @@ export function createNextGo({ services }: Pick<Engine, 'services'>): NextGo {
 
     moveSelection(cue, turn, isManual) {
       const { cues } = turn.list;
-      select(turn, isManual ? getNextManualGoCue(cue, cues) : getNextFollowCue(cue, cues));
+      const next = isManual ? getNextManualGoCue(cue, cues) : getNextFollowCue(cue, cues);
+      // It may stand in a folded group.
+      select(turn, next && getNextVisibleCue(cues, cues.indexOf(next)));
     },
 
     settleNextGo({ turn }, next, hasFollowed) {
