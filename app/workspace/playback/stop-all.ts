@@ -28,7 +28,7 @@ export function createStopAll(engine: Engine): StopAll {
       await Promise.allSettled(roots.map((run) => engine.fadeOutBranch(run)));
     }
     await engine.endRuns(runs.filter(engine.isActiveCueStillRunning), 'stop-all');
-    restoreSingleGroupInspectorSelection(services);
+    restoreSingleGroupInspectorSelection(services, runs);
     services.log('Stopped all cues');
     return true;
   }

@@ -214,3 +214,21 @@ test('GO stops what ran before only when the operator wants that, and never for 
   });
   assert.deepEqual(fadesOut.players.heard, ['1 0–4']);
 });
+
+test('a group that is selected with what it holds stays so until it is stopped itself', async () => {
+  const { services, clock, cue } = openShow({
+    cues: [
+      { number: '1', type: 'Hold', duration: '00:01' },
+      { number: 'G', type: 'Group', children: [{ number: '2', ...audio }] },
+    ],
+  });
+  const { playback, show } = services;
+  for (const number of ['1', 'G'])
+    playback.playCue(cue(number), { suppressSelectionAdvance: true });
+  const selection = { current: cue('G'), anchor: cue('G'), cues: [cue('G'), cue('2')] };
+  show.edit({ unsaved: false }, (write) => write.selection(show.active, selection));
+  await clock.move(2000);
+  assert.equal(show.active.selection.cues.length, 2);
+  await clock.move(20_000);
+  assert.equal(show.active.selection.cues.length, 1);
+});

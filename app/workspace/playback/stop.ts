@@ -45,7 +45,7 @@ export function createStop(engine: Engine): Stop {
     const branch = getActiveBranch(root, engine.activeCues());
     for (const run of branch) run.timers.end();
     for (const run of branch.reverse()) endActiveCue(run, run === root ? how : {});
-    restoreSingleGroupInspectorSelection(services);
+    restoreSingleGroupInspectorSelection(services, branch);
     services.log(`Stopped cue ${root.cue.number || '?'}`);
   }
 
