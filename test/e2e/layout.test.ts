@@ -17,10 +17,13 @@ test('panels keep the sizes that the operator gave them', async (t) => {
   await drag(page, '#verticalSplitter', -60, 0);
   const chosen = { bottom: 250, running: 280 };
   await untilEqual(() => sizes(page), chosen);
+  const title = () => page.locator('#projectTitle').textContent();
   await page.locator('#showModeBtn').click();
   await untilEqual(() => sizes(page), { bottom: 0, running: 310 });
+  await untilEqual(title, 'Tavolen - Untitled - Main Cue List [SHOW]');
   await page.locator('#editModeBtn').click();
   await untilEqual(() => sizes(page), chosen);
+  await untilEqual(title, 'Tavolen - Untitled - Main Cue List');
   await app.close();
 
   app = await startTavolen({ userData });

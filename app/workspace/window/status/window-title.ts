@@ -1,23 +1,25 @@
 import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 
-/** Names the open show and its visible list at the top. */
-export function updateProjectWindowTitle({
+/** Names the open show and its visible list at the top, and says when Show mode is on. */
+export function showProjectTitle({
+  bridge,
   show,
   workspaceWindow,
-}: Needs<'show' | 'workspaceWindow'>): void {
-  const list = show.active.name || 'Main Cue List';
-  const mode = workspaceWindow.canEditWorkspace() ? '' : ' [SHOW]';
-  findElement('projectTitle').textContent = `Tavolen - ${show.file.name} - ${list}${mode}`;
-}
+}: Needs<'bridge' | 'show' | 'workspaceWindow'>): void {
+  const title = findElement('projectTitle');
 
-export function showProjectTitle(services: Needs<'show' | 'workspaceWindow'>): void {
-  services.show.onChange((changes) => {
-    if (changes.some(({ what }) => what === 'file' || what === 'lists')) {
-      updateProjectWindowTitle(services);
-    }
+  function updateProjectWindowTitle(): void {
+    const list = show.active.name || 'Main Cue List';
+    const mode = workspaceWindow.canEditWorkspace() ? '' : ' [SHOW]';
+    title.textContent = `Tavolen - ${show.file.name} - ${list}${mode}`;
+  }
+
+  show.onChange((changes) => {
+    if (changes.some(({ what }) => what === 'file' || what === 'lists')) updateProjectWindowTitle();
   });
-  updateProjectWindowTitle(services);
+  workspaceWindow.onModeChange(updateProjectWindowTitle);
+  updateProjectWindowTitle();
   // The desktop's own title bar, right above ours, doesn't repeat all that.
-  void PageBridge.setWindowTitle('Tavolen');
+  void bridge.setWindowTitle('Tavolen');
 }
