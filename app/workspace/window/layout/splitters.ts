@@ -42,24 +42,26 @@ export function setupSplitters(clock: Clock, mode: () => WorkspaceMode): void {
 
 function bindSplitter(clock: Clock, id: string, panel: Panel): void {
   const splitter = findElement(id);
+  let size = 0;
+  const resizeSoon = oncePerFrame(clock, () => panel.resize(size));
+  const keep = () => {
+    panel.resize(size);
+    saveLayout();
+  };
   splitter.addEventListener('pointerdown', (press) => {
     press.preventDefault();
-    const grip = panel.size() - panel.sizeAt(press);
-    let size = panel.size();
-    const resizeSoon = oncePerFrame(clock, () => panel.resize(size));
+    size = panel.size();
+    const grip = size - panel.sizeAt(press);
     followPointer(splitter, press, {
       move(pointer) {
         size = panel.clamp(grip + panel.sizeAt(pointer));
         resizeSoon();
       },
-      end() {
-        panel.resize(size);
-        saveLayout();
-      },
+      end: keep,
     });
   });
   splitter.addEventListener('dblclick', () => {
-    panel.resize(panel.usualSize());
-    saveLayout();
+    size = panel.usualSize();
+    keep();
   });
 }
