@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
+import { latinKey } from '../morvane-core/control/shortcuts';
 import { Scope } from '../morvane-core/scope';
 import { findElement } from '../page/find-element';
 import { isOverlayOpen } from '../page/overlays';
@@ -74,11 +75,11 @@ export function createFrame(
   }
 
   window.addEventListener('keydown', (event) => {
-    const isDuplicate = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'd';
+    const isDuplicate = (event.ctrlKey || event.metaKey) && latinKey(event).toLowerCase() === 'd';
     const { duplicate } = byKey.get(shownKey) ?? {};
     if (!isDuplicate || !duplicate || isTypingText() || isOverlayOpen()) return;
     event.preventDefault();
-    duplicate();
+    if (!event.repeat) duplicate();
   });
   // When a field is left, it is drawn again: then it shows what became of its text.
   content.addEventListener('focusout', redraw);

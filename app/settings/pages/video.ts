@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import type { TestPattern } from '../../bridge/requests/video';
+import { latinKey } from '../../morvane-core/control/shortcuts';
 import type { Scope } from '../../morvane-core/scope';
 import { createNewId } from '../../morvane-core/video/copies';
 import { ROUTING_PREVIEW } from '../../morvane-core/video/routing-preview';
@@ -67,15 +68,16 @@ export function createVideoPage(needs: PageNeeds): SettingsPage {
   function handleKey(event: KeyboardEvent): void {
     if (isTypingText() || isOverlayOpen() || preview.isBusy) return;
     const { key, ctrlKey, shiftKey } = event;
+    const letter = latinKey(event).toLowerCase();
     const isOurs =
       key === 'Enter' || key === 'Escape'
         ? endDrawing(key)
-        : ctrlKey && !shiftKey && ['z', 'y'].includes(key.toLowerCase());
+        : ctrlKey && !shiftKey && ['z', 'y'].includes(letter);
     if (!isOurs) return;
     event.preventDefault();
     event.stopPropagation();
-    if (key.toLowerCase() === 'z') editor.undo();
-    if (key.toLowerCase() === 'y') editor.redo();
+    if (letter === 'z') editor.undo();
+    if (letter === 'y') editor.redo();
   }
 
   return {
