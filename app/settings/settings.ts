@@ -90,5 +90,7 @@ for (const element of document.querySelectorAll('[data-version]')) {
 PageBridge.loadSettings().then((loaded) => {
   isLoaded = true;
   copy.load(loaded);
+  // The copy draws nothing when it has newer settings already.
+  redraw();
   if (!loaded.ok) showError('Settings could not be read', loaded.error ?? '');
 });
