@@ -47,6 +47,17 @@ test('the next two cues are readied before anybody has looked at their files', a
   assert.deepEqual(asked, ['/2.wav', '/3.wav']);
 });
 
+test('what follows a cue is readied, also when a key or a timecode has started that', async () => {
+  const { edit } = show.services.show;
+  select('3');
+  edit({}, (write) => write.cue(show.cue('1'), { autoFollow: true }));
+  await show.clock.move(250);
+  asked = [];
+  show.services.playback.playCue(show.cue('1'), { suppressSelectionAdvance: true });
+  await show.clock.move(250);
+  assert.deepEqual(asked, ['/2.wav', '/3.wav']);
+});
+
 test('an edit readies them anew when it changes where GO begins', async () => {
   select('2');
   await show.clock.move(250);

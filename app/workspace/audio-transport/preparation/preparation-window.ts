@@ -165,14 +165,26 @@ export function createPreparationWindow(
     isForcedBounded,
 
     followShow() {
-      let before = '';
+      let known = '';
+      function hasChanged(): boolean {
+        const before = known;
+        known = describeNext();
+        return known !== before;
+      }
       services.show.onChange((changes) => {
         // Whoever selects a cue again may have written its file anew.
         const isSelected = changes.some(({ what }) => what === 'selection');
-        const next = describeNext();
-        if (!isSelected && next === before) return;
-        before = next;
-        schedule(isSelected ? 'cue-selected' : 'cue-edited');
+        if (hasChanged() || isSelected) schedule(isSelected ? 'cue-selected' : 'cue-edited');
+      });
+      // Keys, timecode and cues start others without selecting them, and something may follow these.
+      let isLooking = false;
+      services.playback.onChange(() => {
+        if (isLooking) return;
+        isLooking = true;
+        clock.after(MORVANE_NATIVE_PREPARATION_DEBOUNCE_MS, () => {
+          isLooking = false;
+          if (hasChanged()) schedule('cue-started', { immediate: true });
+        });
       });
     },
     scheduleNativeAudioPreparationCandidates: schedule,
