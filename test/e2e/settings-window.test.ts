@@ -122,7 +122,13 @@ test('OK stores what was changed, and the defaults after a restore', async (t) =
   await page.getByLabel('Remote Port', { exact: true }).click();
   await page.keyboard.press('Control+z');
   await page.mouse.wheel(0, -100);
+  // A double click removes one profile, and not the one that takes its place, too.
+  await openPage(page, 'audio');
+  const added = page.locator('[data-profile^="output-"]');
+  for (let times = 0; times < 3; times += 1) await page.getByText('+ Add').first().click();
+  await added.first().getByTitle('Delete profile').dblclick({ delay: 100 });
   await drawn(page);
+  assert.equal(await added.count(), 2);
   await leaveBy(page, 'OK');
   const after = stored();
   for (const [at, value] of Object.entries(expected)) {
