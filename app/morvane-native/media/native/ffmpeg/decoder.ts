@@ -130,12 +130,11 @@ function argumentsFor(options: DecoderOptions): string[] {
   // With the resampler among the filters, the sound is first cut at its start and then resampled.
   // `rematrix_maxval` keeps what is mixed down within the full level.
   const filter = [
-    ...(start.skippedSamples === undefined
-      ? []
-      : [`atrim=start_sample=${start.skippedSamples}`, 'asetpts=N']),
     ...(firstTwoChannels ? ['pan=stereo|c0=c0|c1=c1'] : []),
-    // Sound that begins later than the picture has silence before it.
-    `asetpts=N+STARTPTS*gt(STARTT\\,${LATE_SECONDS})`,
+    ...(start.skippedSamples === undefined
+      ? // Sound that begins later than the picture has silence before it.
+        [`asetpts=N+STARTPTS*gt(STARTT\\,${LATE_SECONDS})`]
+      : [`atrim=start_sample=${start.skippedSamples}`, 'asetpts=N']),
     `aresample=${format ? `${format.sampleRate}:rematrix_maxval=1:` : ''}first_pts=0`,
     ...(format
       ? [`aformat=channel_layouts=${format.channels === 1 ? 'mono' : 'stereo|mono'}`]
