@@ -89,17 +89,23 @@ export function openOverlay<Answer>(overlay: Overlay<Answer>): Promise<Answer> {
       press.preventDefault();
       if (press.detail < 2) dismiss();
     });
+    let hasMovedFocus = false;
     window.addEventListener(
       'keydown',
       (event) => {
+        if (open.at(-1) !== dialog) return;
+        const { key } = event;
+        if (key === 'Tab') hasMovedFocus = true;
         const isHeld = event.repeat || event.timeStamp < openedAt;
-        // The browser itself presses a button by a blank, and only held ones are to be stopped.
-        const isOurs = ['Enter', 'Escape'].includes(event.key) || (isHeld && event.key === ' ');
-        if (!isOurs || open.at(-1) !== dialog) return;
+        // The browser itself presses the focused button by a blank. Whoever looks at the stage means GO
+        // by it, and would say yes to what has just been asked, such as Stop All from another device.
+        const isYes = !hasMovedFocus && drawn.length > 1 && primary?.matches(':focus');
+        const isStrayBlank = key === ' ' && (isHeld || isYes);
+        if (!isStrayBlank && key !== 'Enter' && key !== 'Escape') return;
         event.preventDefault();
         event.stopImmediatePropagation();
-        if (isHeld) return;
-        if (event.key === 'Escape') dismiss();
+        if (isHeld || isStrayBlank) return;
+        if (key === 'Escape') dismiss();
         else (dialog.querySelector<HTMLElement>('button:focus') ?? primary)?.click();
       },
       { capture: true, signal: end.signal },

@@ -38,9 +38,13 @@ test('only a deliberate key or click answers a question', async (t) => {
     ['Escape', () => keyboard.press('Escape'), 'Edit', 3],
     ['Enter on the entry that asks', askByEnter, 'Delete Group', 3],
     ['the same Enter, still held', () => hold('Enter'), 'Delete Group', 3],
+    ['a blank, which is meant as GO', () => keyboard.press(' '), 'Delete Group', 3],
     ['to Cancel', () => keyboard.press('Shift+Tab'), 'Cancel', 3],
     ['Enter on Cancel', () => keyboard.press('Enter'), 'Edit', 3],
     ['the question once more', ask, 'Delete Group', 3],
+    ['to Cancel again', () => keyboard.press('Shift+Tab'), 'Cancel', 3],
+    ['a blank on Cancel', () => keyboard.press(' '), 'Edit', 3],
+    ['the question a third time', ask, 'Delete Group', 3],
     ['a click beside the box', () => mouse.click(5, 300), 'Edit', 3],
     // The first Escape is Stop All, and nothing runs.
     [
