@@ -28,7 +28,12 @@ export function holdWhilePressed(
   // While another window is in front, the page may not hear that the pointer is let go. Then its
   // next move tells.
   const holdPress = () => holdUntil(['pointerup', 'pointercancel', 'pointermove'], window);
-  const listAt = ({ target }: Event) => (target instanceof Element ? target.closest(OPENED) : null);
+  const listAt = ({ target }: Event) => {
+    if (!(target instanceof Element)) return null;
+    // A press on its label opens a colour picker, too.
+    const labelled = target.closest('label')?.querySelector('[type="color"]:enabled');
+    return target.closest(OPENED) ?? labelled;
+  };
 
   part.addEventListener('pointerdown', (press) => {
     const list = listAt(press);

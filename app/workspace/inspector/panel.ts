@@ -105,7 +105,7 @@ export function createPanel(services: PanelNeeds): Panel {
   const commands = bindCommands(services, entering, targetField, hotKey, midi);
   letLoopCountBeTyped();
   // In the Sequence panel clicks select other cues. There, only a drag is for those in sight.
-  const pressed = '.properties-tabs, .tab-content:not(#tab-timeline), #statusColorPicker';
+  const pressed = '.properties-tabs, .tab-content:not(#tab-timeline), .status-system label';
   for (const part of document.querySelectorAll<HTMLElement>(pressed)) {
     // Right after a GO the page draws late, and a box would still show the cue before.
     part.addEventListener('pointerdown', draw);

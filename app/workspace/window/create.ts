@@ -32,6 +32,7 @@ export function createWorkspaceWindow(
     | 'control'
     | 'cueList'
     | 'workspaceWindow'
+    | 'editInProgress'
     | 'log'
   >,
 ): WorkspaceWindow {

@@ -1,25 +1,29 @@
 import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 
-/** Lets the operator switch the selected cue off and on. */
-export function bindEnabledToggle({ show, cueList }: Needs<'show' | 'cueList'>): void {
+/** Lets the operator switch the cue in sight off and on. */
+export function bindEnabledToggle({
+  show,
+  cueList,
+  editInProgress,
+}: Needs<'show' | 'cueList' | 'editInProgress'>): void {
   const enabled = findElement('statusEnabledToggle', HTMLInputElement);
 
   const refresh = () => {
-    const { current } = show.active.selection;
-    enabled.disabled = !current;
-    enabled.checked = current?.armed ?? false;
+    const [cue] = editInProgress.cues;
+    enabled.disabled = !cue;
+    enabled.checked = cue?.armed ?? false;
   };
 
   enabled.addEventListener('change', () => {
-    const { current } = show.active.selection;
-    if (!current) return;
-    show.edit({ undo: 'Toggle enabled' }, (write) =>
-      write.cue(current, { armed: enabled.checked }),
-    );
-    cueList.selectCue(current);
+    const [cue] = editInProgress.cues;
+    if (!cue) return;
+    show.edit({ undo: 'Toggle enabled' }, (write) => write.cue(cue, { armed: enabled.checked }));
+    // GO may have moved the selection on since the press.
+    if (cue === show.active.selection.current) cueList.selectCue(cue);
   });
 
+  editInProgress.onChange(refresh);
   show.onChange((changes) => {
     if (changes.some(({ what }) => what !== 'file')) refresh();
   });
