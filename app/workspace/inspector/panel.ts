@@ -163,6 +163,8 @@ export function createPanel(services: PanelNeeds): Panel {
     },
     refreshAutomationMidiProfiles(inputs) {
       midiInputs = inputs;
+      // A device that was plugged in or out may have had an output as well.
+      void lookForMidiOutputs();
       drawSoon();
     },
   };
