@@ -43,7 +43,9 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     // The clock stands still: what it takes to ready the first children isn't played time.
     run.mediaStartTime = null;
     const started = startChildren(atSeconds);
-    first = started.filter(isStarting);
+    // A Hold or a group begins at once, and the pass with it.
+    const hasBegun = started.some(({ phase }) => phase === 'playing');
+    first = hasBegun ? [] : started.filter(isStarting);
     keepReady(started.map(({ cue }) => cue));
     launchAudio(engine, run, started);
     launchVideo(engine, run, started);
@@ -83,7 +85,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
   }
 
   function letClockGo(): void {
-    if (passes.isLastPass()) endReservation();
+    if (passes.isLastPass() && !getRunning().some(isStarting)) endReservation();
     // By now the length of each file is known.
     const isEndless = getGroupLoopCount(run.cue) === 0;
     passSeconds = (!isEndless && getDurationSeconds(run.cue)) || null;

@@ -155,19 +155,6 @@ const alls: Case[] = [
     { media: { A: { readies: 1.5 }, B: { readies: 2 } } },
   ],
   [
-    'a Hold does not begin the pass before its sounds do',
-    group('All', 1, {
-      children: [
-        { number: 'H', type: 'Hold', duration: '2' },
-        { ...plays('A', 4), loopEnabled: true },
-      ],
-    }),
-    [],
-    'A 1–5',
-    5,
-    { media: { A: { readies: 1 } } },
-  ],
-  [
     'it is paused with all that it plays',
     group('All', 1),
     [
