@@ -76,8 +76,9 @@ export function createInStep(clock: Clock, video: HTMLVideoElement): InStep {
     follow(seconds, at) {
       if (video.seeking || video.ended) return;
       if (video.paused) {
-        // Sound and video stand still, and are to go on together.
-        const place = seconds + delays.start;
+        // Sound and video stand still, and are to go on together. At its very end the video would be
+        // over, though its cue is only paused.
+        const place = Math.min(seconds + delays.start, video.duration - ROUNDING);
         if (Math.abs(video.currentTime - place) > ROUNDING) video.currentTime = place;
         return;
       }

@@ -111,8 +111,9 @@ export function createPicture(
     if (!video.ended) tell({ type: 'paused' });
   });
   listen('ended', () => {
-    if (loopTurn.turnAtEnd()) begin();
-    else morvaneVideoIPC.send('video-output-ended', { id: play.id });
+    if (!loopTurn.turnAtEnd()) morvaneVideoIPC.send('video-output-ended', { id: play.id });
+    // One that is paused has only been moved to its end.
+    else if (wanted === 'play') begin();
   });
   listen('error', () => {
     const error = 'The file is missing, damaged or of a kind that can’t be played';
