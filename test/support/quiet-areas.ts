@@ -37,6 +37,7 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
       getCueAudioSrc: (cue: Cue) => cue.file || null,
       getCueVideoOutputSrc: (cue: Cue) => cue.file || null,
       resolveCueEmbeddedAudioState: () => true,
+      updateCueDurationFromSource: done,
       updateSequencePlayheadFromRunningGroup: nothing,
     },
     mixer: {

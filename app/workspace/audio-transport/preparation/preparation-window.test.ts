@@ -8,6 +8,7 @@ import type { WantedSound } from './preparations';
 
 let show: RunningShow;
 let window: PreparationWindow;
+let bridge: PageBridge;
 /** What the main process was asked to have ready. */
 let asked: string[];
 /** For this file there is no room. */
@@ -24,7 +25,7 @@ beforeEach(async () => {
   }));
   show = openShow({ cues });
   // Looking at a file takes for ever.
-  const bridge = { inspectMedia: () => new Promise(() => {}) } as unknown as PageBridge;
+  bridge = { inspectMedia: () => new Promise(() => {}) } as unknown as PageBridge;
   const preparations = {
     async ready({ path }: WantedSound) {
       asked.push(path);
@@ -56,6 +57,16 @@ test('what follows a cue is readied, also when a key or a timecode has started t
   show.services.playback.playCue(show.cue('1'), { suppressSelectionAdvance: true });
   await show.clock.move(250);
   assert.deepEqual(asked, ['/2.wav', '/3.wav']);
+});
+
+test('a silent film needs nothing, and the cue behind it is readied', async () => {
+  const { media, show: model } = show.services;
+  media.resolveCueEmbeddedAudioState = ({ type }) => type !== 'Video';
+  model.edit({}, (write) => write.cue(show.cue('2'), { type: 'Video' }));
+  bridge.inspectMedia = async () => ({ ok: false, error: 'It is away.' });
+  select('2');
+  await show.clock.move(250);
+  assert.deepEqual(asked, ['/3.wav']);
 });
 
 test('an edit readies them anew when it changes where GO begins', async () => {

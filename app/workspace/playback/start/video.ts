@@ -1,6 +1,6 @@
 import { errorText } from '../../../morvane-core/error-text';
 import { fileNameOf } from '../../../morvane-core/file-address';
-import { getCueAudioOutput } from '../../show-model';
+import { type Cue, getCueAudioOutput } from '../../show-model';
 import type { VideoStart } from '../../video';
 import type { Engine } from '../engine';
 import { releaseMedia } from '../release-media';
@@ -25,9 +25,17 @@ export function createVideoStart(engine: Engine): Start {
     return media.at;
   }
 
+  /** The show may not know yet that a film is silent. Nothing is wrong with that. */
+  async function tellFailure(cue: Cue, error: unknown): Promise<void> {
+    const { media, log } = services;
+    await media.updateCueDurationFromSource([cue], { unsaved: false });
+    if (media.resolveCueEmbeddedAudioState(cue) === false) return;
+    log(`Native video audio is unavailable, so the output plays it: ${errorText(error)}`);
+  }
+
   /** Null when the engine can't play the sound. */
   async function showWithNativeSound(run: Run): Promise<number | null> {
-    const { transport, log, watchdogLog } = services;
+    const { transport, watchdogLog } = services;
     insistOnRunning(run);
     const voice = createVoiceDeck(run, transport);
     let failure: unknown = null;
@@ -46,7 +54,7 @@ export function createVideoStart(engine: Engine): Start {
       await during(run, voice.stop?.());
       run.decks.splice(run.decks.indexOf(voice), 1);
       if (failure === null) throw error;
-      log(`Native video audio is unavailable, so the output plays it: ${errorText(error)}`);
+      void tellFailure(run.cue, error);
       return null;
     }
   }
