@@ -1,6 +1,7 @@
 import { getTimecodeRateInfo } from '../../../morvane-core/control/timecode';
 import { errorText } from '../../../morvane-core/error-text';
 import type { Engine } from '../engine';
+import { isMediaOver } from '../run/phase';
 import { during, untilResumed } from '../run/run';
 import type { Start } from './index';
 
@@ -25,7 +26,7 @@ export function createTimecodeStart(engine: Engine): Start {
     } catch (error) {
       // What is wrong stands in the log already.
       const how = { error: errorText(error), reason: 'timecode-start-failed' };
-      if (engine.isActiveCueStillRunning(run)) engine.stopActiveCue(run, how);
+      if (!isMediaOver(run)) engine.stopActiveCue(run, how);
       return;
     }
     await untilResumed(run);

@@ -1,6 +1,13 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { assertNothingLeft, openShow, runShow, type Step } from '../../../../test/support/run-show';
+import { openControlledShow } from '../../../../test/support/controlled-show';
+import {
+  assertNothingLeft,
+  openShow,
+  runShow,
+  type Step,
+  take,
+} from '../../../../test/support/run-show';
 import { getCueRuntimeMessage, getCueRuntimeState } from '../../show-model';
 
 /** It is decided after 1 s what plays the cue, it is ready after 2 s, and heard after 3 s. */
@@ -89,4 +96,30 @@ test('a cue whose length nobody knows yet begins at its In point all the same', 
   playback.playCue(cue('1'));
   await clock.move(20_000);
   assert.deepEqual(players.heard, ['1 1–5']);
+});
+
+test('timecode that is moved into its Delay Out while its device opens ends there', async () => {
+  const midi = { id: 'desk', name: 'Desk', enabled: true, send: true, outputName: 'Pad' };
+  const show = openControlledShow({
+    cues: [
+      {
+        number: '1',
+        type: 'Timecode',
+        timecodeSource: 'mtc',
+        timecodeMidiProfileId: 'desk',
+        timecodeFrameRate: '25',
+        timecodeRangeFrom: '00:00:00:00',
+        timecodeRangeTo: '00:00:10:00',
+        postWait: '2',
+      },
+    ],
+    settings: { 'control.midi.profiles': [midi] as never },
+  });
+  await show.clock.move(0);
+  take(show, [0, 'go', '1']);
+  await show.clock.move(5);
+  take(show, [0, 'seek', '1', 11]);
+  await show.clock.move(5000);
+  assert.deepEqual(show.journal, ['1.005 finished 1', '1.005 stopped 1']);
+  assert.equal(getCueRuntimeState(show.cue('1')), 'READY');
 });
