@@ -102,6 +102,9 @@ export function createSchedule(engine: Engine): Schedule {
     engine.changed();
     // The operator moved it after it was readied and before it was heard.
     if (run.startAtSeconds !== at) engine.seekMedia(run, run.startAtSeconds);
+    if (!isMediaCue(cue)) return;
+    services.mixer.fades.beginCueFadeIn(run);
+    services.mixer.fades.armNaturalCueFadeOut(run, run.startAtSeconds);
   }
 
   async function findInPoint(run: Run): Promise<void> {

@@ -3,6 +3,7 @@ import { fileNameOf } from '../../../morvane-core/file-address';
 import { getCueAudioOutput, setCueRuntimeState } from '../../show-model';
 import type { Engine } from '../engine';
 import { releaseMedia } from '../release-media';
+import { isMediaOver } from '../run/phase';
 import { CueError, during, insistOnRunning, type Run } from '../run/run';
 import type { Start } from './index';
 import { createVoiceDeck } from './voice-deck';
@@ -25,7 +26,7 @@ export function createAudioStart(engine: Engine): Start {
   }
 
   return async (run) => {
-    const { transport, media, mixer } = services;
+    const { transport, media } = services;
     const source = media.getCueAudioSrc(run.cue);
     if (source === null) throw new CueError('Audio cue has no playable source');
     run.lockedAudioOutputDeviceId = getCueAudioOutput(run.cue, services.settings.document);
@@ -39,7 +40,7 @@ export function createAudioStart(engine: Engine): Start {
       at = await (by === 'native' ? playNative(run) : engine.startPlayer(run, source));
     } catch (error) {
       const text = `${fileNameOf(run.cue.file ?? '')}: ${errorText(error)}`;
-      if (by === 'native' && engine.isActiveCueStillRunning(run)) {
+      if (by === 'native' && !isMediaOver(run)) {
         const { number, name } = run.cue;
         services.bridge.markNativeWasapiAuthorityFailure(text, {
           cueNumber: number,
@@ -49,7 +50,5 @@ export function createAudioStart(engine: Engine): Start {
       throw new CueError(`Audio play error: ${text}`);
     }
     engine.beginCue(run, at);
-    mixer.fades.beginCueFadeIn(run);
-    mixer.fades.armNaturalCueFadeOut(run, run.startAtSeconds);
   };
 }

@@ -68,7 +68,7 @@ export function createVideoStart(engine: Engine): Start {
   }
 
   return async (run) => {
-    const { media, video, mixer } = services;
+    const { media, video } = services;
     if (media.getCueVideoOutputSrc(run.cue) === null) throw new CueError(NO_FILE);
     run.lockedAudioOutputDeviceId = getCueAudioOutput(run.cue, services.settings.document);
     run.decks.push({
@@ -84,7 +84,5 @@ export function createVideoStart(engine: Engine): Start {
       );
     });
     engine.beginCue(run, at);
-    mixer.fades.beginCueFadeIn(run);
-    mixer.fades.armNaturalCueFadeOut(run, run.startAtSeconds);
   };
 }
