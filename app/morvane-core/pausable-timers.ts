@@ -5,8 +5,6 @@ import type { Clock } from './clock';
  * that are set meanwhile; after it each waits for the time that it had left.
  */
 export interface PausableTimers {
-  /** How many wait. */
-  readonly size: number;
   /** Calls once after `ms` that weren't paused. Returns the end of the wait. */
   after(ms: number, run: () => void): () => void;
   pause(): void;
@@ -42,10 +40,6 @@ export function createPausableTimers(clock: Clock, { paused = false } = {}): Pau
   }
 
   return {
-    get size() {
-      return timers.size;
-    },
-
     after(ms, run) {
       const timer: Timer = { left: Math.max(0, ms), since: 0, run, cancel: null };
       if (state === 'ended') return () => {};
