@@ -35,7 +35,7 @@ export function writeControl(control: HTMLElement, value: Entry | null): void {
   } else if (control instanceof HTMLInputElement && control.type === 'color') {
     // It always shows some colour. Where cues differ it is one that nobody would choose, since to
     // choose the colour that is shown counts as no entry.
-    if (value !== '') control.value = String(value ?? '#010101');
+    control.value = value === null ? '#010101' : String(value || control.defaultValue);
   } else if (control instanceof HTMLSelectElement) {
     markMixed(control, value === null);
     control.value = value === null ? BULK_MIXED_VALUE : String(value);
