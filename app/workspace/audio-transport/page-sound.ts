@@ -1,11 +1,10 @@
 import { createQueue } from '../../morvane-core/queue';
 import { PASS_RATE } from '../../morvane-core/sound/passes';
 import type { Needs } from '../services';
-import type { Cue } from '../show-model';
+import { type Cue, getCueFilePath } from '../show-model';
 import type { PageSound } from '.';
 import { Holdings } from './holdings';
 import type { DecodeCache } from './preparation/decode-cache';
-import { getNativePreparationLocalPath } from './preparation/preparation-plan';
 import type { Preparations, PreparedSound } from './preparation/preparations';
 
 const PIECE_SECONDS = 10;
@@ -20,7 +19,7 @@ export function openPageSound(
   decodeCache: DecodeCache,
 ): PageSound {
   const holdings = new Holdings();
-  const path = getNativePreparationLocalPath(cue);
+  const path = getCueFilePath(cue);
   opened += 1;
   const stream = `preview-${opened}`;
   if (path) holdings.own(() => void bridge.resetNativeAudioSequentialStream(stream));

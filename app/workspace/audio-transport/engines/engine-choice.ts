@@ -1,11 +1,10 @@
 import type { AudioEngine } from '../../../bridge/requests/audio-authority';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
-import { isNativeAudioAuthorityCue } from '../preparation/preparation-plan';
 
 /**
- * What makes a cue heard: with a native engine selected, every cue that it can play, and nothing
- * else may. The main process only follows, for its diagnostics, and no start waits for it.
+ * What makes a cue heard: the selected engine, and never another one. The main process only follows,
+ * for its diagnostics, and no start waits for it.
  */
 export function createEngineChoice(services: Needs<'bridge' | 'settings' | 'watchdogLog'>) {
   async function tellMainProcess({ type, file }: Cue, engine: AudioEngine): Promise<void> {
@@ -18,6 +17,6 @@ export function createEngineChoice(services: Needs<'bridge' | 'settings' | 'watc
   return async function getCuePlaybackAuthority(cue: Cue): Promise<'native' | 'standard'> {
     const { engine } = services.settings.document.audio;
     tellMainProcess(cue, engine);
-    return engine !== 'standard' && isNativeAudioAuthorityCue(cue) ? 'native' : 'standard';
+    return engine === 'standard' ? 'standard' : 'native';
   };
 }

@@ -1,7 +1,6 @@
 import type { Needs } from '../../services';
-import type { Cue } from '../../show-model';
+import { type Cue, getCueFilePath } from '../../show-model';
 import { type DecodedPcm, resampleAudioBufferToInterleavedStereo } from './pcm';
-import { getNativePreparationLocalPath } from './preparation-plan';
 
 /** Sound that the page decodes itself, for whoever can't take it from the main process. */
 export interface DecodeCache {
@@ -80,7 +79,7 @@ export function createDecodeCache(
     async get(cue, sampleRate) {
       const address = services.media.getCueAudioSrc(cue);
       if (address === null) throw new Error(`Cue ${cue.number} has no sound.`);
-      const path = getNativePreparationLocalPath(cue);
+      const path = getCueFilePath(cue);
       const file = path ? await services.bridge.inspectMedia(path) : null;
       const identity = file?.ok ? JSON.stringify(file.sourceIdentity) : '';
       const key = [address, identity, sampleRate].join('::');

@@ -1,6 +1,5 @@
 import type { Needs } from '../../services';
-import { type Cue, mediaLengthFields } from '../../show-model';
-import { getNativePreparationLocalPath } from './preparation-plan';
+import { type Cue, getCueFilePath, mediaLengthFields } from '../../show-model';
 
 /**
  * Finds out how long the cue's file is when the show doesn't say exactly: older shows know whole
@@ -11,13 +10,11 @@ export async function ensureNativeHybridDurationForPreparation(
   cue: Cue,
 ): Promise<void> {
   if (cue.durationSeconds || cue.mvmedia?.durationSeconds) return;
-  const path = getNativePreparationLocalPath(cue);
+  const path = getCueFilePath(cue);
   const reply = await bridge.inspectMedia(path);
   if (!reply.ok) throw new Error(reply.error || `${path} could not be read.`);
   const fields =
-    cue.file &&
-    getNativePreparationLocalPath(cue) === path &&
-    mediaLengthFields(cue, reply.durationSeconds);
+    cue.file && getCueFilePath(cue) === path && mediaLengthFields(cue, reply.durationSeconds);
   if (!fields) return;
   const nativeHybridDurationSource = 'native-media-probe';
   show.edit({ unsaved: false }, (write) => {

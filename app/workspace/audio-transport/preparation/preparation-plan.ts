@@ -1,5 +1,4 @@
-import { getLocalPath, isWindowsPath } from '../../../morvane-core/file-address';
-import { type Cue, getDurationSeconds, isMediaCue } from '../../show-model';
+import { type Cue, getCueFilePath, getDurationSeconds } from '../../show-model';
 import type { WantedSound } from './preparations';
 
 /** How a cue's sound is made ready: whole, or a beginning and then piece by piece. */
@@ -95,7 +94,7 @@ export function getWantedSound(
   atSeconds: number,
   stream?: string,
 ): WantedSound {
-  const path = getNativePreparationLocalPath(cue);
+  const path = getCueFilePath(cue);
   if (!path) throw new Error(`Cue ${cue.number} has no file on this machine.`);
   if (plannedMode === 'full-file') {
     return { path, sampleRate, range: { startSeconds: 0, seconds: WHOLE_SECONDS } };
@@ -118,34 +117,4 @@ function toWholeFrames(seconds: number, sampleRate: number): number {
 /** An MP3 is decoded in one go, since a decoder that begins in the middle lacks what came before. */
 function isSequentialMp3(path: string): boolean {
   return /\.mp3$/i.test(path);
-}
-
-/** Whether a native engine could play the cue's sound. */
-export function isNativeAudioAuthorityCue(cue: Cue): boolean {
-  return isMediaCue(cue) && Boolean(cue.file || cue.fileObjectUrl);
-}
-
-/** Where the cue's file lies on this machine; empty when it lies elsewhere or there is none. */
-export function getNativePreparationLocalPath(cue: Cue): string {
-  return getLocalPath(cue.file ?? '');
-}
-
-/** The same for every cue that plays the same file at the same rate. */
-function getNativePreparationCueKey(cue: Cue, sampleRate: number): string {
-  const path = getNativePreparationLocalPath(cue);
-  if (!path) return '';
-  const rate = sampleRate || MORVANE_NATIVE_HYBRID_DEFAULT_SAMPLE_RATE;
-  return `${isWindowsPath(path) ? path.toLowerCase() : path}::${rate}::${CHANNELS}`;
-}
-
-/** What of the file is made ready ahead of GO, which begins at this second. */
-export function getNativePreparationBackgroundKey(
-  cue: Cue,
-  sampleRate: number,
-  { plannedMode, startupWindowSeconds }: HybridPlan,
-  startSeconds = 0,
-): string {
-  const key = getNativePreparationCueKey(cue, sampleRate);
-  if (!key || plannedMode !== 'chunked') return key;
-  return `${key}::range::${startSeconds}::${startupWindowSeconds}`;
 }

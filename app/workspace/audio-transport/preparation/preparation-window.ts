@@ -4,6 +4,7 @@ import {
   type Cue,
   getCueAudioOutput,
   getCueEditorRuntimeModel,
+  getCueFilePath,
   getDurationSeconds,
 } from '../../show-model';
 import type { Transport } from '..';
@@ -12,8 +13,6 @@ import { ensureNativeHybridDurationForPreparation } from './media-length';
 import {
   estimateDecodedBytes,
   getNativeAudioHybridPreparationPlan,
-  getNativePreparationBackgroundKey,
-  getNativePreparationLocalPath,
   getWantedSound,
   type HybridPlan,
   MORVANE_NATIVE_GROUP_AGGREGATE_BOUNDED_BYTES,
@@ -89,7 +88,7 @@ export function createPreparationWindow(
     const launched = [...launches].flatMap(({ cues }) => [...cues]);
     for (const cue of [...next, ...launched]) {
       // GO tells what is wrong with the others.
-      const toPrepare = (await isSilentFilm(cue)) ? null : await describe(cue).catch(() => null);
+      const toPrepare = await describe(cue).catch(() => null);
       if (isPast()) return;
       if (toPrepare) wanted.set(toPrepare.key, toPrepare);
     }
@@ -118,22 +117,14 @@ export function createPreparationWindow(
     stream.keepReady(isNeeded ? getCueAudioOutput(cue, document) : null);
   }
 
-  /** It is looked at each time, since it may have been written anew with sound. */
-  async function isSilentFilm(cue: Cue): Promise<boolean> {
-    const hasSound = () => services.media.resolveCueEmbeddedAudioState(cue);
-    if (cue.type !== 'Video' || hasSound()) return false;
-    await analyseWhenWrittenAnew(cue);
-    return hasSound() === false;
-  }
-
   async function describe(cue: Cue): Promise<CueToPrepare> {
     await ensureNativeHybridDurationForPreparation(services, cue);
     const { sampleRate } = stream;
     const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, isForcedBounded(cue));
     publishPlan(cue, plan);
     const startSeconds = getCueEditorRuntimeModel(cue)?.inSeconds ?? 0;
-    const key = getNativePreparationBackgroundKey(cue, sampleRate, plan, startSeconds);
-    return { key, cue, plan, sound: getWantedSound(cue, plan, startSeconds) };
+    const sound = getWantedSound(cue, plan, startSeconds);
+    return { key: JSON.stringify(sound), cue, plan, sound };
   }
 
   function isForcedBounded(cue: Cue): boolean {
@@ -156,7 +147,7 @@ export function createPreparationWindow(
    * plays next is prepared anew.
    */
   async function analyseWhenWrittenAnew(cue: Cue): Promise<void> {
-    const file = await bridge.inspectMedia(getNativePreparationLocalPath(cue));
+    const file = await bridge.inspectMedia(getCueFilePath(cue));
     if (!file.ok) return;
     const identity = JSON.stringify(file.sourceIdentity);
     const known = identities.get(cue) ?? JSON.stringify(cue.mvmedia?.sourceIdentity);

@@ -1,7 +1,6 @@
 import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
-import { type Cue, getNextFollowCue, isPlayableCue } from '../../show-model';
-import { isNativeAudioAuthorityCue } from './preparation-plan';
+import { type Cue, getNextFollowCue, isMediaCue, isPlayableCue } from '../../show-model';
 
 export const MORVANE_NATIVE_PREPARATION_ACTIVE_WINDOW = 2;
 
@@ -19,9 +18,13 @@ export function collectNativeAudioPreparationCandidates({
   const candidates = new Set<Cue>();
   for (const cue of [...following, ...cues.slice(Math.max(0, selected))]) {
     if (candidates.size === MORVANE_NATIVE_PREPARATION_ACTIVE_WINDOW) break;
-    if (cue && isPlayableCue(cue) && isNativeAudioAuthorityCue(cue)) candidates.add(cue);
+    if (cue && isPlayableCue(cue) && isMediaCue(cue) && hasSource(cue)) candidates.add(cue);
   }
   return [...candidates];
+}
+
+function hasSource({ file, fileObjectUrl }: Cue): boolean {
+  return Boolean(file || fileObjectUrl);
 }
 
 function followerOf(active: ActiveCue, { show, playback }: Needs<'show' | 'playback'>): Cue | null {

@@ -1,11 +1,10 @@
 import type { Needs } from '../../services';
-import type { Cue } from '../../show-model';
+import { type Cue, getCueFilePath } from '../../show-model';
 import type { OutputStream } from '../engines/stream';
 import type { DecodeCache } from '../preparation/decode-cache';
 import { ensureNativeHybridDurationForPreparation } from '../preparation/media-length';
 import {
   getNativeAudioHybridPreparationPlan,
-  getNativePreparationLocalPath,
   getWantedSound,
 } from '../preparation/preparation-plan';
 import type { Preparations, PreparedSound, WantedSound } from '../preparation/preparations';
@@ -48,7 +47,7 @@ export function createReadyVoice(
     const { cue } = voice.active;
     const { holdings } = voice;
     // Only the page can read an address.
-    if (voice.engine === 'asio' && !getNativePreparationLocalPath(cue)) {
+    if (voice.engine === 'asio' && !getCueFilePath(cue)) {
       Object.assign(voice, voice.entryAt(atSeconds));
       const sound = toPreparedSound(await decodeCache.get(cue, stream.sampleRate));
       return { wanted: null, sound };

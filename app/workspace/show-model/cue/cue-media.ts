@@ -1,4 +1,14 @@
 import type { MediaInspection } from '../../../bridge/requests/media';
+import { getLocalPath } from '../../../morvane-core/file-address';
+import type { Cue } from './cue';
+
+/**
+ * Where the cue's file lies on this machine. Empty when it lies elsewhere, or when this page alone has
+ * it: then it came from no folder.
+ */
+export function getCueFilePath({ file, fileObjectUrl }: Cue): string {
+  return fileObjectUrl ? '' : getLocalPath(file ?? '');
+}
 
 /** What is known of a cue's file. What the last inspection couldn't tell stays as it was. */
 export interface MediaRecord {
