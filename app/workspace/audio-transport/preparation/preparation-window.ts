@@ -88,7 +88,7 @@ export function createPreparationWindow(
     const launched = [...launches].flatMap(({ cues }) => [...cues]);
     for (const cue of [...next, ...launched]) {
       // GO tells what is wrong with the others.
-      const toPrepare = await describe(cue).catch(() => null);
+      const toPrepare = (await isSilentFilm(cue)) ? null : await describe(cue).catch(() => null);
       if (isPast()) return;
       if (toPrepare) wanted.set(toPrepare.key, toPrepare);
     }
@@ -115,6 +115,14 @@ export function createPreparationWindow(
     const { document } = services.settings;
     const isNeeded = cue && document.audio.engine !== 'standard';
     stream.keepReady(isNeeded ? getCueAudioOutput(cue, document) : null);
+  }
+
+  /** It is looked at each time, since it may have been written anew with sound. */
+  async function isSilentFilm(cue: Cue): Promise<boolean> {
+    const hasSound = () => services.media.resolveCueEmbeddedAudioState(cue);
+    if (cue.type !== 'Video' || hasSound()) return false;
+    await analyseWhenWrittenAnew(cue);
+    return hasSound() === false;
   }
 
   async function describe(cue: Cue): Promise<CueToPrepare> {
