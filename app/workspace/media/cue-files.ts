@@ -1,10 +1,10 @@
 import type { PageBridge } from '../../bridge/page-bridge';
 import { errorText } from '../../morvane-core/error-text';
-import { getLocalPath } from '../../morvane-core/file-address';
 import type { Needs } from '../services';
 import {
   type Cue,
   type CueFields,
+  getCueFilePath,
   hasCuePoints,
   isMediaCue,
   loopsToEnd,
@@ -65,7 +65,7 @@ export function createCueFiles(
    * machine.
    */
   async function inspect(cue: Cue): Promise<Inspection | null> {
-    const path = cue.fileObjectUrl ? '' : getLocalPath(cue.file ?? '');
+    const path = getCueFilePath(cue);
     if (!path) return null;
     const inspection = await bridge.inspectMedia(path);
     if (!inspection.ok) services.log(`Media Inspector: ${inspection.error}`);

@@ -46,8 +46,9 @@ export function createReadyVoice(
   async function decode(voice: CueVoice, atSeconds: number): Promise<Decoded> {
     const { cue } = voice.active;
     const { holdings } = voice;
-    // Only the page can read an address.
-    if (voice.engine === 'asio' && !getCueFilePath(cue)) {
+    // Only the page can read an address, or a file that it alone has. It takes its time, so on WASAPI
+    // the output of a film plays the sound.
+    if (!getCueFilePath(cue) && (voice.engine === 'asio' || cue.type === 'Audio')) {
       Object.assign(voice, voice.entryAt(atSeconds));
       const sound = toPreparedSound(await decodeCache.get(cue, stream.sampleRate));
       return { wanted: null, sound };
