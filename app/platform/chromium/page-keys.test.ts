@@ -10,8 +10,10 @@ test('keys type, edit or belong to the View menu, and steer no browser', () => {
     ['Alt F4', 'keep', 'keep'],
     ['Alt ArrowLeft', 'refuse', 'keep'],
     ['Control c', 'keep', 'keep'],
+    ['Control ؤ', 'keep', 'keep'],
     ['Control Backspace', 'keep', 'keep'],
     ['Control n', 'refuse', 'keep'],
+    ['Control w', 'refuse', 'keep'],
     ['Control +', 'Ctrl+Plus', 'keep'],
     ['Control 0', 'Ctrl+0', 'keep'],
     ['Control Alt @', 'keep', 'keep'],
@@ -19,6 +21,7 @@ test('keys type, edit or belong to the View menu, and steer no browser', () => {
     ['Control Shift I', 'refuse', 'keep'],
     ['Meta c', 'keep', 'keep'],
     ['Meta n', 'keep', 'refuse'],
+    ['Meta w', 'keep', 'keep'],
     ['Meta =', 'keep', 'Ctrl+Plus'],
     ['Meta Alt i', 'refuse', 'refuse'],
   ];
@@ -26,7 +29,7 @@ test('keys type, edit or belong to the View menu, and steer no browser', () => {
     const held = keys.split(' ');
     const press = {
       key: held.pop() ?? '',
-      code: '',
+      code: keys.endsWith('ؤ') ? 'KeyC' : '',
       ctrlKey: held.includes('Control'),
       altKey: held.includes('Alt'),
       metaKey: held.includes('Meta'),

@@ -6,12 +6,15 @@ export type KeyPress = Pick<
 >;
 
 /**
- * What becomes of a key that no page took: it is kept where it types, edits or closes, it is one
- * of the View menu, or it is refused, since it would steer the browser behind the window.
+ * What becomes of a key that no page took: it is kept where it types or edits, it is one of the View
+ * menu, or it is refused, since it would steer the browser behind the window.
  * Runs inside pages, so it uses nothing from outside.
  */
 export function judgeKey(press: KeyPress, onMac: boolean): 'keep' | 'refuse' | MenuKey {
-  const { key, altKey, shiftKey } = press;
+  const { altKey, shiftKey } = press;
+  // What an Arabic keyboard writes as "ؤ" is the C key, and copies with Ctrl.
+  const isForeign = /^\P{ASCII}/u.test(press.key) && /^Key[A-Z]$/.test(press.code);
+  const key = isForeign ? press.code.slice(-1) : press.key;
   if (key === 'F11') return 'F11';
   if (/^F\d+$/.test(key)) return altKey && key === 'F4' ? 'keep' : 'refuse';
 
@@ -28,7 +31,8 @@ export function judgeKey(press: KeyPress, onMac: boolean): 'keep' | 'refuse' | M
 
   if (shiftKey && key === 'Delete') return 'refuse';
   const edits = /^([acvxyz ]|Backspace|Delete|Insert|Enter|Home|End|Arrow\w+)$/i.test(key);
-  const closes = /^[wq]$/i.test(key) || (onMac && /^[hm]$/i.test(key));
+  // Elsewhere Ctrl+W isn't kept: it lies beside Ctrl+S, and would end a show that was just saved.
+  const closesOrHides = onMac && /^[hmqw]$/i.test(key);
   const modifies = /^(Shift|Control|Meta|Alt)$/.test(key);
-  return edits || closes || modifies ? 'keep' : 'refuse';
+  return edits || closesOrHides || modifies ? 'keep' : 'refuse';
 }
