@@ -22,6 +22,8 @@ export async function followStartupCommands(
   let first: StartupCommand | undefined;
   try {
     const reply = await bridge.getStartupCommand();
+    // After a crash the show is read again, and its drive may be gone.
+    if (!reply.ok) log(`Open error: ${reply.error}`);
     first = (reply.ok && reply.command) || waiting.shift();
     if (first && isNext(first)) await runCommand(services, first);
   } catch (error) {
