@@ -64,8 +64,8 @@ export function openText(field: HTMLElement, text = readText(field)): void {
     field.spellcheck = false;
   }
   field.focus();
-  begin(field);
-  if (writing) writing.isOpened = isClosed;
+  const begun = begin(field);
+  if (begun) begun.isOpened = isClosed;
   showText(field, text);
   if (field instanceof HTMLInputElement) field.select();
   else getSelection()?.selectAllChildren(field);
@@ -89,15 +89,15 @@ export function bindTextFields(): void {
   bindTextUndo();
   bindNumberFields();
   document.addEventListener('beforeinput', ({ target }) => begin(target));
-  document.addEventListener('input', ({ target }) => {
-    if (!(target instanceof HTMLElement)) return;
-    if (!isWriting(target)) {
-      // The arrows of a number tell of a step when it is made.
-      const stepped = readText(target);
-      if (!begin(target)) return;
-      showText(target, stepped);
-    }
-    writing?.text.type?.(readText(target));
+  document.addEventListener('input', ({ target: field }) => {
+    if (!(field instanceof HTMLElement)) return;
+    // The arrows of a number are heard only here, when their step is made. To begin shows the number
+    // before it once more.
+    const written = readText(field);
+    const begun = begin(field);
+    if (!begun) return;
+    showText(field, written);
+    begun.text.type?.(written);
   });
   // A number that is stepped counts at once, and so does a text while another window is in front.
   document.addEventListener('change', ({ target }) => {
@@ -110,14 +110,15 @@ export function bindTextFields(): void {
   });
 }
 
-function begin(field: EventTarget | null): boolean {
+/** What is written in this field, from now on or already; null when nothing can be. */
+function begin(field: EventTarget | null): Writing | null {
   const text = field && texts.get(field);
-  if (!text || !(field instanceof HTMLElement) || !hasCaret(field)) return false;
-  if (isWriting(field)) return true;
+  if (!text || !(field instanceof HTMLElement) || !hasCaret(field)) return null;
+  if (writing?.field === field) return writing;
   finish();
   text.begin?.();
   writing = { field, text, stored: readText(field), isOpened: false };
-  return true;
+  return writing;
 }
 
 function leaveByKey(event: KeyboardEvent): void {
