@@ -55,7 +55,7 @@ function wakefulPrograms(
   const programs = [
     {
       program: 'systemd-inhibit',
-      args: ['--what=idle:sleep', '--who=Tavolen', `--why=${REASON}`, 'cat'],
+      args: ['--what=idle:sleep', '--who=Tavolen', `--why=${REASON}`, 'sh', '-c', AWAKE_ON_X],
     },
   ];
   // These desktops ask their own session, not the system, whether the display may go dark.
@@ -77,6 +77,12 @@ function wakefulPrograms(
 }
 
 const REASON = 'Tavolen runs a show.';
+
+/**
+ * X darkens the display by a timer of its own, after ten minutes mostly. It can only be set back, so
+ * that is done until the input ends.
+ */
+const AWAKE_ON_X = 'while :; do xset s reset; timeout 50 cat; [ $? = 124 ] || exit; done';
 
 /** 2147483651: until told otherwise, both the display and the system are required. */
 const STAY_AWAKE = `
