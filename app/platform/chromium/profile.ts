@@ -10,6 +10,15 @@ const preferences = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
 };
 
+/**
+ * The folder in which this browser can keep its profile: mostly the one that is asked for. Ubuntu's
+ * Chromium is a "snap", which sees no hidden folder of the user but has one of its own.
+ */
+export function profileFor(program: string, folder: string, home: string): string {
+  const [, snap] = /^\/snap\/bin\/([^/]+)$/.exec(program) ?? [];
+  return snap ? path.posix.join(home, 'snap', snap, 'common', 'Tavolen') : folder;
+}
+
 /** Makes the browser's folder ready for its first start. Later it keeps the preferences itself. */
 export function prepareProfile(folder: string): void {
   const file = path.join(folder, 'Default', 'Preferences');
