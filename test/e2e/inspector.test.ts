@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { copyFileSync, readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
@@ -275,16 +275,13 @@ test('undo and redo go back in the text that is written, and elsewhere in the sh
 });
 
 test('every problem is listed with the way to it, and goes with its cause', async (t) => {
-  const file = path.join(temporaryFolder(), 'song.wav');
-  const record = async (seconds: number) =>
-    copyFileSync(await makeMedia({ type: 'wav', seconds, sound: [440] }), file);
-  await record(2);
+  const file = await makeMedia({ type: 'wav', seconds: 2, sound: [440] });
   const cues = [
     { id: 'group', number: '1', name: 'Folded', type: 'Group', collapsed: true },
     { number: '2', name: 'Song', type: 'Audio', parentId: 'group', level: 1 },
     { number: '3', name: 'Fade', type: 'Fade' },
   ];
-  const dialogs = [{ answer: file, afterMs: 300 }, file];
+  const dialogs = [{ answer: file, afterMs: 300 }];
   const [app, page] = await startWithShow({ cues }, { dialogs });
   t.after(app.close);
   const counter = page.locator('#statusCueProblems');
@@ -303,12 +300,10 @@ test('every problem is listed with the way to it, and goes with its cause', asyn
   await page.keyboard.type('2');
   await counter.waitFor({ state: 'hidden' });
   await selectCue(page, 'Song');
-  const length = () => page.locator('#propDuration').inputValue();
-  await untilEqual(length, '00:02');
-  // Another song may have taken its place, under the same name.
-  await record(5);
-  await page.locator('#propFileBrowse').click();
-  await untilEqual(length, '00:05');
+  await until(
+    'its length',
+    async () => (await page.locator('#propDuration').inputValue()) === '00:02',
+  );
 
   await page.keyboard.press('Control+Shift+F12');
   await page.getByText('Lifecycle diagnostics copied to clipboard.').waitFor();

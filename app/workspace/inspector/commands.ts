@@ -25,7 +25,7 @@ export interface Commands {
 }
 
 export function bindCommands(
-  services: Needs<'bridge' | 'show' | 'editInProgress'>,
+  services: Needs<'bridge' | 'editInProgress'>,
   { enter, store }: Entering,
   targetField: Field,
   hotKey: HotKeyCapture,
@@ -35,11 +35,11 @@ export function bindCommands(
     {
       id: 'propFileBrowse',
       forOne: MEDIA_SOURCE_TYPES,
-      async run([cue]) {
+      async run(cues) {
         const path = await services.bridge.showOpenTarget();
         // While the operator chooses a file, another cue may be selected. The file is for the cue
-        // that it was asked for. Chosen again, it is looked at again: it may be another by now.
-        if (path && cue && services.show.homeOf(cue)) store(new Map([[cue, { file: path }]]));
+        // that it was asked for.
+        if (path) enter(sourceField, cues, path);
       },
     },
     {
