@@ -5,12 +5,17 @@ import { framesOf } from '../mixer/rate';
 import { BLOCK, createMixAhead } from './mix-ahead';
 
 test('sound is mixed further ahead after a gap, a close call and while it sounds', async () => {
+  for (const buffers of [1, 2] as const) await playThrough(buffers);
+});
+
+async function playThrough(buffers: 1 | 2): Promise<void> {
   const clock = createHandClock();
   let voices = 0;
   const ahead = createMixAhead({
     clock,
     source: { render() {}, voices: () => voices, lost() {} },
     channels: 2,
+    buffers,
     write() {},
   });
   ahead.begin();
@@ -24,17 +29,17 @@ test('sound is mixed further ahead after a gap, a close call and while it sounds
 
   const steps: [what: string, happens: () => unknown, blocks: number][] = [
     ['nothing sounds', () => play(0, 100), 4],
-    ['a gap', () => ahead.fill(BLOCK, true), 5],
-    ['a fill after more than half of that', () => play(0, 15, 15), 6],
-    ['sound that begins', () => play(1, 50), 6],
-    ['sound that lasts', () => play(1, 200), 10],
-    ['a short pause', () => play(0, 500), 10],
-    ['silence', () => play(0, 1600), 6],
+    ['a gap', () => ahead.fill(BLOCK, true), 8],
+    ['half of a pause that would be heard', () => play(0, 25, 25), 9],
+    ['sound that begins', () => play(1, 50), 9],
+    ['sound that lasts', () => play(1, 200), 9 + 4 * buffers],
+    ['a short pause', () => play(0, 500), 9 + 4 * buffers],
+    ['silence', () => play(0, 1600), 9],
     ['long silence', () => play(0, 10_000), 4],
   ];
   for (const [what, happens, blocks] of steps) {
     await happens();
-    assert.equal(ahead.lead / BLOCK, blocks, what);
+    assert.equal(ahead.lead / BLOCK, blocks, `${what}, ${buffers}`);
   }
   assert.equal(ahead.gaps, 1);
-});
+}

@@ -8,10 +8,13 @@ export const BLOCK = 256;
 const FIRST_LEAD = 4 * BLOCK;
 const LONGEST_LEAD = 16 * BLOCK;
 /**
- * While something sounds, so much more is mixed ahead: systems pause for 20 ms now and then. A GO into
- * silence needn't wait for that. The device gets time to begin with the sound first.
+ * While something sounds, so much more is mixed ahead for each buffer on the way: systems pause for
+ * 20 ms now and then. A GO into silence needn't wait for that. The device gets time to begin with the
+ * sound first.
  */
 const RESERVE = 4 * BLOCK;
+/** A gap was heard, so that another one may not come. */
+const AFTER_GAP = 4 * BLOCK;
 export const LONGEST_AHEAD = LONGEST_LEAD + RESERVE;
 
 interface MixAhead {
@@ -29,6 +32,11 @@ interface MixAheadNeeds {
   clock: Pick<Clock, 'now'>;
   source: SoundSource;
   channels: number;
+  /**
+   * Through how many buffers sound goes, one after the other, until it is heard. Each holds an equal
+   * share of it, and the sound breaks off when a pause lasts longer than one of them.
+   */
+  buffers: 1 | 2;
   /** Hands the next frames to the device, interleaved. */
   write(block: Float32Array): void;
   /** The lead has changed. */
@@ -43,6 +51,7 @@ export function createMixAhead({
   clock,
   source,
   channels,
+  buffers,
   write,
   onLead,
 }: MixAheadNeeds): MixAhead {
@@ -61,13 +70,15 @@ export function createMixAhead({
     onLead?.();
   }
 
-  /** It was close when the device had already played more than half of what it held. */
+  /** It was close when more than half of the longest pause had passed that isn't heard. */
   function checkPace(hadGap: boolean): void {
     const now = clock.now();
-    const isClose = ((now - lastFill) * SAMPLE_RATE) / 1000 > (lead + reserve) / 2;
+    const longestPause = (lead + reserve) / buffers;
+    const isClose = ((now - lastFill) * SAMPLE_RATE) / 1000 > longestPause / 2;
     lastFill = now;
     if (hadGap) gaps += 1;
-    if (hadGap || isClose) setLead(lead + BLOCK, reserve);
+    if (hadGap) setLead(lead + AFTER_GAP, reserve);
+    else if (isClose) setLead(lead + BLOCK, reserve);
   }
 
   return {
@@ -86,7 +97,7 @@ export function createMixAhead({
         source.render(block, channels);
         write(block);
         const lasting = watchSound(BLOCK, source.voices());
-        if (lasting === 'sound') setLead(lead, RESERVE);
+        if (lasting === 'sound') setLead(lead, buffers * RESERVE);
         else if (lasting === 'silence') setLead(reserve > 0 ? lead : lead - BLOCK, 0);
       }
     },

@@ -45,6 +45,8 @@ export function createPulseOutput({
     clock,
     source,
     channels,
+    // The server's own, and the device's.
+    buffers: 2,
     write: (block) => pulse.pa_stream_write(stream, block, block.byteLength, null, 0, 0),
     onLead: () => done(pulse.pa_stream_set_buffer_attr(stream, buffer(), null, null)),
   });
