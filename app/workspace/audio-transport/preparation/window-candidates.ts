@@ -30,6 +30,6 @@ function hasSource({ file, fileObjectUrl }: Cue): boolean {
 function followerOf(active: ActiveCue, { show, playback }: Needs<'show' | 'playback'>): Cue | null {
   const next = active.isGroup ? playback.getPlaylistWindow(active).next : null;
   if (next || !active.cue.autoFollow || active.parent) return next;
-  const list = show.lists.find(({ id }) => id === active.cueListId);
+  const list = show.homeOf(active.cue);
   return list ? getNextFollowCue(active.cue, list.cues) : null;
 }

@@ -1,8 +1,7 @@
 import { errorText } from '../../../morvane-core/error-text';
-import { getLocalPath } from '../../../morvane-core/file-address';
 import { createSignal } from '../../../morvane-core/signal';
 import type { Needs } from '../../services';
-import type { Cue } from '../../show-model';
+import { type Cue, getCueFilePath } from '../../show-model';
 import type { Analyses, Identity, WaveformScan } from '..';
 import type { PerformanceCacheManager } from '../performance-cache';
 import {
@@ -167,7 +166,7 @@ export function createAnalyses(
     if (!isShown && isDone && entry && !hasChanged(cue, entry)) return ready;
     if (!ready && !running.has(key)) tell(key, { state: 'queued' });
     note(key, { asked: cue.mvmedia?.sourceIdentity ?? null });
-    enqueue({ key, path: getLocalPath(cue.file ?? '') }, isShown);
+    enqueue({ key, path: getCueFilePath(cue) }, isShown);
     return ready;
   }
 

@@ -12,8 +12,6 @@ export interface ActiveCue {
   readonly id: number;
   /** The cue itself, so what the operator edits counts at once. */
   readonly cue: Cue;
-  /** The list that it was started from. Its row is wherever the cue stands now. */
-  readonly cueListId: string;
   readonly isGroup: boolean;
   /** The run of the group that started this one. */
   readonly parent: ActiveCue | null;

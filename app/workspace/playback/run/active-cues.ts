@@ -63,7 +63,6 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
       const run: Run = {
         id: lastId,
         cue,
-        cueListId: services.show.homeOf(cue)?.id ?? '',
         isGroup: isGroupCue(cue),
         parent: parent ?? null,
         phase: 'delay-in',

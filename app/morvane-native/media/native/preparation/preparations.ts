@@ -15,6 +15,7 @@ import { MEMORY_LIMIT, type PcmMemory } from './memory';
 interface Sound {
   id: number;
   key: string;
+  range: SoundRange;
   /** The preparations and leases that hold it. */
   users: number;
   now: Decoding;
@@ -51,6 +52,12 @@ export class Preparations {
     const preparation: Preparation = { sampleRate, channels, sound: null, ended: null };
     this.#asked.add(wanted);
     identify(wanted.file, this.lookAtFile)
+      .catch((error) => {
+        // It may lie on a medium that was unplugged since the sound was readied for GO.
+        const held = this.#findReady(wanted);
+        if (!held) throw error;
+        return held.range.identity;
+      })
       .then(
         (identity) => {
           if (!preparation.ended) preparation.sound = this.#use({ ...wanted, identity });
@@ -175,13 +182,21 @@ export class Preparations {
     const key = [identity, sampleRate, channels, from, to].join('|');
     let sound = this.#shared.get(key);
     if (!sound) {
-      sound = { id: this.#nextId(), key, users: 0, now: { state: 'queued' } };
+      sound = { id: this.#nextId(), key, range: wanted, users: 0, now: { state: 'queued' } };
       this.#shared.set(key, sound);
       this.#sounds.set(sound.id, sound);
       this.send({ decode: sound.id, sound: wanted });
     }
     sound.users += 1;
     return sound;
+  }
+
+  #findReady({ file, sampleRate, channels, from, to }: Wanted): Sound | undefined {
+    const sought = [file, sampleRate, channels, from, to].join('|');
+    return [...this.#shared.values()].find(({ now, range: held }) => {
+      const own = [held.file, held.sampleRate, held.channels, held.from, held.to].join('|');
+      return now.state === 'ready' && own === sought;
+    });
   }
 
   #end(preparation: Preparation): void {
