@@ -1,5 +1,6 @@
 import type { ShortcutAction } from '../../morvane-core/control/shortcuts';
 import type { Needs } from '../services';
+import { getGoCue } from '../show-model';
 
 /** Does what a key or a MIDI control stands for. Resolves when Stop All has been answered. */
 export async function dispatchShortcutAction(
@@ -8,8 +9,7 @@ export async function dispatchShortcutAction(
 ): Promise<void> {
   const { current } = show.active.selection;
   const active = current && playback.getActiveCue(current);
-  // As the GO button shows it: what was just imported can be played before a row was clicked.
-  const next = current ?? show.active.cues[0];
+  const next = getGoCue(show.active);
   const run: Record<ShortcutAction, () => unknown> = {
     go: () => next && playback.playCue(next, { triggerSource: 'manual' }),
     pause() {

@@ -1,6 +1,6 @@
 import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
-import { type Cue, getNextFollowCue, isMediaCue, isPlayableCue } from '../../show-model';
+import { type Cue, getGoCue, getNextFollowCue, isMediaCue, isPlayableCue } from '../../show-model';
 
 export const MORVANE_NATIVE_PREPARATION_ACTIVE_WINDOW = 2;
 
@@ -12,11 +12,11 @@ export function collectNativeAudioPreparationCandidates({
   show,
   playback,
 }: Needs<'show' | 'playback'>): Cue[] {
-  const { cues, selection } = show.active;
+  const { cues } = show.active;
   const following = playback.activeCues().map((active) => followerOf(active, { show, playback }));
-  const selected = selection.current ? cues.indexOf(selection.current) : 0;
+  const next = getGoCue(show.active);
   const candidates = new Set<Cue>();
-  for (const cue of [...following, ...cues.slice(Math.max(0, selected))]) {
+  for (const cue of [...following, ...cues.slice(next ? cues.indexOf(next) : 0)]) {
     if (candidates.size === MORVANE_NATIVE_PREPARATION_ACTIVE_WINDOW) break;
     if (cue && isPlayableCue(cue) && isMediaCue(cue) && hasSource(cue)) candidates.add(cue);
   }

@@ -1,12 +1,11 @@
 import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
-import { isPlayableCue } from '../../show-model';
+import { getGoCue, isPlayableCue } from '../../show-model';
 
-/** Whether GO would play something: the current cue, or the first one when none is selected. */
+/** Whether GO would play something. */
 export function isGoButtonAvailable({ show }: Needs<'show'>): boolean {
-  const { cues, selection } = show.active;
-  const next = selection.current ?? cues[0];
-  return next !== undefined && isPlayableCue(next);
+  const next = getGoCue(show.active);
+  return next !== null && isPlayableCue(next);
 }
 
 /**

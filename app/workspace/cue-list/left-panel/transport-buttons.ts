@@ -1,5 +1,6 @@
 import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
+import { getGoCue } from '../../show-model';
 
 /** GO and the buttons below it. */
 export function bindTransportButtons(services: Needs<'show' | 'playback' | 'cueList' | 'log'>) {
@@ -13,8 +14,8 @@ export function bindTransportButtons(services: Needs<'show' | 'playback' | 'cueL
       if (!cueList.isGoButtonAvailable()) {
         return log('GO pressed but no triggerable cue is available');
       }
-      const [first] = show.active.cues;
-      if (first && !show.active.selection.current) cueList.selectCue(first);
+      const next = getGoCue(show.active);
+      if (next && next !== show.active.selection.current) cueList.selectCue(next);
       play();
     },
     previewPlayBtn: play,

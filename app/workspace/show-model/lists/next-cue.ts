@@ -1,8 +1,14 @@
 import type { Cue } from '../cue/cue';
 import { isGroupCue, isPlayableCue } from '../cue/cue-types';
 import { getCueLevel, getCuesHiddenByCollapse } from '../groups/group-tree';
+import type { CueList } from '../show';
 
-/** Which cue comes after another one in its list. */
+/** Which cue GO plays, and which one comes after another in its list. */
+
+/** Without a selection it is the first: what was just imported plays before a row was clicked. */
+export function getGoCue({ cues, selection }: Pick<CueList, 'cues' | 'selection'>): Cue | null {
+  return selection.current ?? cues[0] ?? null;
+}
 
 /** The cue that starts when this one is done and follows: what a group holds is done with it. */
 export function getNextFollowCue(cue: Cue, cues: readonly Cue[]): Cue | null {
