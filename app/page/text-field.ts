@@ -154,11 +154,11 @@ function closeText(field: HTMLElement): void {
     field.readOnly = true;
     return;
   }
-  field.contentEditable = 'inherit';
-  field.scrollLeft = 0;
   // A caret that is left behind makes the browser search all rows before each frame.
   const selection = getSelection();
   if (field.contains(selection?.anchorNode ?? null)) selection?.removeAllRanges();
+  field.contentEditable = 'inherit';
+  field.scrollLeft = 0;
 }
 
 function readText(field: HTMLElement): string {
