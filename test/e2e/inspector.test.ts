@@ -109,6 +109,8 @@ test('what is typed stays with its cue while GO is pressed from outside', async 
     const before = Number(await runs());
     await page.evaluate(() => PageBridge.midiSendMessage('Tavolen Loopback', [0x90, 60, 100]));
     await until('GO', async () => Number(await runs()) > before);
+    // A pad that is pressed again at once counts as bouncing.
+    await page.waitForTimeout(150);
   };
   const fieldOf = async (name: string, id: string) => {
     await selectCue(page, name);
