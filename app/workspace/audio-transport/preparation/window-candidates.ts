@@ -11,20 +11,18 @@ export const MORVANE_NATIVE_PREPARATION_ACTIVE_WINDOW = 2;
 export function collectNativeAudioPreparationCandidates({
   show,
   playback,
-}: Needs<'show' | 'playback'>): Cue[] {
+  media,
+}: Needs<'show' | 'playback' | 'media'>): Cue[] {
   const { cues } = show.active;
   const following = playback.activeCues().map((active) => followerOf(active, { show, playback }));
   const next = getGoCue(show.active);
   const candidates = new Set<Cue>();
   for (const cue of [...following, ...cues.slice(next ? cues.indexOf(next) : 0)]) {
     if (candidates.size === MORVANE_NATIVE_PREPARATION_ACTIVE_WINDOW) break;
-    if (cue && isPlayableCue(cue) && isMediaCue(cue) && hasSource(cue)) candidates.add(cue);
+    if (!cue || !isPlayableCue(cue) || !isMediaCue(cue)) continue;
+    if (media.getCueAudioSrc(cue) !== null) candidates.add(cue);
   }
   return [...candidates];
-}
-
-function hasSource({ file, fileObjectUrl }: Cue): boolean {
-  return Boolean(file || fileObjectUrl);
 }
 
 function followerOf(active: ActiveCue, { show, playback }: Needs<'show' | 'playback'>): Cue | null {

@@ -14,7 +14,6 @@ import { MEMORY_LIMIT, type PcmMemory } from './memory';
 /** A sound that is decoded and held once for everybody who wants it. */
 interface Sound {
   id: number;
-  key: string;
   range: SoundRange;
   /** The preparations and leases that hold it. */
   users: number;
@@ -178,11 +177,10 @@ export class Preparations {
   }
 
   #use(wanted: SoundRange): Sound {
-    const { identity, sampleRate, channels, from, to } = wanted;
-    const key = [identity, sampleRate, channels, from, to].join('|');
+    const key = keyOf(wanted);
     let sound = this.#shared.get(key);
     if (!sound) {
-      sound = { id: this.#nextId(), key, range: wanted, users: 0, now: { state: 'queued' } };
+      sound = { id: this.#nextId(), range: wanted, users: 0, now: { state: 'queued' } };
       this.#shared.set(key, sound);
       this.#sounds.set(sound.id, sound);
       this.send({ decode: sound.id, sound: wanted });
@@ -191,11 +189,10 @@ export class Preparations {
     return sound;
   }
 
-  #findReady({ file, sampleRate, channels, from, to }: Wanted): Sound | undefined {
-    const sought = [file, sampleRate, channels, from, to].join('|');
-    return [...this.#shared.values()].find(({ now, range: held }) => {
-      const own = [held.file, held.sampleRate, held.channels, held.from, held.to].join('|');
-      return now.state === 'ready' && own === sought;
+  #findReady(wanted: Wanted): Sound | undefined {
+    return [...this.#shared.values()].find(({ now, range }) => {
+      if (now.state !== 'ready' || range.file !== wanted.file) return false;
+      return keyOf({ ...wanted, identity: range.identity }) === keyOf(range);
     });
   }
 
@@ -221,8 +218,14 @@ export class Preparations {
   /** Whoever asks for this sound from now on has it decoded anew. */
   #forget(sound: Sound): void {
     this.#sounds.delete(sound.id);
-    if (this.#shared.get(sound.key) === sound) this.#shared.delete(sound.key);
+    const key = keyOf(sound.range);
+    if (this.#shared.get(key) === sound) this.#shared.delete(key);
   }
+}
+
+/** The same for all that is the same sound. */
+function keyOf({ identity, sampleRate, channels, from, to }: SoundRange): string {
+  return [identity, sampleRate, channels, from, to].join('|');
 }
 
 function stateOf({ ended, sound }: Preparation): Decoding | NonNullable<Preparation['ended']> {
