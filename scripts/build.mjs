@@ -24,6 +24,9 @@ const forMain = {
   format: 'esm',
   packages: 'bundle',
   external: ['yauzl', 'koffi'],
+  // What is imported by `import(…)` becomes a file of its own, which is only read then.
+  splitting: true,
+  chunkNames: 'main/parts/[name]-[hash]',
   banner: {
     js: "const require = (await import('node:module')).createRequire(import.meta.url);",
   },

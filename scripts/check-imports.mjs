@@ -8,11 +8,12 @@ import path from 'node:path';
  * @type {Record<string, string[]>}
  */
 const mayImport = {
-  platform: [],
+  win32: [],
+  platform: ['win32'],
   bridge: [],
   'morvane-core': ['type bridge'],
-  'morvane-native': ['morvane-core', 'bridge'],
-  main: ['platform', 'bridge', 'morvane-core', 'morvane-native'],
+  'morvane-native': ['win32', 'morvane-core', 'bridge'],
+  main: ['win32', 'platform', 'bridge', 'morvane-core', 'morvane-native'],
   workspace: ['bridge', 'morvane-core', 'page', 'locales'],
   settings: ['bridge', 'morvane-core', 'page', 'locales'],
   'start-window': ['bridge', 'morvane-core', 'page', 'locales'],

@@ -1,13 +1,7 @@
+import type { Pointer } from '../../../../../win32/library';
+import { use } from '../../../../../win32/objects';
 import type { Endpoint } from '../output-devices';
-import type { Pointer } from './library';
-import {
-  device,
-  deviceCollection,
-  deviceEnumerator,
-  properties,
-  readProperty,
-  use,
-} from './objects';
+import { device, deviceCollection, deviceEnumerator, properties, readProperty } from './objects';
 import { type Layout, readLayout } from './sample-format';
 
 const FLOWS = { output: 0, input: 1 };

@@ -1,18 +1,12 @@
 import { errorText } from '../../../../../morvane-core/error-text';
+import { type Pointer, Refusal } from '../../../../../win32/library';
+import { ANY_CONTEXT, release, use } from '../../../../../win32/objects';
 import { SAMPLE_RATE } from '../../mixer/rate';
 import { LONGEST_AHEAD } from '../mix-ahead';
 import type { Endpoint } from '../output-devices';
 import { layoutOf } from './endpoints';
-import { type Pointer, Refusal, refusals, windows } from './library';
-import {
-  ANY_CONTEXT,
-  audioClient,
-  device,
-  deviceEnumerator,
-  release,
-  services,
-  use,
-} from './objects';
+import { refusals, windows } from './library';
+import { audioClient, device, deviceEnumerator, services } from './objects';
 import { mixerFormat } from './sample-format';
 
 /** A device that is open for the mixer's samples, beside whoever else plays on it. */

@@ -1,7 +1,8 @@
 import type { Clock } from '../../../../../morvane-core/clock';
+import { Refusal } from '../../../../../win32/library';
 import { createMixAhead } from '../mix-ahead';
 import type { Endpoint, Sink, SoundSource } from '../output-devices';
-import { Refusal, windows } from './library';
+import { windows } from './library';
 import { audioClient, audioRenderClient } from './objects';
 import { closeStream, openStream, whyLost } from './open-stream';
 
