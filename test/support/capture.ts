@@ -14,6 +14,8 @@ export interface Capture {
   heardOn(...outputs: number[]): Float32Array;
   /** The sample that this output has played last. */
   lastOn(output: number): number;
+  /** What each of these outputs has played in the same last frames. */
+  latestOn(frames: number, ...outputs: number[]): Float32Array[];
   /** The fields of a cue that is heard there alone. */
   routeTo(left: number, right?: number): object;
 }
@@ -52,6 +54,13 @@ export function captureSound(outputCount: number): Capture {
     },
 
     lastOn: (output) => read(-1)[output - 1] ?? 0,
+
+    latestOn(frames, ...outputs) {
+      const sound = read(-frames);
+      return outputs.map((output) =>
+        sound.filter((_, place) => place % outputCount === output - 1),
+      );
+    },
 
     routeTo: (left, right) => routeTo(outputCount, left, right),
   };
