@@ -66,10 +66,10 @@ export function createGo(engine: Engine): Go {
 
   function passOver(cue: Cue, list: CueList, how: GoContext): boolean {
     services.log(`Cue ${cue.number} ${cue.name} is disabled and was skipped`);
-    const after = list.cues.indexOf(cue) + 1;
-    const visible = list === services.show.active && getNextVisibleCue(list.cues, after);
+    const row = list.cues.indexOf(cue);
+    const visible = list === services.show.active && getNextVisibleCue(list.cues, row);
     if (visible) services.cueList.selectCue(visible);
-    const next = isNonPlayableCue(cue) && getNextPlayableCue(list.cues, after);
+    const next = isNonPlayableCue(cue) && getNextPlayableCue(list.cues, row);
     return next ? playCue(next, how) : false;
   }
 

@@ -1,6 +1,12 @@
 import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
-import { type Cue, getGoCue, getNextFollowCue, isMediaCue, isPlayableCue } from '../../show-model';
+import {
+  type Cue,
+  getGoCue,
+  getNextFollowCue,
+  isMediaCue,
+  playableCuesFrom,
+} from '../../show-model';
 
 export const MORVANE_NATIVE_PREPARATION_ACTIVE_WINDOW = 2;
 
@@ -16,10 +22,11 @@ export function collectNativeAudioPreparationCandidates({
   const { cues } = show.active;
   const following = playback.activeCues().map((active) => followerOf(active, { show, playback }));
   const next = getGoCue(show.active);
+  const ahead = playableCuesFrom(cues, next ? cues.indexOf(next) : 0);
   const candidates = new Set<Cue>();
-  for (const cue of [...following, ...cues.slice(next ? cues.indexOf(next) : 0)]) {
+  for (const cue of [...following, ...ahead]) {
     if (candidates.size === MORVANE_NATIVE_PREPARATION_ACTIVE_WINDOW) break;
-    if (!cue || !isPlayableCue(cue) || !isMediaCue(cue)) continue;
+    if (!cue || !isMediaCue(cue)) continue;
     if (media.getCueAudioSrc(cue) !== null) candidates.add(cue);
   }
   return [...candidates];

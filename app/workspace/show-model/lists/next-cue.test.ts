@@ -7,6 +7,7 @@ test('the next cue comes after all that a group holds, and only the selection se
   const outline = 'a b G -c -H --d -e f s';
   const follows = { autoFollow: true };
   const folded = { collapsed: true };
+  const off = { armed: false };
   const cases: [of: string, fields: Parameters<typeof cuesOf>[1], follow: string, go: string][] = [
     ['a', {}, 'b', 'b'],
     ['a', { a: follows }, 'b', 'G'],
@@ -16,6 +17,10 @@ test('the next cue comes after all that a group holds, and only the selection se
     ['c', { G: folded }, 'H', 'f'],
     ['c', { G: folded, c: follows }, 'H', 'f'],
     ['f', {}, 'none', 'none'],
+    ['b', { G: off }, 'f', 'f'],
+    ['b', { G: { ...off, ...folded } }, 'f', 'f'],
+    ['a', { a: follows, b: follows, G: off, f: off }, 'b', 'none'],
+    ['c', { H: off }, 'e', 'e'],
   ];
   for (const [of, fields, follow, go] of cases) {
     const cues = cuesOf(outline, { s: { type: 'Section' }, ...fields });

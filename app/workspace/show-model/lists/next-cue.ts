@@ -46,12 +46,21 @@ export function getNextPlayableCue(cues: readonly Cue[], row: number): Cue | nul
  */
 export function getNextVisibleCue(cues: readonly Cue[], row: number): Cue | null {
   const hidden = getCuesHiddenByCollapse(cues);
-  return cues.find((cue, at) => at >= row && isPlayableCue(cue) && !hidden.has(cue)) ?? null;
+  for (const cue of playableCuesFrom(cues, row)) if (!hidden.has(cue)) return cue;
+  return null;
 }
 
+/** All from this row on that can play, and what groups hold as well. */
+export function* playableCuesFrom(cues: readonly Cue[], row: number): Iterable<Cue> {
+  for (let at = playableRow(cues, row); at < cues.length; at = playableRow(cues, at + 1)) {
+    yield cues[at] as Cue;
+  }
+}
+
+/** A disabled group is passed over with all that it holds. */
 function playableRow(cues: readonly Cue[], row: number): number {
   let at = row;
-  while (at < cues.length && !isPlayableCue(cues[at] as Cue)) at += 1;
+  while (at < cues.length && !isPlayableCue(cues[at] as Cue)) at = rowAfter(at, cues);
   return at;
 }
 
