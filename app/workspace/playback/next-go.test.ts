@@ -63,6 +63,14 @@ const cases: [what: string, first: Partial<ShowCue>, next: string, ...steps: Ste
     '4',
     [5, 'edit', '1', { autoFollow: true }],
   ],
+  [
+    'one follows that was to wait, and the second one breaks off',
+    { ...hold, duration: '00:04.5', autoFollow: false },
+    '3',
+    [1, 'edit', '1', { autoFollow: true }],
+    breakOff('2'),
+  ],
+  ['a peer starts it, and it is over at once', { type: 'OSC' }, '4', [5, goCue('1')]],
 ];
 
 test('the next GO plays what was to follow and did not', async () => {
@@ -100,6 +108,14 @@ test('the next GO plays what was to follow and did not', async () => {
 function play(number: string) {
   return ({ services, cue }: RunningShow) =>
     services.playback.playCue(cue(number), { suppressSelectionAdvance: true });
+}
+
+/** As peers do, who name the cue. */
+function goCue(number: string) {
+  return ({ services: { cueList, playback }, cue }: RunningShow) => {
+    cueList.selectCue(cue(number));
+    playback.playCue(cue(number));
+  };
 }
 
 function showOtherList({ services: { show } }: RunningShow): void {

@@ -27,8 +27,8 @@ export interface NextGo {
 /** What a GO has made of the selection. The cues that follow by themselves belong to it as well. */
 export interface Turn {
   readonly list: CueList;
-  /** The selection passes over them, since they start by themselves. */
-  readonly followers: readonly Cue[];
+  /** The selection has passed over them, since they start by themselves. */
+  followers: readonly Cue[];
   /** As GO has left it. Any other is the operator's own. */
   selection: CueSelection;
 }
@@ -62,12 +62,14 @@ export function createNextGo({ services }: Pick<Engine, 'services'>): NextGo {
       select(turn, next && getNextVisibleCue(cues, cues.indexOf(next)));
     },
 
-    settleNextGo({ turn }, next, hasFollowed) {
+    settleNextGo({ cue, turn }, next, hasFollowed) {
       if (!turn) return;
-      const { list, followers, selection } = turn;
-      if (!hasFollowed && followers.includes(next)) select(turn, next);
-      if (hasFollowed && selection.current === next) {
-        select(turn, getNextManualGoCue(next, list.cues));
+      if (!hasFollowed) {
+        if (cue.autoFollow || turn.followers.includes(next)) select(turn, next);
+      } else if (turn.selection.current === next) {
+        const { cues } = turn.list;
+        turn.followers = getFollowers(next, cues);
+        select(turn, getNextManualGoCue(next, cues));
       }
     },
   };

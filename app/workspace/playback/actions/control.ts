@@ -2,7 +2,7 @@ import { errorText } from '../../../morvane-core/error-text';
 import type { Cue } from '../../show-model';
 import type { ActionTarget } from '..';
 import type { Engine } from '../engine';
-import { CueError, during, type Run } from '../run/run';
+import { CueError, type Run } from '../run/run';
 import type { Start } from '../start';
 
 /**
@@ -42,9 +42,7 @@ export function createControlStart(engine: Engine, action: Action): Start {
     throw new CueError(`${type} Cue ${FAULTS[target.status]}${target.number}`);
   }
 
-  return async (run) => {
-    // Cues that follow each other at once would be one call inside the other.
-    await during(run, undefined);
+  return (run) => {
     let said: string | undefined;
     try {
       said = action(run, findTarget(run));
