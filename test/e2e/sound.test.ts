@@ -62,7 +62,9 @@ test('64 armed voices start on one frame, and one that is sought to 60 s begins 
     const group = Array.from({ length: 64 }, (_, i) => 100 + i);
     for (const voice of group) {
       const click = Float32Array.of(1);
+      const nothing = new Float32Array(0);
       await PageBridge.nativePlaybackLoadStartupPcmBuffer(click, 48_000, 1, 1, 1, voice, true);
+      await PageBridge.nativePlaybackAppendPcmBuffer(nothing, 48_000, 1, 0, 1, true, voice);
       await PageBridge.nativePlaybackSetVoiceOutputMatrix(voice, [1 / 64]);
     }
     await PageBridge.nativePlaybackReleaseVoiceGroup(group);

@@ -95,6 +95,12 @@ export interface Range {
   to: number;
 }
 
+/** The first frame from this one on that isn't there. */
+export function behindHeld(held: readonly Range[], frame: number): number {
+  const piece = held.find(({ from, to }) => from <= frame && frame < to);
+  return piece ? behindHeld(held, piece.to) : frame;
+}
+
 /**
  * What may be heard within so many frames from a place on, in that order, and after how many frames
  * at the earliest. An endless stretch may be let go at any time, so what lies behind counts as well.

@@ -1,5 +1,11 @@
 import type { VoicePlace } from '../../../bridge/requests/passes';
-import { type Passes, type Range, soundAhead, toFrame } from '../../../morvane-core/sound/passes';
+import {
+  behindHeld,
+  type Passes,
+  type Range,
+  soundAhead,
+  toFrame,
+} from '../../../morvane-core/sound/passes';
 
 export interface MissingSound extends Range {
   /** After so many frames it is needed, at the earliest. */
@@ -24,10 +30,4 @@ export function findMissingSound(
     return { from: first, to: next, after: after + first - from };
   }
   return null;
-}
-
-/** The first frame from this one on that isn't there. */
-export function behindHeld(held: readonly Range[], frame: number): number {
-  const piece = held.find(({ from, to }) => from <= frame && frame < to);
-  return piece ? behindHeld(held, piece.to) : frame;
 }

@@ -17,8 +17,6 @@ const LOOK_AHEAD_MS = 20;
 /** However short a loop is, the engine isn't asked more often where it stands. */
 const SHORTEST_PAUSE_MS = 50;
 const LONGEST_PAUSE_MS = 60_000;
-/** A voice that stands still so long has ended, or its device has. */
-const STANDSTILL_MS = 1000;
 
 export function createFollowSound(
   services: Needs<'clock' | 'playback' | 'watchdogLog'>,
@@ -54,30 +52,34 @@ export function createFollowSound(
     isFollowed: () => boolean,
     wait: (ms: number) => Promise<void>,
   ): Promise<void> {
-    let last: VoicePlace | null = null;
-    let movedAt = clock.now();
+    let turns: number | null = null;
     while (isFollowed()) {
       const place = await requests.place(voice);
       if (!isFollowed()) return;
-      if (last && place.turns !== last.turns) {
+      if (turns !== null && place.turns !== turns) {
         services.playback.setMediaSeconds(voice.active, place.seconds);
       }
-      const hasMoved = place.seconds !== last?.seconds || place.turns !== last.turns;
-      if (hasMoved || waitsForSound(place)) movedAt = clock.now();
-      if (place.through || clock.now() - movedAt >= STANDSTILL_MS) return finish(voice);
-      last = place;
-      await wait(pauseUntilTurn(voice, place));
+      turns = place.turns;
+      const pause = pauseUntilTurn(voice, place);
+      if (pause === null) return finish(voice);
+      await wait(pause);
     }
   }
 
-  /** How long until the engine is asked again: shortly before the end, and then at the end. */
-  function pauseUntilTurn({ passes, active }: CueVoice, place: VoicePlace): number {
+  /**
+   * How long until the engine is asked again: shortly before the end, and then at the end. Null when
+   * nothing follows.
+   */
+  function pauseUntilTurn({ passes, active }: CueVoice, place: VoicePlace): number | null {
+    if (place.through) return null;
     const fileEnd = place.fileEnd ?? getDurationSeconds(active.cue) * PASS_RATE;
     const to = endOfStretch(passes, place.stretch, fileEnd);
     const left = Math.max(0, (to / PASS_RATE - place.seconds) * 1000);
-    // The file is longer than the show says.
-    if (left === 0 && place.fileEnd === null) return SHORTEST_PAUSE_MS;
     const mayEnd = place.stretch === passes.stretches.length - 1 && passes.again === null;
+    if (left === 0 && place.fileEnd === null) {
+      // The file is longer than the show says, or its last piece hasn't come in time.
+      return mayEnd && !isHeard(place) ? null : SHORTEST_PAUSE_MS;
+    }
     const pause = left > 2 * LOOK_AHEAD_MS ? left - LOOK_AHEAD_MS : left + 1;
     return Math.min(LONGEST_PAUSE_MS, mayEnd ? pause : Math.max(SHORTEST_PAUSE_MS, left + 1));
   }
@@ -93,9 +95,7 @@ export function createFollowSound(
   return followSound;
 }
 
-/** The sound at which it stands is still being decoded. */
-function waitsForSound({ seconds, held, fileEnd }: VoicePlace): boolean {
+function isHeard({ seconds, held }: VoicePlace): boolean {
   const frame = toFrame(seconds);
-  const isThere = held.some(({ from, to }) => from <= frame && frame < to);
-  return !isThere && frame < (fileEnd ?? Number.POSITIVE_INFINITY);
+  return held.some(({ from, to }) => from <= frame && frame < to);
 }

@@ -1,6 +1,7 @@
 import type { Clock } from '../../../morvane-core/clock';
 import { errorText } from '../../../morvane-core/error-text';
 import {
+  behindHeld,
   endOfStretch,
   enter,
   PASS_RATE,
@@ -8,7 +9,7 @@ import {
   toFrame,
 } from '../../../morvane-core/sound/passes';
 import type { Needs } from '../../services';
-import { behindHeld, findMissingSound, type MissingSound } from '../preparation/missing-sound';
+import { findMissingSound, type MissingSound } from '../preparation/missing-sound';
 import { MORVANE_NATIVE_HYBRID_CHUNK_SECONDS } from '../preparation/preparation-plan';
 import type { Patience, Preparations, WantedSound } from '../preparation/preparations';
 import { tellEarlyEnd } from '../unheard';

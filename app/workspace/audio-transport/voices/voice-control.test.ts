@@ -8,7 +8,6 @@ import { PASS_RATE, type Range, toFrame } from '../../../morvane-core/sound/pass
 import type { ActiveCue } from '../../playback';
 import type { OutputStream } from '../engines/stream';
 import type { Holdings } from '../holdings';
-import { behindHeld } from '../preparation/missing-sound';
 import type { Preparations, PreparedSound } from '../preparation/preparations';
 import { createFollowSound } from './follow-sound';
 import { createLoadVoice } from './load-voice';
@@ -57,18 +56,21 @@ test(`however the operator jumps, the sound is where the card says (seed ${seed}
   assert.equal(engine.voices.size, 0);
 });
 
-test('a cue whose file is gone ends with its last sound', async () => {
-  const { show, engine, unplug } = openShowWithEngine(randomFrom(seed));
-  take(show, [0, 'go', 'long']);
-  await show.clock.move(17_000);
-  unplug();
-  const { held, seconds } = engine.voices.get('long') ?? assert.fail();
-  const left = Math.max(...held.map(({ to }) => to)) / PASS_RATE - seconds;
-  const countRunning = () => show.services.playback.activeCues().length;
-  await show.clock.move(1000 * left - 100);
-  assert.equal(countRunning(), 1);
-  await show.clock.move(300);
-  assert.equal(countRunning(), 0);
+test('a cue ends with its last sound when its file is gone, and in time when its disk is slow', async () => {
+  for (const error of ['It was not found.', 'PREPARED_AUDIO_NOT_READY']) {
+    const { show, engine, unplug } = openShowWithEngine(randomFrom(seed));
+    take(show, [0, 'go', 'long']);
+    await show.clock.move(17_000);
+    unplug(error);
+    const { held, seconds } = engine.voices.get('long') ?? assert.fail();
+    const soundEnd = Math.max(...held.map(({ to }) => to)) / PASS_RATE;
+    const left = (error.startsWith('It') ? soundEnd : LENGTHS.long) - seconds;
+    const countRunning = () => show.services.playback.activeCues().length;
+    await show.clock.move(1000 * left - 100);
+    assert.equal(countRunning(), 1);
+    await show.clock.move(300);
+    assert.equal(countRunning(), 0);
+  }
 });
 
 test('a file that has become far longer than the show knows is played all the same', async () => {
@@ -132,7 +134,7 @@ function openShowWithEngine(pick: Pick) {
   return { show, engine, unplug };
 }
 
-/** What an engine holds for a voice. It plays on by the clock, up to where sound is missing. */
+/** What an engine holds for a voice. It plays on by the clock, whether or not its sound is there. */
 class Playing {
   held: readonly Range[] = [];
   fileEnd: number | null = null;
@@ -144,7 +146,7 @@ class Playing {
 
   get frame(): number {
     const played = this.plays ? toFrame((this.clock.now() - this.#since) / 1000) : 0;
-    return Math.min(this.#frame + played, behindHeld(this.held, this.#frame));
+    return Math.min(this.#frame + played, this.fileEnd ?? Number.POSITIVE_INFINITY);
   }
 
   get seconds(): number {
@@ -231,8 +233,11 @@ function createEngine(clock: HandClock, pick: Pick, getCardSeconds: (active: Act
  * One decoder, which does one thing after the other unless that is given up, until the files are
  * gone.
  */
-function createDecoder(clock: HandClock, pick: Pick): Preparations & { unplug(): void } {
-  let areGone = false;
+function createDecoder(
+  clock: HandClock,
+  pick: Pick,
+): Preparations & { unplug(error: string): void } {
+  let failure = '';
   let busy = Promise.resolve();
   const pause = () => new Promise<void>((resolve) => clock.after(20, resolve));
 
@@ -241,12 +246,12 @@ function createDecoder(clock: HandClock, pick: Pick): Preparations & { unplug():
       await pause();
   }
   return {
-    unplug() {
-      areGone = true;
+    unplug(error) {
+      failure = error;
     },
     ready: async () => {},
     async take({ path, range }, holdings) {
-      if (areGone) throw new Error(`${path} was not found.`);
+      if (failure) throw new Error(failure);
       busy = busy.then(() => decode(holdings));
       await busy;
       holdings.check();

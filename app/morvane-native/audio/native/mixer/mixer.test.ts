@@ -46,12 +46,29 @@ function setUp(pcm: Pcm, { armed = false } = {}) {
 
 const range = (from: number, count: number) => Array.from({ length: count }, (_, i) => from + i);
 
-test('a voice plays its sound without a change, and goes on where it ran dry', () => {
-  const { mixer, play, numbers } = setUp(counting(1, 1000));
-  assert.deepEqual(play(1100), [...range(1, 1000), ...new Array(100).fill(0)]);
-  mixer.append('a', counting(1001, 500), 1000, true, []);
-  assert.deepEqual(play(300), range(1001, 300));
-  assert.equal(numbers[inReport.frame], 1300);
+test('sound that comes late is heard where it would be without the gap', () => {
+  const { mixer, play, numbers } = setUp(counting(0, 1000));
+  assert.deepEqual(play(1100).slice(0, 760), range(0, 760));
+  mixer.append('a', counting(1000, 1000), 1000, false, []);
+  assert.deepEqual(play(400).slice(300), range(1400, 100));
+  mixer.setPasses('a', { stretches: [{ from: 0, to: null, times: 2 }], again: null }, null, 1);
+  play(700);
+  // The file has ended long ago, and was to begin anew there.
+  mixer.append('a', { samples: new Float32Array(0), channels: 2 }, 2000, true, []);
+  assert.deepEqual(play(400).slice(300), range(500, 100));
+  assert.equal(numbers[inReport.turns], 1);
+});
+
+test('sound breaks off and sets in without a click where some of it is missing', () => {
+  for (const comesAfter of [900, 1100]) {
+    const { mixer, play } = setUp(steady(1000));
+    const before = play(comesAfter);
+    mixer.append('a', steady(1000), 1000, false, []);
+    const heard = [...before, ...play(500)];
+    const steps = heard.map((sample, i) => Math.abs(sample - (heard[i - 1] ?? 1)));
+    assert.ok(Math.max(...steps) < 0.01, `${comesAfter}: ${Math.max(...steps)}`);
+    assert.deepEqual([heard[0], heard.at(-1)], [1, 1]);
+  }
 });
 
 test('armed voices start on one frame, once all have their levels', () => {
@@ -69,7 +86,8 @@ test('armed voices start on one frame, once all have their levels', () => {
 
 test('a new voice without levels of its own starts after half a second with those of its load', () => {
   const mixer = new Mixer();
-  mixer.load('a', { ...START, pcm: counting(1, 100), gain: 0.5, report: newReport() });
+  const load = { ...START, pcm: counting(1, 100), last: true, gain: 0.5 };
+  mixer.load('a', { ...load, report: newReport() });
   const block = new Float32Array(2 * 600 * MS);
   mixer.render(block, 2);
   const first = block.findIndex((sample) => sample !== 0);

@@ -16,6 +16,10 @@ export class PcmQueue {
   /** Behind the last frame of the file, once that is known. */
   fileEnd = Number.POSITIVE_INFINITY;
 
+  get parts(): readonly Range[] {
+    return this.#parts;
+  }
+
   append({ samples, channels }: Pcm, from: number, last: boolean): void {
     const to = from + Math.floor(samples.length / channels);
     if (last) this.fileEnd = to;
@@ -67,6 +71,11 @@ export class PcmQueue {
       }
     }
     return done;
+  }
+
+  /** Where the first piece behind this frame begins. */
+  nextPiece(frame: number): number {
+    return Math.min(...this.#parts.map(({ from }) => from).filter((from) => from > frame));
   }
 
   #partAt(frame: number): Part | undefined {

@@ -1,5 +1,6 @@
 import { applyFileEnvelope } from '../../../../morvane-core/sound/gain-envelope';
 import {
+  behindHeld,
   endOfStretch,
   type Passes,
   type Place,
@@ -14,7 +15,10 @@ import { framesOf, LARGEST_BLOCK } from './rate';
 import type { ScopeWriter } from './scope';
 import type { Sides } from './side';
 
-/** Pause, resume, seek, removal and an early end go over this time, so that none of them clicks. */
+/**
+ * Pause, resume, seek, removal, an early end and the edges of missing sound go over this time, so
+ * that none of them clicks.
+ */
 const FADE_FRAMES = framesOf(5);
 
 /**
@@ -44,9 +48,13 @@ export class Strand {
   /** Goes up with every stretch that was heard to its end. */
   turns = 0;
   ended = false;
+  /** It has played since it was made, and moves on from now on whether or not its sound is there. */
+  begun = false;
   #filter = new PeakingFilter();
   #volume = 1;
   #volumeStep = 0;
+  /** Falls to 0 where the sound breaks off by itself, and rises where it sets in again. */
+  #edge = 1;
 
   constructor(
     readonly pcm: PcmQueue,
@@ -60,15 +68,18 @@ export class Strand {
     copy.passes = this.passes;
     copy.place = this.place;
     copy.ended = this.ended;
+    copy.begun = this.begun;
     copy.#filter = this.#filter.copy();
     copy.#volume = this.#volume;
     copy.#volumeStep = -this.#volume / FADE_FRAMES;
+    copy.#edge = this.#edge;
     return copy;
   }
 
   fadeIn(): void {
     this.#volume = 0;
     this.#volumeStep = 1 / FADE_FRAMES;
+    this.#edge = 1;
   }
 
   /**
@@ -89,6 +100,7 @@ export class Strand {
   startAfresh(): void {
     this.#volume = 1;
     this.#volumeStep = 0;
+    this.#edge = 1;
     this.#filter = new PeakingFilter();
   }
 
@@ -103,14 +115,20 @@ export class Strand {
 
   /** Adds the next frames to the outputs; answers how many there were. */
   play(count: number, outputs: Float64Array[]): number {
-    const isPlain = !this.eq && !this.scope && !this.passes.envelope && this.#volumeStep === 0;
+    const isSteady = this.#volumeStep === 0 && this.#edge === 1;
+    const isPlain = isSteady && !this.eq && !this.scope && !this.passes.envelope;
     const { frame } = this.place;
     const isWithin = isPlain && !this.ended && frame + count < this.#stretchEnd() - FADE_FRAMES;
-    const inPlace = isWithin ? this.pcm.find(frame, count) : null;
+    const inPlace = isWithin ? this.pcm.find(frame, count + FADE_FRAMES) : null;
     const frames = inPlace ? count : this.#copy(count);
     if (frames > 0) this.gains.mix(inPlace ?? COPY, frames, outputs);
-    if (inPlace) this.place = { ...this.place, frame: frame + count };
+    if (inPlace) this.#moveOn(count);
     return frames;
+  }
+
+  #moveOn(frames: number): void {
+    this.begun = true;
+    this.place = { ...this.place, frame: this.place.frame + frames };
   }
 
   /** Where the present stretch ends, as far as the file's length is known. */
@@ -142,48 +160,78 @@ export class Strand {
       const end = this.#stretchEnd();
       if (frame >= end) {
         // The file may be shorter than the passes say.
-        this.#turn(end);
-        turnsInVain += 1;
+        turnsInVain = this.#turn(end) ? 0 : turnsInVain + 1;
         if (turnsInVain > this.passes.stretches.length) this.ended = true;
         continue;
       }
       turnsInVain = 0;
-      const wanted = Math.min(count - done, end - frame);
-      const got = this.#read(frame, wanted, done);
+      const got = this.#read(frame, Math.min(count - done, end - frame), done);
+      if (got === 0) break;
       const { envelope } = this.passes;
       if (envelope) {
         placeGains.fill(1, done, done + got);
         applyFileEnvelope(envelope, frame, [placeGains], done, got);
       }
-      if (end - frame - got < FADE_FRAMES && end < this.pcm.fileEnd && !this.#next()) {
-        fadeBefore(end - frame, done, got);
-      }
-      this.place = { ...this.place, frame: frame + got };
+      const soundLeft = this.#soundEnd(end) - frame;
+      if (this.#edge < 1 || soundLeft - got < FADE_FRAMES) this.#fadeEdge(soundLeft, done, got);
+      this.#moveOn(got);
       done += got;
-      // The rest of the file isn't decoded yet.
-      if (got < wanted && frame + got < this.pcm.fileEnd) break;
     }
     return done;
   }
 
+  /**
+   * Answers how many frames there were. Those that aren't decoded yet are silence, and the voice is
+   * where it would be with them. Only its very first one is waited for.
+   */
   #read(frame: number, count: number, at: number): number {
-    if (frame < this.pcm.fileEnd) return this.pcm.read(frame, count, COPIED, at);
-    left.fill(0, at, at + count);
-    right.fill(0, at, at + count);
-    return count;
+    const { pcm } = this;
+    const got = frame < pcm.fileEnd ? pcm.read(frame, count, COPIED, at) : 0;
+    if (got > 0 || !this.begun) return got;
+    const silent = Math.min(count, pcm.nextPiece(frame) - frame);
+    left.fill(0, at, at + silent);
+    right.fill(0, at, at + silent);
+    return silent;
+  }
+
+  /**
+   * The frame at which the sound breaks off, since what follows isn't heard or isn't there. The
+   * file's own end needs no fade.
+   */
+  #soundEnd(end: number): number {
+    const { fileEnd, parts } = this.pcm;
+    const missing = behindHeld(parts, this.place.frame);
+    if (missing < Math.min(end, fileEnd)) return missing;
+    const next = end < fileEnd ? this.#next() : null;
+    const isNextThere = next !== null && behindHeld(parts, next.frame) > next.frame;
+    return end >= fileEnd || isNextThere ? Number.POSITIVE_INFINITY : end;
   }
 
   #next(): Place | null {
     return turn(this.passes, this.place);
   }
 
-  #turn(end: number): void {
-    const { stretch } = this.place;
-    const isEmpty = end <= (this.passes.stretches[stretch]?.from ?? 0);
+  /** Answers whether anything was to be heard of the stretch that ends. */
+  #turn(end: number): boolean {
+    const { stretch, frame } = this.place;
+    const from = this.passes.stretches[stretch]?.from ?? 0;
+    const isEmpty = end <= from;
     const next = isEmpty ? passBy(this.passes, stretch) : this.#next();
     this.turns += 1;
-    if (next) this.place = next;
+    // The voice may be further: it was silent, and only now the file's end is known.
+    if (next) this.place = { ...next, frame: next.frame + frame - Math.max(from, end) };
     else this.ended = true;
+    return !isEmpty;
+  }
+
+  /** The sound breaks off `soundLeft` frames behind `at`. */
+  #fadeEdge(soundLeft: number, at: number, count: number): void {
+    for (let i = 0; i < count; i += 1) {
+      const rising = Math.min(1, this.#edge + 1 / FADE_FRAMES);
+      this.#edge = Math.max(0, Math.min(rising, (soundLeft - i) / FADE_FRAMES));
+      left[at + i] = (left[at + i] as number) * this.#edge;
+      right[at + i] = (right[at + i] as number) * this.#edge;
+    }
   }
 
   #fade(frames: number): void {
@@ -198,18 +246,6 @@ export class Strand {
         this.#volumeStep = 0;
       }
     }
-  }
-}
-
-/**
- * The stretch ends in the middle of the sound, `framesLeft` frames behind `at`. So its last frames
- * fade.
- */
-function fadeBefore(framesLeft: number, at: number, count: number): void {
-  for (let i = Math.max(0, framesLeft - FADE_FRAMES); i < count; i += 1) {
-    const volume = (framesLeft - i) / FADE_FRAMES;
-    left[at + i] = (left[at + i] as number) * volume;
-    right[at + i] = (right[at + i] as number) * volume;
   }
 }
 

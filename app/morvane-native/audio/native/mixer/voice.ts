@@ -28,8 +28,6 @@ export class Voice {
   levelled = false;
   #strand: Strand;
   #report: Float64Array;
-  /** It has been heard since the load, so it fades in when it goes on. */
-  #heard = false;
   #sounding = false;
 
   constructor(
@@ -53,7 +51,6 @@ export class Voice {
     if (gain === 0) this.levelled = false;
     if (!this.levelled) gains.set([gain], [0, gain], 0);
     this.running = false;
-    this.#heard = false;
     this.#report = report;
     this.#tell();
   }
@@ -67,7 +64,7 @@ export class Voice {
   start(): void {
     if (this.running) return;
     this.running = true;
-    if (this.#heard) this.#strand.fadeIn();
+    if (this.#strand.begun) this.#strand.fadeIn();
   }
 
   pause(): void {
@@ -77,7 +74,7 @@ export class Voice {
 
   /**
    * Plays these passes from now on, from this frame or from where the voice stands. Its report then
-   * has `number`. A frame that isn't held yet sounds as soon as it is there.
+   * has `number`. What isn't held yet sounds from where the voice is by then.
    */
   setPasses(passes: Passes, frame: number | null, number: number): void {
     const { place } = this.#strand;
@@ -143,7 +140,6 @@ export class Voice {
 
   play(count: number, outputs: Float64Array[]): void {
     this.#sounding = this.#strand.play(count, outputs) > 0;
-    if (this.#sounding) this.#heard = true;
     this.#tell();
   }
 
