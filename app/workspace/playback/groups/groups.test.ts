@@ -212,6 +212,26 @@ const alls: Case[] = [
     { media: { A: { readies: 1 }, B: { readies: 1 }, C: { readies: 1 } } },
   ],
   [
+    'and is late in each of its passes',
+    group('All', 2, {
+      children: [{ ...group('All', 2, { children: [plays('A', 1)] }), number: 'N' }, plays('B', 2)],
+    }),
+    [],
+    'B 0–2, A 3–4, A 7–8, B 8–10, A 11–12, A 15–16',
+    16,
+    { media: { A: { readies: 3 } } },
+  ],
+  [
+    'and is late although nothing plays in it just now',
+    group('All', 2, {
+      children: [{ ...group('All', 2, { children: [plays('A', 2), plays('B', 5)] }), number: 'N' }],
+    }),
+    [],
+    'A 1.5–3.5, A 8–10, A 14.5–16.5, A 21–23',
+    26,
+    { media: { A: { readies: 1.5 }, ...missing('B').media } },
+  ],
+  [
     'and is sought in the right one',
     group('All', 1, { children: [{ ...group('Playlist', 2), number: 'N' }] }),
     [[1, 'seek', 'G', 10]],
