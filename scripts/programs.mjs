@@ -8,7 +8,7 @@ const root = path.dirname(import.meta.dirname);
 /** @type {{ browser: Record<string, string[]> }} */
 const places = JSON.parse(readFileSync(path.join(root, 'app/platform/programs.json'), 'utf8'));
 
-/** @typedef {'browser' | 'ffmpeg' | 'zenity' | 'pulseaudio' | 'sox' | 'unzip' | 'xvfb' | 'xdotool' | 'openbox' | 'osc'} Need */
+/** @typedef {'browser' | 'ffmpeg' | 'zenity' | 'pulseaudio' | 'sox' | 'unzip' | 'xvfb' | 'xdotool' | 'openbox' | 'osc' | 'wine' | 'mingw'} Need */
 
 /**
  * For each need its programs: one of each inner list must be there.
@@ -27,6 +27,9 @@ const programs = {
   xdotool: process.platform === 'linux' ? [['xdotool']] : [],
   openbox: process.platform === 'linux' ? [['openbox']] : [],
   osc: process.platform === 'linux' ? [['oscsend']] : [],
+  // Runs programs of Windows, and builds them.
+  wine: [['/usr/lib/wine/wine64']],
+  mingw: [['x86_64-w64-mingw32-gcc']],
 };
 
 /** @type {Need[]} */
@@ -39,7 +42,13 @@ const linuxPackages = { browser: 'chromium', ffmpeg: 'ffmpeg', zenity: 'zenity' 
  * @type {Record<string, { install: string } & Partial<Record<Need, string>>>}
  */
 const managers = {
-  'apt-get': { install: 'apt-get install', ...linuxPackages, osc: 'liblo-tools' },
+  'apt-get': {
+    install: 'apt-get install',
+    ...linuxPackages,
+    osc: 'liblo-tools',
+    wine: 'wine64',
+    mingw: 'gcc-mingw-w64-x86-64-win32',
+  },
   dnf: { install: 'dnf install', ...linuxPackages, ffmpeg: 'ffmpeg-free' },
   pacman: { install: 'pacman -S', ...linuxPackages },
   zypper: { install: 'zypper install', ...linuxPackages },
@@ -74,7 +83,8 @@ function answers(program) {
     execFile(program, [argument], options, (error, stdout, stderr) => {
       // Without a screen zenity says only the first, and Xvfb always only the second.
       const says = /cannot open display|^use: X/m;
-      resolve(error ? says.test(stderr) : /\d+\.\d+/.test(stdout));
+      // The compiler for Windows has versions like 12-win32.
+      resolve(error ? says.test(stderr) : /\d+(\.\d+|-win32)/.test(stdout));
     });
   });
 }

@@ -24,7 +24,8 @@ import { killProcessesOf, markedEnvironment, processesOf } from './processes';
 import { type Start, startProgram } from './program';
 import type { Screen } from './screen';
 import { temporaryFolder } from './temporary-folder';
-import { LIMIT_MS, until } from './until';
+import { until } from './until';
+import { findPage, type PageKind } from './window-page';
 
 export interface TavolenOptions {
   /** As typed behind the program's name. */
@@ -54,7 +55,7 @@ export interface RunningTavolen {
    * The page of a window, once it has loaded. Waits for the window when it isn't open yet.
    * `route` chooses among video outputs: it stands in their address as `?route=`.
    */
-  page(kind: keyof typeof PAGES, route?: string): Promise<Page>;
+  page(kind: PageKind, route?: string): Promise<Page>;
   /** The lines of the main process so far. Each native dialog adds "[dialog] " and its JSON. */
   readonly log: string[];
   /** Starts the program once more with the same user-data folder, and waits until that start ends. */
@@ -64,13 +65,6 @@ export interface RunningTavolen {
   /** Ends the application and waits until none of its processes is left. */
   close(): Promise<void>;
 }
-
-const PAGES = {
-  start: 'start-window/start-window.html',
-  workspace: 'workspace/workspace.html',
-  settings: 'settings/settings.html',
-  output: 'video-output/video-output.html',
-};
 
 export async function startTavolen(options: TavolenOptions = {}): Promise<RunningTavolen> {
   const scratch = temporaryFolder();
@@ -105,20 +99,7 @@ export async function startTavolen(options: TavolenOptions = {}): Promise<Runnin
     log: first.log,
     exited: first.exited,
 
-    async page(kind, route) {
-      const search = until(`the ${kind} page`, async () => {
-        if (starts.every((start) => start.hasEnded())) throw new Error('Tavolen has ended');
-        const pages = await browser.pages();
-        return pages.find((page) => shows(page, kind, route));
-      });
-      const page = await search.catch((error: Error) => {
-        error.message += `\n${starts.flatMap(({ log }) => log).join('\n')}`;
-        throw error;
-      });
-      page.setDefaultTimeout(LIMIT_MS);
-      await page.waitForLoadState();
-      return page;
-    },
+    page: (kind, route) => findPage(browser, starts, kind, route),
 
     async secondStart(args) {
       const { exited, log } = start(args);
@@ -137,12 +118,4 @@ export async function startTavolen(options: TavolenOptions = {}): Promise<Runnin
       }
     },
   };
-}
-
-function shows(page: Page, kind: keyof typeof PAGES, route?: string): boolean {
-  const { pathname, searchParams } = new URL(page.url());
-  return (
-    pathname.endsWith(`/${PAGES[kind]}`) &&
-    (route === undefined || searchParams.get('route') === route)
-  );
 }

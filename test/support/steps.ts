@@ -33,7 +33,7 @@ export async function startWithShow(
 }
 
 /** From the start window into a new show, once the workspace listens to the operator. */
-export async function newProject(app: RunningTavolen): Promise<Page> {
+export async function newProject(app: Pick<RunningTavolen, 'page'>): Promise<Page> {
   await leaveBy(await app.page('start'), 'New Project');
   const page = await app.page('workspace');
   await page.locator('#drawer', { hasText: /Tavolen \S+ ready/ }).waitFor({ state: 'attached' });
@@ -41,7 +41,11 @@ export async function newProject(app: RunningTavolen): Promise<Page> {
 }
 
 /** Opens the settings window on this page of it. */
-export async function openSettings(app: RunningTavolen, from: Page, name: string): Promise<Page> {
+export async function openSettings(
+  app: Pick<RunningTavolen, 'page'>,
+  from: Page,
+  name: string,
+): Promise<Page> {
   await from.evaluate((name) => PageBridge.openSettings(name), name);
   const page = await app.page('settings');
   await page.locator(`[data-page="${name}"][aria-current="page"]`).waitFor();
