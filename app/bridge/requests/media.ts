@@ -6,6 +6,8 @@ export interface MediaInspection {
   sourceIdentity: { sizeBytes: number; modifiedMs: number };
   /** 0 when the file doesn't say. */
   durationSeconds: number;
+  /** From 0 to 100: how sure it is that the file has the format of this name. */
+  certainty: number;
   container: { formatName: string; formatLongName: string; sizeBytes: number; bitrate: number };
   video: { present: false } | VideoStream;
   audio: { present: false } | AudioStream;

@@ -30,6 +30,7 @@ export function normalizeFfprobeResult(
       modifiedMs: file.modifiedMs || 0,
     },
     durationSeconds: number(format.duration ?? video?.duration ?? audio?.duration),
+    certainty: number(format.probe_score),
     container: {
       formatName: text(format.format_name),
       formatLongName: text(format.format_long_name),

@@ -63,16 +63,20 @@ test('what is no media file is refused with its reason', async () => {
 });
 
 test('only what can be sound or a picture may be media, and what nobody could look at', async () => {
-  const written = (name: string) => {
+  const written = (name: string, content = 'The stage door is 4711.\n'.repeat(200)) => {
     const file = path.join(folder, name);
-    writeFileSync(file, 'The stage door is 4711.\n'.repeat(200));
+    writeFileSync(file, content, 'latin1');
     return file;
   };
+  // As in many a database, something in it looks like the beginning of a picture.
+  const database = `SQLite format 3${'\0'.repeat(2000)}\x7f\0\0\x80\x02\x04${'\0'.repeat(2000)}`;
   const cases: [file: string, may: boolean, ffprobe?: string][] = [
     [await makeMedia({ type: 'wav', seconds: 1, sound: [440] }), true],
+    [await makeMedia({ type: 'mp3', seconds: 0.08, sound: [440] }), true],
     [await makeMedia({ type: 'png', seconds: 0.04, picture: '#ff0000' }), true],
     [written('id_rsa'), false],
     [written('passwords.txt'), false],
+    [written('Cookies', database), false],
     [written('passwords.txt'), true, path.join(folder, 'no-such-program')],
   ];
   for (const [file, may, ffprobe = 'ffprobe'] of cases) {
