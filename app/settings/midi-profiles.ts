@@ -3,6 +3,7 @@ import type { MidiPort } from '../bridge/requests/midi';
 import { resolveNativeMidiDeviceByIdOrName } from '../morvane-core/control/midi-device';
 import type { DeepReadonly } from '../morvane-core/deep-readonly';
 import { defaultMidiProfile } from '../morvane-core/settings/defaults';
+import { MOST_PROFILES } from '../morvane-core/settings/profile-list';
 import type { MidiProfile } from '../morvane-core/settings/profiles';
 import { choiceField, textField } from './fields';
 import { freeId, freeName } from './new-names';
@@ -28,6 +29,7 @@ export function createMidiProfiles({
   let ports: Record<Way, readonly MidiPort[]> = { input: [], output: [] };
 
   const profiles = (): readonly Profile[] => copy.document.control.midi.profiles;
+  const isFull = () => profiles().length >= MOST_PROFILES;
   const active = () =>
     profiles().find(({ id }) => id === copy.document.control.midi.activeProfileId) ?? profiles()[0];
 
@@ -83,7 +85,8 @@ export function createMidiProfiles({
 
   function duplicate(): void {
     const profile = active();
-    if (profile) append({ ...profile, name: nameFor(`${profile.name} Copy`), enabled: false });
+    if (profile && !isFull())
+      append({ ...profile, name: nameFor(`${profile.name} Copy`), enabled: false });
   }
 
   /** Removes a profile. The one that takes its place in the list is in use from then on. */
@@ -181,7 +184,13 @@ export function createMidiProfiles({
           <div>
             <div class="section-head">
               <h3>Profiles</h3>
-              <button type="button" title="Add MIDI profile" aria-label="Add MIDI profile" @click=${add}>+</button>
+              <button
+                type="button"
+                title="Add MIDI profile"
+                aria-label="Add MIDI profile"
+                ?disabled=${isFull()}
+                @click=${add}
+              >+</button>
             </div>
             ${drawProfileRows(profiles().map(rowOf))}
           </div>

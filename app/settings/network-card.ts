@@ -33,7 +33,8 @@ export function drawNetworkCard({
   adapters: readonly NetworkAdapter[];
   edit(change: (profile: NetworkProfile) => void): void;
   rename(text: string): void;
-  duplicate(): void;
+  /** Missing while there is no room for one more. */
+  duplicate?(): void;
 }) {
   const setting = settingsOf<NetworkProfile>({ read: () => profile, edit });
   const { mode, manualAllowList } = profile.allowedDevices;
@@ -50,7 +51,7 @@ export function drawNetworkCard({
   return html`<section class="fields">
     <div class="section-head">
       <h2>Network Configuration</h2>
-      <button type="button" @click=${duplicate}>Duplicate</button>
+      <button type="button" ?disabled=${!duplicate} @click=${duplicate}>Duplicate</button>
     </div>
     ${textField({ label: 'Profile Name', value: profile.name, write: rename })}
     ${setting('enabled', 'Enabled')}

@@ -1,6 +1,6 @@
 import { defaultAudioProfile } from './defaults';
 import { choice } from './kinds';
-import { withOneDefault } from './profile-list';
+import { MOST_PROFILES, withOneDefault } from './profile-list';
 import type { AudioEngine, AudioProfile } from './profiles';
 import { choiceOf, listOf, recordOf, sizeOf, textOf } from './stored-values';
 
@@ -9,8 +9,6 @@ type ProfileType = 'output' | 'input';
 /** What an audio profile can have. The settings window offers just these: others wouldn't be kept. */
 export const SAMPLE_RATES = [44100, 48000, 88200, 96000] as const;
 export const BUFFER_SIZES = [64, 128, 256, 512, 1024] as const;
-/** So many outputs are kept, and so many inputs. */
-export const MOST_AUDIO_PROFILES = 32;
 
 /** "standard" comes from older settings alone, and isn't offered. */
 export const AUDIO_ENGINE = choice<AudioEngine>('wasapi-shared', [
@@ -22,7 +20,7 @@ export const AUDIO_ENGINE = choice<AudioEngine>('wasapi-shared', [
 /** The audio profiles of a stored list, never none. */
 export function sanitizeProfiles(list: unknown, type: ProfileType): AudioProfile[] {
   const fallback = defaultAudioProfile(type);
-  const stored = listOf(list, MOST_AUDIO_PROFILES);
+  const stored = listOf(list, MOST_PROFILES);
   const profiles = (stored.length > 0 ? stored : [fallback]).map((profile, at) =>
     cleanProfile(profile, type, at),
   );

@@ -1,14 +1,14 @@
 import type { DeepReadonly } from '../deep-readonly';
 import { defaultMidiProfile } from './defaults';
 import type { MidiControl } from './document';
-import { takeId } from './profile-list';
+import { MOST_PROFILES, takeId } from './profile-list';
 import type { MidiProfile } from './profiles';
 import { listOf, recordOf, textOf } from './stored-values';
 
 /** The MIDI profiles of a stored list; none where older settings name a single device instead. */
 export function sanitizeMidiProfiles(list: unknown): MidiProfile[] {
   const taken = new Set<string>();
-  return listOf(list, Infinity).map((value, at) => {
+  return listOf(list, MOST_PROFILES).map((value, at) => {
     const profile = recordOf(value);
     return {
       id: takeId(textOf(profile.id, `midi-${at + 1}`), at + 1, taken),

@@ -1,6 +1,6 @@
 import { defaultNetworkProfile } from './defaults';
 import { choice } from './kinds';
-import { takeId } from './profile-list';
+import { MOST_PROFILES, takeId } from './profile-list';
 import type { NetworkProfile } from './profiles';
 import { listOf, recordOf, sizeOf, textOf } from './stored-values';
 
@@ -14,7 +14,7 @@ export const ALLOWED_DEVICES = choice('local-network', [
 
 /** The network profiles of a stored list, never none. Each has ports of its own to begin with. */
 export function sanitizeNetworkProfiles(list: unknown): NetworkProfile[] {
-  const stored = listOf(list, Infinity);
+  const stored = listOf(list, MOST_PROFILES);
   const taken = new Set<string>();
   return (stored.length > 0 ? stored : [defaultNetworkProfile()]).map((value, at) => {
     const profile = cleanNetworkProfile(value, at);

@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import { sanitizeProfiles } from './audio-profiles';
 import { sanitizeMidiProfiles } from './midi-profiles';
 import { sanitizeNetworkProfiles } from './network-profiles';
+import { MOST_PROFILES } from './profile-list';
 import { sanitizeVideoOutputs } from './video-profiles';
 
 test('one profile is the default, and each can be reached by an id of its own', () => {
@@ -51,8 +52,18 @@ test('one profile is the default, and each can be reached by an id of its own', 
     );
     assert.deepEqual(sanitizeProfiles(profiles, 'output'), profiles);
   }
-  assert.equal(sanitizeProfiles(Array(40).fill({}), 'input').length, 32);
   assert.equal(sanitizeVideoOutputs([{}, {}])[1]?.id, 'video-output-1');
+});
+
+test('of a huge list no more profiles are kept than devices and ports can be opened', () => {
+  const huge = Array(21_000).fill({});
+  const kinds = [
+    (list: unknown) => sanitizeProfiles(list, 'input'),
+    sanitizeVideoOutputs,
+    sanitizeNetworkProfiles,
+    sanitizeMidiProfiles,
+  ];
+  for (const sanitize of kinds) assert.equal(sanitize(huge).length, MOST_PROFILES);
 });
 
 test('an audio profile has rates, sizes and a state that devices know', () => {

@@ -1,4 +1,10 @@
 /**
+ * So many of each kind are kept. Every one may open ports or devices, and a stranger's show can hold
+ * thousands.
+ */
+export const MOST_PROFILES = 32;
+
+/**
  * Exactly one of the profiles is the default, and has the id by which cues know the default.
  * No other shares its id with one before it: nothing could reach it.
  */

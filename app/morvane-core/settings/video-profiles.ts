@@ -2,7 +2,7 @@ import { VIDEO_LIMITS } from '../video/limits';
 import { gridSize } from '../video/warp';
 import { defaultVideoOutput } from './defaults';
 import { choice } from './kinds';
-import { withOneDefault } from './profile-list';
+import { MOST_PROFILES, withOneDefault } from './profile-list';
 import type { Point, VideoMask, VideoOutputProfile, VideoZone } from './profiles';
 import { choiceOf, listOf, numberOf, recordOf, sizeOf, textOf } from './stored-values';
 
@@ -31,7 +31,7 @@ export const MASK_SHAPE = choice<VideoMask['shape']>('rectangle', [
 /** The video outputs of a stored list, never none. */
 export function sanitizeVideoOutputs(list: unknown): VideoOutputProfile[] {
   const fallback = defaultVideoOutput();
-  const stored = listOf(list, VIDEO_LIMITS.outputs);
+  const stored = listOf(list, MOST_PROFILES);
   const outputs = (stored.length > 0 ? stored : [fallback]).map(cleanVideoOutput);
   return withOneDefault(outputs, fallback.id);
 }

@@ -1,6 +1,5 @@
 /** What is kept of video outputs when they are stored; more would be lost without a word. */
 export const VIDEO_LIMITS = {
-  outputs: 32,
   /** Of each output. */
   zones: 32,
   masks: 32,

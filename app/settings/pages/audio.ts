@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html';
-import { AUDIO_ENGINE, MOST_AUDIO_PROFILES } from '../../morvane-core/settings/audio-profiles';
+import { AUDIO_ENGINE } from '../../morvane-core/settings/audio-profiles';
+import { MOST_PROFILES } from '../../morvane-core/settings/profile-list';
 import type { AudioEngine, AudioProfile } from '../../morvane-core/settings/profiles';
 import {
   applyAsioDriverOptionToProfile,
@@ -116,7 +117,7 @@ export function createAudioPage(
         <h2>${type === 'output' ? 'Output Devices' : 'Input Devices'}</h2>
         <button
           type="button"
-          ?disabled=${profiles.length >= MOST_AUDIO_PROFILES}
+          ?disabled=${profiles.length >= MOST_PROFILES}
           @click=${() => add(type)}
         >+ Add</button>
       </div>

@@ -3,6 +3,7 @@ import type { NetworkAdapter, NetworkProfileStatus } from '../../bridge/requests
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import { defaultNetworkProfile } from '../../morvane-core/settings/defaults';
 import { HIGHEST_PORT } from '../../morvane-core/settings/network-profiles';
+import { MOST_PROFILES } from '../../morvane-core/settings/profile-list';
 import type { NetworkProfile } from '../../morvane-core/settings/profiles';
 import { nameField } from '../../page/name-field';
 import { drawNetworkCard, type NetworkStatus, SIGNALS } from '../network-card';
@@ -28,6 +29,7 @@ export function createNetworkPage({
   let statuses: readonly NetworkProfileStatus[] = [];
 
   const profiles = (): readonly Profile[] => copy.document.network.profiles;
+  const isFull = () => profiles().length >= MOST_PROFILES;
   const selected = () => profiles().find(({ id }) => id === selectedId) ?? profiles()[0];
 
   /** How the profiles run now. */
@@ -151,7 +153,7 @@ export function createNetworkPage({
         <section>
           <div class="section-head">
             <h2>Network Profiles</h2>
-            <button type="button" @click=${add}>+ Add</button>
+            <button type="button" ?disabled=${isFull()} @click=${add}>+ Add</button>
           </div>
           ${drawProfileRows(profiles().map(rowOf))}
         </section>
@@ -163,7 +165,7 @@ export function createNetworkPage({
                 adapters,
                 edit: (change) => edit(profile.id, change),
                 rename: (text) => rename(profile.id, text),
-                duplicate: () => duplicate(profile),
+                duplicate: isFull() ? undefined : () => duplicate(profile),
               })
             : nothing
         }

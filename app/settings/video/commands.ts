@@ -1,5 +1,6 @@
 import type { VideoLayer, VideoMask, VideoZone } from '../../bridge/requests/video';
 import { defaultVideoOutput, defaultVideoZone } from '../../morvane-core/settings/defaults';
+import { MOST_PROFILES } from '../../morvane-core/settings/profile-list';
 import type { VideoOutputProfile } from '../../morvane-core/settings/profiles';
 import {
   deepCloneWithNewVideoIds,
@@ -23,7 +24,7 @@ export const addOutput =
   (newId: NewId, display: DisplayOption | undefined): Command =>
   (mapping) => {
     const { outputs } = mapping;
-    if (outputs.length >= VIDEO_LIMITS.outputs) return mapping;
+    if (outputs.length >= MOST_PROFILES) return mapping;
     const taken = new Set(outputs.map(({ name }) => name));
     let number = outputs.length;
     while (taken.has(`Output ${number}`)) number += 1;
@@ -140,7 +141,7 @@ export function hasRoomFor(
 
 function duplicateOutput(mapping: Mapping, source: VideoOutputProfile, newId: NewId): Mapping {
   const { outputs } = mapping;
-  if (outputs.length >= VIDEO_LIMITS.outputs) return mapping;
+  if (outputs.length >= MOST_PROFILES) return mapping;
   const name = uniqueCopyName(source.name, outputs);
   const copy = { ...deepCloneWithNewVideoIds(source, newId), name, isDefault: false };
   return {

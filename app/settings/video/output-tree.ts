@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { VideoLayer } from '../../bridge/requests/video';
+import { MOST_PROFILES } from '../../morvane-core/settings/profile-list';
 import type { VideoOutputProfile } from '../../morvane-core/settings/profiles';
 import { createNewId } from '../../morvane-core/video/copies';
 import { VIDEO_LIMITS } from '../../morvane-core/video/limits';
@@ -131,7 +132,7 @@ export function createOutputTree(
         <div>${repeat(outputs, ({ id }) => id, drawOutput)}</div>
         <button
           type="button"
-          ?disabled=${outputs.length >= VIDEO_LIMITS.outputs}
+          ?disabled=${outputs.length >= MOST_PROFILES}
           @click=${() => {
             const display = chooseDisplayForNewOutput(outputs, displays.catalog);
             editor.run(addOutput(newId(), display));
