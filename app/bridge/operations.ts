@@ -23,6 +23,7 @@ import {
   videoReports,
   videoRequests,
 } from './requests/video';
+import { voiceRequests } from './requests/voices';
 import { audioDeviceRequests, wasapiRequests } from './requests/wasapi';
 import {
   type CloseRequest,
@@ -53,6 +54,7 @@ export const requests = {
   ...asioRequests,
   ...audioDeviceRequests,
   ...wasapiRequests,
+  ...voiceRequests,
   ...audioAuthorityRequests,
   ...videoRequests,
 };

@@ -2,7 +2,8 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import type { RunningTavolen } from '../support/app';
-import { captureSound } from '../support/capture';
+import { captureSound, SAMPLE_RATE } from '../support/capture';
+import { startChild } from '../support/child';
 import { makeNumberedSound, NUMBER_FRAMES, numberOf } from '../support/numbered-sound';
 import { allGroup, selectCue, startWithShow } from '../support/steps';
 import { until } from '../support/until';
@@ -33,19 +34,47 @@ before(async () => {
 });
 after(() => app.close());
 
-/** The frame of its file that each stem plays at one moment, as soon as all are heard. */
-function framesHeard(): Promise<number[]> {
-  return until('all stems', () => {
-    const frames = sound.latestOn(NUMBER_FRAMES, ...outputs).map(numberOf);
-    return frames.every((frame) => frame !== null) && frames;
+/**
+ * Waits until all stems are heard, from this second of the song on when there is one, and compares
+ * which frames of their files they play at that moment.
+ */
+async function assertTogether(from?: number): Promise<void> {
+  const frames = await until(`the stems${from === undefined ? '' : ` at ${from} s`}`, () => {
+    const heard = sound.latestOn(NUMBER_FRAMES, ...outputs).map(numberOf);
+    const isThere = (frame: number | null) =>
+      frame !== null && (from === undefined || Math.abs(frame / SAMPLE_RATE - from - 5) <= 5);
+    return heard.every(isThere) && heard;
   });
+  assert.deepEqual(
+    frames,
+    frames.map(() => frames[0]),
+  );
 }
-
-const together = ([first]: readonly number[]) => outputs.map(() => first);
 
 test('the stems of a song begin on one frame', async () => {
   await selectCue(page, 'Song');
   await page.locator('#goBtn').click();
-  const frames = await framesHeard();
-  assert.deepEqual(frames, together(frames));
+  await assertTogether();
+});
+
+test('they stay on one frame over pauses and jumps, on a busy machine, too', async (t) => {
+  for (let core = 0; core < 4; core += 1) {
+    const busy = startChild('node', ['-e', 'for (;;);'], { stdio: 'ignore' });
+    t.after(() => busy.kill());
+  }
+  const bar = await page.locator('.running-cue-track').first().boundingBox();
+  assert.ok(bar);
+  for (let round = 0; round < 10; round += 1) {
+    await page.locator('#previewPauseBtn').click();
+    await until('silence', () => sound.latestOn(1, ...outputs).every(([sample]) => sample === 0));
+    await page.locator('#previewPlayBtn').click();
+    await assertTogether();
+
+    const isPaused = round % 2 === 1;
+    const share = 0.1 + 0.08 * ((7 * round) % 10);
+    if (isPaused) await page.locator('#previewPauseBtn').click();
+    await page.mouse.click(bar.x + share * bar.width, bar.y + bar.height / 2);
+    if (isPaused) await page.locator('#previewPlayBtn').click();
+    await assertTogether(share * SECONDS);
+  }
 });

@@ -151,9 +151,12 @@ export function createPlayers(
       release: async (actives) => {
         await Promise.all(actives.map(voices.release));
       },
-      pause: async (active) => voices.pause(active),
-      resume: async (active) => voices.resume(active),
-      seek: async (active, seconds) => voices.seek(active, seconds),
+      pause: async (actives) => actives.forEach(voices.pause),
+      resume: async (actives) => actives.forEach(voices.resume),
+      async seek(places, asTheyMove) {
+        for (const { active, seconds } of places) voices.seek(active, seconds);
+        asTheyMove?.();
+      },
       releaseLoop: () => {},
       finalizeNativeAudioPlayback: async (active) => voices.stop(active),
     },
@@ -162,8 +165,8 @@ export function createPlayers(
       release: (ready) => {
         for (const active of ready) pictures.release(active);
       },
-      pause: pictures.pause,
-      resume: pictures.resume,
+      pause: (actives) => actives.forEach(pictures.pause),
+      resume: (actives) => actives.forEach(pictures.resume),
       seek: pictures.seek,
       stop: pictures.stop,
     },

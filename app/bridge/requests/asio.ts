@@ -145,7 +145,6 @@ export const asioRequests = {
   pauseAsioCueAudio: status('morvane-audio:pause-asio-cue-audio', about.voice),
   resumeAsioCueAudio: status('morvane-audio:resume-asio-cue-audio', about.voice),
   seekAsioCueAudio: status('morvane-audio:seek-asio-cue-audio', about.seek),
-  setAsioCueAudioPasses: status('morvane-audio:set-asio-cue-audio-passes', about.passes),
   getAsioCueAudioPosition: positionRequest('asio')(
     'morvane-audio:get-asio-cue-audio-position',
     about.voice,

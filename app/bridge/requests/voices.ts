@@ -1,6 +1,6 @@
 /** What both native engines know of their voices, and take for one. */
 import { finite, number, numbers } from '../arguments';
-import { request } from '../request';
+import { type Result, request } from '../request';
 import { type EngineMissing, engineMissing, type NativeStreamStatus } from './audio-devices';
 import type { Handle } from './media';
 import type { Passes, VoicePlace } from './passes';
@@ -51,6 +51,28 @@ export interface VoiceTelemetry {
   peakBandDbfs?: number;
 }
 
+/** What a voice plays from now on. */
+export interface VoiceMove {
+  voiceId: number;
+  passes: Passes;
+  /** From this second of the file; null: from where it stands. */
+  seconds: number | null;
+  /** One that is silent sounds from there on. */
+  starts: boolean;
+}
+
+/** Orders to several voices of one engine, which all follow on the same frame. */
+export const voiceRequests = {
+  pauseVoices: request<Result>()(
+    'morvane-audio:pause-voices',
+    (engine: EngineMissing['backend'], voiceIds: readonly number[]) => [engine, voiceIds],
+  ),
+  moveVoices: request<Result>()(
+    'morvane-audio:move-voices',
+    (engine: EngineMissing['backend'], moves: readonly VoiceMove[]) => [engine, moves],
+  ),
+};
+
 /**
  * What is sent about one voice, the same to both engines. `name` completes the voice's id, which is
  * a number on one of them and a text on the other.
@@ -58,12 +80,6 @@ export interface VoiceTelemetry {
 export const aboutVoice = <Id>(name: (voiceId?: Id) => Id) => ({
   voice: (voiceId?: Id): [Id] => [name(voiceId)],
   seek: (voiceId?: Id, seconds?: number): [Id, number] => [name(voiceId), number(seconds, 0)],
-  /** Plays these from now on: from this second of the file, or from where it stands. */
-  passes: (
-    voiceId: Id,
-    passes: Passes,
-    seconds: number | null,
-  ): [Id, Passes, seconds: number | null] => [name(voiceId), passes, seconds],
   /**
    * Each row has the gains of one side into the outputs, from the first on. They are reached after
    * `rampMs`.

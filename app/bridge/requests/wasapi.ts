@@ -123,10 +123,6 @@ export const wasapiRequests = {
   nativePlaybackPauseVoice: stream('morvane-audio:native-playback-pause-voice', about.voice),
   nativePlaybackResumeVoice: stream('morvane-audio:native-playback-resume-voice', about.voice),
   nativePlaybackSeekVoice: stream('morvane-audio:native-playback-seek-voice', about.seek),
-  nativePlaybackSetVoicePasses: stream(
-    'morvane-audio:native-playback-set-voice-passes',
-    about.passes,
-  ),
   nativePlaybackGetVoicePosition: positionRequest('wasapi')(
     'morvane-audio:native-playback-get-voice-position',
     about.voice,

@@ -105,8 +105,6 @@ export function createAsioRequests(
         noted('asio-cue-audio-resume', voices.resumeCueAudio(voiceId), { voiceId }),
       'morvane-audio:seek-asio-cue-audio': (_from, voiceId, seconds) =>
         noted('asio-cue-audio-seek', voices.seekCueAudio(voiceId, seconds), { voiceId, seconds }),
-      'morvane-audio:set-asio-cue-audio-passes': (_from, voiceId, ...how) =>
-        noted('asio-cue-audio-passes', voices.setCueAudioPasses(voiceId, ...how), { voiceId }),
       'morvane-audio:get-asio-cue-audio-position': (_from, voiceId) =>
         voices.getCueAudioPosition(voiceId),
       'morvane-audio:remove-asio-cue-audio'(_from, voiceId) {

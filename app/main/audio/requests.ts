@@ -10,6 +10,7 @@ import { audioAuthorityHandlers } from './authority-requests';
 import { createDeviceCatalogue } from './device-catalogue';
 import { reportOnEngines } from './engine-report';
 import { createLtcRequests } from './ltc-requests';
+import { createVoiceRequests } from './voice-requests';
 import { createWasapiRequests } from './wasapi-requests';
 
 interface AudioNeeds {
@@ -46,6 +47,7 @@ export function createAudio({ appFolder, clock, leasedPcm, watchdogLog, broadcas
       wasapiRequests.handlers,
       asioRequests.handlers,
       ltcRequests.handlers,
+      createVoiceRequests({ wasapi, asio }).handlers,
       audioAuthorityHandlers(authority),
     ),
     pageGone(page: PageLoad) {

@@ -19,6 +19,7 @@ import { type AsioStreamControl, createAsioStream } from './asio-stream';
 import { type AsioVoices, createAsioVoices } from './asio-voices';
 import type { LeasedPcm } from './leased-pcm';
 import { createLtcOutput, type LtcOutput } from './ltc-output';
+import { createVoiceOrders, type VoiceOrders } from './voice-orders';
 
 const PHASE = 'ASIO direct cue playback';
 
@@ -32,6 +33,7 @@ export class AsioDeviceManager {
   readonly stream: AsioStreamControl;
   readonly voices: AsioVoices;
   readonly proofs: AsioProofs;
+  readonly orders: VoiceOrders;
   readonly ltc: LtcOutput;
   readonly #loaded: LoadedModule<AnyAsioModule>;
   readonly #call: AsioCall;
@@ -43,6 +45,7 @@ export class AsioDeviceManager {
     this.stream = createAsioStream(this.#call, getStatus);
     this.voices = createAsioVoices(this.#call, leasedPcm);
     this.proofs = createAsioProofs(this.stream, getStatus);
+    this.orders = createVoiceOrders(loaded);
     this.ltc = createLtcOutput('ASIO', loaded.module);
   }
 

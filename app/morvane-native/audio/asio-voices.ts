@@ -5,7 +5,7 @@ import {
   type VoicePosition,
   type VoiceTelemetry,
 } from '../../bridge/requests/voices';
-import { readFrame, readPasses, readSeconds } from '../../morvane-core/sound/passes';
+import { readFrame } from '../../morvane-core/sound/passes';
 import { type AnyAsioModule, type AsioCall, type FailureWords, failureWords } from './asio-call';
 import { type LeasedPcm, withLeasedPcm } from './leased-pcm';
 
@@ -22,7 +22,6 @@ export interface AsioVoices {
   pauseCueAudio: Operation;
   resumeCueAudio: Operation;
   seekCueAudio: Operation;
-  setCueAudioPasses: Operation;
   getCueAudioPosition: Operation<VoicePosition>;
   removeCueAudio: Operation;
 }
@@ -119,11 +118,6 @@ const operations: Record<keyof AsioVoices, Row> = {
     'seekAsioCueAudio',
     (voiceId, seconds) => [text(voiceId), number(seconds, 0)],
     failureWords('seek_asio_voice', 'voice seek'),
-  ),
-  setCueAudioPasses: row(
-    'setAsioCueAudioPasses',
-    (voiceId, passes, seconds) => [text(voiceId), readPasses(passes), readSeconds(seconds)],
-    failureWords('set_asio_voice_passes', 'voice passes'),
   ),
   getCueAudioPosition: row('getAsioCueAudioPosition', voice, {
     ...failureWords('asio_voice_position', 'voice position'),

@@ -12,6 +12,7 @@ export { normalizeAudioDevice } from './audio-device-normalizer';
 export type { LeasedPcm } from './leased-pcm';
 export type { LtcOutput } from './ltc-output';
 export type { DeviceChange } from './native/modules/wasapi-module';
+export type { VoiceOrders } from './voice-orders';
 export { WasapiDeviceManager } from './wasapi-device-manager';
 
 /** `folder` is this one in the built application. */

@@ -16,6 +16,7 @@ import type { LeasedPcm } from './leased-pcm';
 import { createLtcOutput, type LtcOutput } from './ltc-output';
 import type { DeviceChange, WasapiModule } from './native/modules/wasapi-module';
 import { type NativeRuntime, verifyNativeRuntime } from './runtime-gate';
+import { createVoiceOrders, type VoiceOrders } from './voice-orders';
 import { createWasapiPlayback, type WasapiPlayback } from './wasapi-playback';
 
 type DeviceQuestion =
@@ -31,6 +32,7 @@ type Notifying =
 /** The endpoints of the machine, and what plays on one of them. */
 export class WasapiDeviceManager {
   readonly playback: WasapiPlayback;
+  readonly orders: VoiceOrders;
   readonly ltc: LtcOutput;
   readonly #loaded: LoadedModule<WasapiModule>;
   /** Whether the module is the right one, as the last operation on the stream found it. */
@@ -45,6 +47,7 @@ export class WasapiDeviceManager {
     this.#loaded = loaded;
     this.#lastError = loaded.error;
     this.#runtime = verifyNativeRuntime(loaded);
+    this.orders = createVoiceOrders(loaded);
     this.ltc = createLtcOutput('WASAPI', loaded.module);
     this.playback = createWasapiPlayback({
       loaded,

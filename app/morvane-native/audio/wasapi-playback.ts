@@ -4,7 +4,7 @@ import { LEVEL_RAMP_MS } from '../../bridge/requests/voices';
 import type { wasapiRequests } from '../../bridge/requests/wasapi';
 import { errorText } from '../../morvane-core/error-text';
 import { clampSharedMixerLinearGain as readGain } from '../../morvane-core/sound/levels';
-import { readFrame, readPasses, readSeconds } from '../../morvane-core/sound/passes';
+import { readFrame } from '../../morvane-core/sound/passes';
 import type { LoadedModule } from '../load-module';
 import { type LeasedPcm, withLeasedPcm } from './leased-pcm';
 import { MOST_OUTPUTS } from './native/mixer/rate';
@@ -158,9 +158,6 @@ const operations: { [N in Name]: Operation<N> } = {
   nativePlaybackPauseVoice: voice,
   nativePlaybackResumeVoice: voice,
   nativePlaybackSeekVoice: { read: (voiceId, seconds) => [id(voiceId), number(seconds, 0)] },
-  nativePlaybackSetVoicePasses: {
-    read: (voiceId, passes, seconds) => [id(voiceId), readPasses(passes), readSeconds(seconds)],
-  },
   nativePlaybackGetVoicePosition: { ...voice, failed: { found: false } },
   nativePlaybackSetVoiceGain: { read: (voiceId, gain) => [id(voiceId), readGain(gain)] },
   nativePlaybackSetVoiceStereoGain: {

@@ -23,15 +23,23 @@ export interface Transport {
    * paused by then sounds from its resume on. Rejects when the engine refuses.
    */
   release(ready: readonly ActiveCue[]): Promise<void>;
-  /** Resolves when the sound stands still; its loop and its end wait for the resume. */
-  pause(active: ActiveCue): Promise<void>;
   /**
-   * Goes on where the sound stands, or where it was sought to, once that is decoded. One that waits
-   * for its `release` goes on waiting.
+   * Resolves when the sounds stand still, all on the same frame; their loops and ends wait for the
+   * resume.
    */
-  resume(active: ActiveCue): Promise<void>;
-  /** Moves the sound, paused or not, to this second of its media; of several seeks the latest counts. */
-  seek(active: ActiveCue, seconds: number): Promise<void>;
+  pause(actives: readonly ActiveCue[]): Promise<void>;
+  /**
+   * Lets the sounds go on from the same frame on, each where it stands. One that is on its way to
+   * another place sounds from there on, and one that waits for its `release` goes on waiting.
+   */
+  resume(actives: readonly ActiveCue[]): Promise<void>;
+  /**
+   * Moves the sounds, paused or not, all on the same frame; of several seeks the latest counts. Until
+   * the last one is decoded at its new place, all play on where they are. After 2 s they no longer wait
+   * for it: it is moved with them, and heard as soon as it is there. Calls `asTheyMove` in that very
+   * moment, also when nothing has to be moved.
+   */
+  seek(places: readonly MediaPlace[], asTheyMove?: () => void): Promise<void>;
   /**
    * The second of the media at which the sound is, or stands in a pause; null when it is over, or on
    * its way to another place.
@@ -77,6 +85,12 @@ export interface Transport {
   closeStream(): Promise<void>;
   /** Lets go of the ASIO driver. */
   hardResetAsioRuntime(reason: string): Promise<void>;
+}
+
+export interface MediaPlace {
+  active: ActiveCue;
+  /** Of its media. */
+  seconds: number;
 }
 
 export interface Voice {

@@ -1,7 +1,8 @@
 import { errorText } from '../../morvane-core/error-text';
 import type { Engine } from './engine';
 import { isEnding } from './run/phase';
-import { type Deck, getActiveBranch, type Run } from './run/run';
+import { getActiveBranch, type Run } from './run/run';
+import { goOn, standStill } from './run/time';
 
 export interface Pause {
   /** Pauses all that runs. */
@@ -15,70 +16,90 @@ export interface Pause {
   setActiveCuePaused(run: Run, paused: boolean): Promise<void>;
 }
 
+/** What a run plays through doesn't follow. */
+interface Refusal {
+  run: Run;
+  error: unknown;
+}
+
 export function createPause(engine: Engine): Pause {
   const { services } = engine;
 
-  async function setActiveCuePaused(root: Run, paused: boolean): Promise<void> {
-    const branch = getActiveBranch(root, engine.activeCues());
-    await Promise.all(branch.map((run) => setPaused(run, paused)));
-  }
-
-  async function setPaused(run: Run, paused: boolean): Promise<void> {
+  async function setPaused(runs: readonly Run[], paused: boolean): Promise<void> {
     // A fade that stands still would never end.
-    if (isEnding(run) || isPaused(run) === paused) return;
-    try {
-      await change(run, paused);
-    } catch (error) {
-      if (isEnding(run) || isPaused(run) !== paused) return;
+    const changing = runs.filter((run) => !isEnding(run) && isPaused(run) !== paused);
+    const refusals = await change(changing, paused);
+    const refusing = refusals.filter(({ run }) => !isEnding(run) && isPaused(run) === paused);
+    if (refusing.length === 0) return;
+    for (const { run, error } of refusing) {
       const what = paused ? 'paused' : 'resumed';
       services.log(`Cue ${run.cue.number} could not be ${what}: ${errorText(error)}`);
-      // What has followed goes back. Where that fails as well, trying on would never end.
-      await change(run, !paused).catch(() => {});
     }
+    // What has followed goes back. Where that fails as well, trying on would never end.
+    await change(
+      refusing.map(({ run }) => run),
+      !paused,
+    );
   }
 
-  /** Rejects when something that it plays through doesn't follow. */
-  function change(run: Run, paused: boolean): Promise<void> {
-    if (paused) standStill(run);
-    else goOn(run);
-    const followed = tellDecks(run, (deck) => (paused ? deck.pause?.() : deck.resume?.()));
-    announce(run, paused ? 'paused' : 'resumed');
+  /** All in the same moment. Answers who doesn't follow. */
+  async function change(runs: readonly Run[], paused: boolean): Promise<Refusal[]> {
+    const now = services.clock.now();
+    for (const run of runs) {
+      run.pausedAt = paused ? now : null;
+      if (paused) standStill(run, now);
+      else goOn(run, now);
+    }
+    const followed = tellDecks(runs, paused);
+    for (const { cue, isGroup } of runs) {
+      services.control.emitCue(
+        `${isGroup ? 'group' : 'cue'}.${paused ? 'paused' : 'resumed'}`,
+        cue,
+      );
+    }
+    engine.changed();
     return followed;
   }
 
-  function standStill(run: Run): void {
-    run.pausedAt = services.clock.now();
-    run.timers.pause();
-  }
-
-  function goOn(run: Run): void {
-    const length = services.clock.now() - (run.pausedAt ?? 0);
-    run.pausedAt = null;
-    run.lifecycleStartTime += length;
-    if (run.mediaStartTime !== null) run.mediaStartTime += length;
-    if (run.postWaitStartTime !== null) run.postWaitStartTime += length;
-    run.timers.resume();
-  }
-
-  function announce({ cue, isGroup }: Run, what: 'paused' | 'resumed'): void {
-    services.control.emitCue(`${isGroup ? 'group' : 'cue'}.${what}`, cue);
-    engine.changed();
+  async function tellDecks(runs: readonly Run[], paused: boolean): Promise<Refusal[]> {
+    const { transport, video } = services;
+    // In a Delay Out the media is over, and only the time stands still.
+    const playing = runs.filter(({ phase }) => phase !== 'delay-out');
+    const seen = playing.filter(({ decks }) => decks.some(({ kind }) => kind === 'picture'));
+    const heard = playing.filter(({ decks }) => decks.some(({ kind }) => kind === 'voice'));
+    const sounds = paused ? transport.pause(heard) : transport.resume(heard);
+    if (paused) video.pause(seen);
+    else video.resume(seen);
+    const refusals = playing.map(async (run): Promise<Refusal[]> => {
+      try {
+        await Promise.all([
+          heard.includes(run) && sounds,
+          ...run.decks.map((deck) => (paused ? deck.pause?.() : deck.resume?.())),
+        ]);
+        return [];
+      } catch (error) {
+        return [{ run, error }];
+      }
+    });
+    return (await Promise.all(refusals)).flat();
   }
 
   return {
-    setActiveCuePaused,
+    async setActiveCuePaused(root, paused) {
+      await setPaused(getActiveBranch(root, engine.activeCues()), paused);
+    },
 
     pauseCue() {
       const runs = [...engine.activeCues()];
       services.watchdogLog('native-transport-pause-all-requested', { count: runs.length });
-      for (const run of runs) setPaused(run, true);
+      void setPaused(runs, true);
       services.log('Paused all active cues');
     },
 
     resumeCue() {
       const runs = [...engine.activeCues()];
       services.watchdogLog('native-transport-resume-all-requested', { count: runs.length });
-      for (const run of runs) setPaused(run, false);
+      void setPaused(runs, false);
       services.log('Resumed all active cues');
     },
   };
@@ -86,10 +107,4 @@ export function createPause(engine: Engine): Pause {
 
 function isPaused({ pausedAt }: Run): boolean {
   return pausedAt !== null;
-}
-
-/** In a Delay Out the media is over, and only the time stands still. */
-async function tellDecks(run: Run, tell: (deck: Deck) => unknown): Promise<void> {
-  if (run.phase === 'delay-out') return;
-  await Promise.all(run.decks.map(tell));
 }

@@ -10,16 +10,16 @@ export async function releaseMedia(
   leader: Run,
   { transport, video }: Needs<'transport' | 'video'>,
 ): Promise<void> {
-  let moved: readonly ReadyMedia[];
-  do {
-    await untilResumed(leader);
-    moved = ready.filter(({ run, at }) => run.startAtSeconds !== at);
+  const findMoved = () => ready.filter(({ run, at }) => run.startAtSeconds !== at);
+  await untilResumed(leader);
+  for (let moved = findMoved(); moved.length > 0; moved = findMoved()) {
     for (const media of moved) {
       media.at = media.run.startAtSeconds;
       video.seek(media.run, media.at);
     }
-    await Promise.all(moved.map(({ run, at }) => transport.seek(run, at)));
-  } while (moved.length > 0);
+    await transport.seek(moved.map(({ run, at }) => ({ active: run, seconds: at })));
+    await untilResumed(leader);
+  }
   const runs = ready.map(({ run }) => run);
   const heard = transport.release(runs);
   video.release(runs);

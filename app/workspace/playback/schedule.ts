@@ -101,7 +101,7 @@ export function createSchedule(engine: Engine): Schedule {
     run.parent?.group?.childBegan(run);
     engine.changed();
     // The operator moved it after it was readied and before it was heard.
-    if (run.startAtSeconds !== at) engine.seekMedia(run, run.startAtSeconds);
+    if (run.startAtSeconds !== at) engine.seekMedia([{ run, seconds: run.startAtSeconds }]);
     if (!isMediaCue(cue)) return;
     services.mixer.fades.beginCueFadeIn(run);
     services.mixer.fades.armNaturalCueFadeOut(run, run.startAtSeconds);

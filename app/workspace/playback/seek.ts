@@ -1,20 +1,32 @@
 import { errorText } from '../../morvane-core/error-text';
+import { isMediaCue } from '../show-model';
 import type { Engine } from './engine';
-import { isEnding } from './run/phase';
+import { isEnding, isMediaOver } from './run/phase';
 import { type PlaceInRun, placeInRun } from './run/place-in-run';
-import type { Run } from './run/run';
+import { getActiveBranch, type Run } from './run/run';
+import { goOn, standStill } from './run/time';
 
 export interface Seek {
   /** Moves the cue, and all that runs in a group, to this second of its card. */
   seekActiveBranch(run: Run, seconds: number): Promise<void>;
-  /** Takes a run there, from wherever it stands. */
-  goToPlace(run: Run, place: PlaceInRun): Promise<void>;
-  /** Moves what is heard and seen to this second of the media. */
-  seekMedia(run: Run, seconds: number): Promise<void>;
+  /** Brings the run to this second of its card by its own clock, and answers what media is to follow. */
+  goToSecond(run: Run, seconds: number): Sought[];
+  /** The same for a place, wherever the run stands. */
+  goToPlace(run: Run, place: PlaceInRun): Sought[];
+  /**
+   * Moves what is heard and seen, all in the same moment. Until then the time of these runs stands still.
+   */
+  seekMedia(sought: readonly Sought[], runs?: readonly Run[]): Promise<void>;
   /** Where the cue's media stands, in seconds; where it will begin until it is heard or seen. */
   getMediaSeconds(run: Run): number;
   /** For whoever plays a cue: its media stands at this second now. */
   setMediaSeconds(run: Run, seconds: number): void;
+}
+
+/** Its media is to go to this second. */
+export interface Sought {
+  run: Run;
+  seconds: number;
 }
 
 export function createSeek(engine: Engine): Seek {
@@ -25,33 +37,74 @@ export function createSeek(engine: Engine): Seek {
     services.mixer.followMedia(run);
   }
 
-  async function seekMedia(run: Run, seconds: number): Promise<void> {
-    if (!run.decks.some((deck) => deck.seek)) return;
-    setMediaSeconds(run, seconds);
-    try {
-      await Promise.all(run.decks.map((deck) => deck.seek?.(seconds)));
-    } catch (error) {
-      const details = { cueId: run.id, targetSeconds: seconds, error: errorText(error) };
-      services.watchdogLog('global-playback-seek-failed', details);
-    }
+  function goToSecond(sought: Run, seconds: number): Sought[] {
+    const run = engine.getShownRun(sought);
+    if (isEnding(run)) return [];
+    run.lifecycleStartTime = engine.timeOf(run) - Math.max(0, seconds) * 1000;
+    return goToPlace(run, placeInRun(run, seconds));
   }
 
-  async function movePlaying(run: Run, seconds: number): Promise<void> {
-    if (run.phase === 'starting') run.startAtSeconds = seconds;
-    else if (run.group) await run.group.seek(seconds);
-    else await seekMedia(run, seconds);
-  }
-
-  async function goToPlace(run: Run, { phase, seconds }: PlaceInRun): Promise<void> {
+  function goToPlace(run: Run, { phase, seconds }: PlaceInRun): Sought[] {
     const inMedia = phase === 'playing' ? seconds : 0;
     if (phase === 'delay-out') engine.skipToDelayOut(run, seconds);
-    else if (run.phase !== 'delay-in') await movePlaying(run, inMedia);
+    else if (run.phase !== 'delay-in') return movePlaying(run, inMedia);
     else if (phase === 'delay-in') engine.waitDelayIn(run, seconds);
     else engine.startCueNow(run, inMedia);
+    return [];
+  }
+
+  function movePlaying(run: Run, seconds: number): Sought[] {
+    if (run.group) return run.group.seek(seconds);
+    if (run.phase !== 'starting') return hasPlace(run) ? [{ run, seconds }] : [];
+    run.startAtSeconds = seconds;
+    return [];
+  }
+
+  async function seekMedia(
+    sought: readonly Sought[],
+    runs: readonly Run[] = sought.map(({ run }) => run),
+  ): Promise<void> {
+    if (sought.length === 0) return;
+    const jump = {};
+    for (const { run, seconds } of sought) setMediaSeconds(run, seconds);
+    for (const run of runs) {
+      run.jump = jump;
+      standStill(run, services.clock.now());
+    }
+    let followed: Promise<unknown> = Promise.resolve();
+    const places = sought.map(({ run, seconds }) => ({ active: run, seconds }));
+    await services.transport.seek(places, () => {
+      // A later jump moves what it has taken over.
+      const arrived = runs.filter((run) => run.jump === jump);
+      for (const run of arrived) {
+        run.jump = null;
+        goOn(run, services.clock.now());
+      }
+      followed = tellOthers(sought.filter(({ run }) => arrived.includes(run) && !isMediaOver(run)));
+    });
+    await followed;
+  }
+
+  /** Moves whatever isn't a voice. */
+  async function tellOthers(sought: readonly Sought[]): Promise<void> {
+    for (const { run, seconds } of sought) {
+      if (run.decks.some(({ kind }) => kind === 'picture')) services.video.seek(run, seconds);
+    }
+    await Promise.all(
+      sought.map(async ({ run, seconds }) => {
+        try {
+          await Promise.all(run.decks.map((deck) => deck.seek?.(seconds)));
+        } catch (error) {
+          const details = { cueId: run.id, targetSeconds: seconds, error: errorText(error) };
+          services.watchdogLog('global-playback-seek-failed', details);
+        }
+      }),
+    );
   }
 
   return {
     setMediaSeconds,
+    goToSecond,
     goToPlace,
     seekMedia,
 
@@ -61,12 +114,15 @@ export function createSeek(engine: Engine): Seek {
       return ((run.postWaitStartTime ?? engine.timeOf(run)) - run.mediaStartTime) / 1000;
     },
 
-    async seekActiveBranch(sought, seconds) {
-      const run = engine.getShownRun(sought);
-      if (isEnding(run)) return;
-      run.lifecycleStartTime = engine.timeOf(run) - Math.max(0, seconds) * 1000;
-      await goToPlace(run, placeInRun(run, seconds));
+    async seekActiveBranch(run, seconds) {
+      const sought = goToSecond(run, seconds);
+      await seekMedia(sought, getActiveBranch(run, engine.activeCues()));
       engine.changed();
     },
   };
+}
+
+/** It is heard, seen or waits somewhere, and not only done or not. */
+function hasPlace({ cue, decks }: Run): boolean {
+  return isMediaCue(cue) || decks.some(({ seek }) => seek);
 }

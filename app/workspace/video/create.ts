@@ -104,6 +104,14 @@ export function createVideo(
     picture.watchEnd(services.playback.getMediaSeconds(picture.active));
   }
 
+  function command(what: 'pause' | 'resume', actives: readonly ActiveCue[]): void {
+    const all = actives.flatMap((active) => pictures.get(active) ?? []);
+    const following = all.filter(({ isReleased }) => isReleased);
+    if (following.length === 0) return;
+    bridge.commandVideoOutput({ command: what, ids: following.map(({ id }) => id) });
+    for (const picture of following) noteMove(picture);
+  }
+
   function updateLoop(active: ActiveCue): void {
     const picture = pictures.get(active);
     if (!picture) return;
@@ -160,19 +168,8 @@ export function createVideo(
       for (const picture of playing) follow(picture);
     },
 
-    pause(active) {
-      const picture = pictures.get(active);
-      if (!picture?.isReleased) return;
-      bridge.commandVideoOutput({ command: 'pause', ids: [picture.id] });
-      noteMove(picture);
-    },
-
-    resume(active) {
-      const picture = pictures.get(active);
-      if (!picture?.isReleased) return;
-      bridge.commandVideoOutput({ command: 'resume', ids: [picture.id] });
-      noteMove(picture);
-    },
+    pause: (actives) => command('pause', actives),
+    resume: (actives) => command('resume', actives),
 
     seek(active, seconds) {
       const picture = pictures.get(active);

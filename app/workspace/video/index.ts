@@ -10,8 +10,8 @@ export interface Video {
   start(active: ActiveCue, how: VideoStart): Promise<void>;
   /** Lets pictures that are ready appear and play, all in the same moment. */
   release(ready: readonly ActiveCue[]): void;
-  pause(active: ActiveCue): void;
-  resume(active: ActiveCue): void;
+  pause(actives: readonly ActiveCue[]): void;
+  resume(actives: readonly ActiveCue[]): void;
   /** Moves the picture to this second, and leaves it paused when it is. */
   seek(active: ActiveCue, seconds: number): void;
   /** Follows the cue's loop after it was changed or let go. */

@@ -148,10 +148,10 @@ test('a pause holds up the end of a cue whose picture another one has replaced',
   report('playing');
   await clock.move(6000);
   Object.assign(active, { pausedAt: clock.now() });
-  video.pause(active);
+  video.pause([active]);
   await clock.move(60_000);
   Object.assign(active, { pausedAt: null });
-  video.resume(active);
+  video.resume([active]);
   await clock.move(60_000);
   assert.deepEqual(happened.slice(2), ['0 resume', '6 pause', '66 resume', '71.5 finished']);
 });

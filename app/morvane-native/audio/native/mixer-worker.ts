@@ -78,8 +78,9 @@ async function work(): Promise<void> {
 
   port.on('message', async (order: Order) => {
     if ('mixer' in order) {
-      const [name, ...args] = order.mixer;
-      (mixer[name] as (...args: unknown[]) => void)(...args);
+      for (const [name, ...args] of order.mixer) {
+        (mixer[name] as (...args: unknown[]) => void)(...args);
+      }
     } else if ('ltc' in order) {
       output.timecode(order);
     } else if ('page' in order) {

@@ -36,6 +36,7 @@ function defaultOf(direction: Endpoint['direction']) {
 
 const wasapi: WasapiModule = {
   ...engine.timecode,
+  ...voice.orders,
   connectToApplication: engine.connect,
   devicesKnown: engine.devicesKnown,
   disconnectFromApplication: engine.end,
@@ -98,7 +99,6 @@ const wasapi: WasapiModule = {
   nativePlaybackPauseVoice: voice.pause,
   nativePlaybackResumeVoice: voice.resume,
   nativePlaybackSeekVoice: voice.seek,
-  nativePlaybackSetVoicePasses: voice.setPasses,
   nativePlaybackGetVoicePosition: voice.position,
   nativePlaybackDestroyVoice: voice.remove,
   nativePlaybackCleanupFinishedVoices() {
@@ -145,7 +145,6 @@ export const {
   nativePlaybackPauseVoice,
   nativePlaybackResumeVoice,
   nativePlaybackSeekVoice,
-  nativePlaybackSetVoicePasses,
   nativePlaybackGetVoicePosition,
   nativePlaybackDestroyVoice,
   nativePlaybackCleanupFinishedVoices,
@@ -155,6 +154,8 @@ export const {
   nativePlaybackSetVoiceOutputMatrix,
   nativePlaybackSetVoiceEq,
   nativePlaybackGetVoiceProcessorTelemetry,
+  pauseVoices,
+  moveVoices,
   startLtcOutput,
   pauseLtcOutput,
   resumeLtcOutput,

@@ -37,7 +37,7 @@ export function createLoadVoice(
     await Promise.all([
       requests.load(voice, sound, from),
       isToTheEnd && requests.close(voice),
-      requests.setPasses(voice, voice.passes, voice.startSeconds),
+      requests.move([{ voice, passes: voice.passes, seconds: voice.startSeconds }]),
       services.mixer.prepareForRelease(voice.active),
     ]);
     holdings.check();

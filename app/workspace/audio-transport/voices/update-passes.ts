@@ -54,7 +54,7 @@ export function createUpdatePasses(
     const heard = getHeard(voice.passes, voice.heard, place);
     const passes = getCuePasses(active.cue, active, heard);
     Object.assign(voice, { heard, passes, plan });
-    await requests.setPasses(voice, passes, null);
+    await requests.move([{ voice, passes, seconds: null }]);
     if (stay.ended) return;
     services.playback.setMediaSeconds(active, await requests.position(voice));
     followSound(voice);

@@ -16,7 +16,7 @@ import { createReadyVoice } from './ready-voice';
 import { createUpdatePasses } from './update-passes';
 import { createVoiceControl } from './voice-control';
 import type { VoiceRequests } from './voice-requests';
-import { Voices } from './voices';
+import { type CueVoice, Voices } from './voices';
 
 type Pick = ReturnType<typeof randomFrom>;
 
@@ -170,16 +170,23 @@ function createEngine(clock: HandClock, pick: Pick, getCardSeconds: (active: Act
     latest = Math.max(latest, clock.now() + pick([0, 1, 5, 40]));
     return new Promise<void>((resolve) => clock.after(latest - clock.now(), resolve)).then(work);
   }
-  function order({ active }: { active: ActiveCue }, work: (voice: Playing) => void) {
+  function order(ordered: readonly CueVoice[], work: (playing: Playing, voice: CueVoice) => void) {
     return answer(() => {
-      const voice = voices.get(active.cue.number);
-      if (!voice) return;
-      voice.goOnFrom(voice.frame);
-      work(voice);
+      for (const voice of ordered) {
+        const playing = voices.get(voice.active.cue.number);
+        playing?.goOnFrom(playing.frame);
+        if (playing) work(playing, voice);
+      }
     });
   }
   function add(voice: Playing, from: number, frames: number): void {
     voice.held = [...voice.held, { from, to: from + frames }];
+  }
+
+  function begin(playing: Playing, expected: number): void {
+    playing.plays = true;
+    const off = Math.abs(playing.seconds - expected);
+    if (off > LONGEST_SILENCE) astray.push(`${playing.seconds} for ${expected}`);
   }
 
   const requests: VoiceRequests = {
@@ -191,32 +198,36 @@ function createEngine(clock: HandClock, pick: Pick, getCardSeconds: (active: Act
         voice.goOnFrom(from);
       }),
     append: (voice, { frameCount }, { from, last }) =>
-      order(voice, (playing) => {
+      order([voice], (playing) => {
         add(playing, from, frameCount);
         if (last) playing.fileEnd = from + frameCount;
       }),
     close: (voice, at) =>
-      order(voice, (playing) => {
+      order([voice], (playing) => {
         playing.fileEnd = at ?? playing.held.at(-1)?.to ?? 0;
       }),
-    async start(started) {
-      for (const voice of started) {
-        const expected = getCardSeconds(voice.active);
-        await order(voice, (playing) => {
-          playing.plays = true;
-          const off = Math.abs(playing.seconds - expected);
-          if (off > LONGEST_SILENCE) astray.push(`${playing.seconds} for ${expected}`);
-        });
-      }
+    start(started) {
+      const expected = started.map(({ active }) => getCardSeconds(active));
+      return order(started, (playing, voice) =>
+        begin(playing, expected[started.indexOf(voice)] ?? 0),
+      );
     },
-    pause: (voice) =>
-      order(voice, (playing) => {
+    pause: (paused) =>
+      order(paused, (playing) => {
         playing.plays = false;
       }),
-    setPasses: (voice, _passes, seconds) =>
-      order(voice, (playing) => {
-        if (seconds !== null) playing.goOnFrom(toFrame(seconds));
-      }),
+    move(moves) {
+      const expected = moves.map(({ voice }) => getCardSeconds(voice.active));
+      return order(
+        moves.map(({ voice }) => voice),
+        (playing, voice) => {
+          const at = moves.findIndex((move) => move.voice === voice);
+          const { seconds = null, starts = false } = moves[at] ?? {};
+          if (seconds !== null) playing.goOnFrom(toFrame(seconds));
+          if (starts) begin(playing, expected[at] ?? 0);
+        },
+      );
+    },
     place: ({ active }) =>
       answer((): VoicePlace => {
         const { seconds, frame, held, fileEnd } = voices.get(active.cue.number) ?? assert.fail();

@@ -1,5 +1,6 @@
 import { errorText } from '../../../morvane-core/error-text';
 import { holdDrawing } from '../../../page/once-per-frame';
+import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
 import { reportPlaybackStartupLatency } from '../../startup-latency';
 import type { Transport } from '..';
@@ -7,6 +8,7 @@ import type { OutputStream } from '../engines/stream';
 import type { FollowSound } from './follow-sound';
 import type { LongAudio } from './long-audio';
 import type { ReadyVoice } from './ready-voice';
+import { createSeekVoices } from './seek-voices';
 import type { UpdatePasses } from './update-passes';
 import type { VoiceRequests } from './voice-requests';
 import { change } from './voice-state';
@@ -44,13 +46,18 @@ export function createVoiceControl(
 ): VoiceControl {
   const { bridge, clock } = services;
 
-  /** Has the engine play the voice or not, as its state says from now on. */
-  async function set(voice: CueVoice, wishes: Parameters<typeof change>[1]): Promise<void> {
-    const { plays } = voice.state;
-    voice.state = change(voice.state, wishes);
-    if (voice.state.plays === plays) return;
-    await (plays ? requests.pause(voice) : requests.start([voice]));
-    note(voice, plays ? 'native-voice-paused' : 'native-voice-resumed');
+  const voicesOf = (actives: readonly ActiveCue[]) =>
+    actives.flatMap((active) => voices.get(active) ?? []);
+
+  /** Has the engine play these voices or not, as their states say from now on: all on one frame. */
+  async function setPaused(voices: readonly CueVoice[], paused: boolean): Promise<void> {
+    const changed = voices.filter((voice) => {
+      const { plays } = voice.state;
+      voice.state = change(voice.state, { paused });
+      return voice.state.plays !== plays;
+    });
+    await (paused ? requests.pause(changed) : requests.start(changed));
+    for (const voice of changed) note(voice, `native-voice-${paused ? 'paused' : 'resumed'}`);
   }
 
   /** The voice is where it should be, and playback's clock goes by what is heard. */
@@ -59,7 +66,6 @@ export function createVoiceControl(
     services.playback.setMediaSeconds(voice.active, seconds);
     followSound(voice);
     updatePasses(voice);
-    longAudio.follow(voice);
   }
 
   function finalize(voice: CueVoice): Promise<void> {
@@ -107,7 +113,7 @@ export function createVoiceControl(
     },
 
     async release(ready) {
-      const released = ready.flatMap((active) => voices.get(active) ?? []);
+      const released = voicesOf(ready);
       for (const voice of released) {
         const paused = voice.active.pausedAt !== null;
         voice.state = change(voice.state, { released: true, paused });
@@ -118,54 +124,39 @@ export function createVoiceControl(
       for (const voice of sounding) {
         if (!voice.state.plays || voice.holdings.ended) continue;
         goOnFrom(voice, voice.startSeconds);
+        longAudio.follow(voice);
         reportStart(voice);
       }
     },
 
-    async pause(active) {
-      const voice = voices.get(active);
-      if (!voice) return;
-      voice.endTimer();
-      await set(voice, { paused: true });
+    async pause(actives) {
+      const paused = voicesOf(actives);
+      for (const voice of paused) voice.endTimer();
+      await setPaused(paused, true);
     },
 
-    async resume(active) {
-      const voice = voices.get(active);
-      if (!voice) return;
-      const { stay } = voice;
-      await set(voice, { paused: false });
-      // One that is on its way to another place sounds from there on, once it is there.
-      if (!voice.state.plays || voice.state.sought) return;
-      const seconds = await requests.position(voice);
-      if (voice.state.plays && !stay.ended) goOnFrom(voice, seconds);
+    async resume(actives) {
+      const resumed = voicesOf(actives).map((voice) => ({ voice, stay: voice.stay }));
+      await setPaused(
+        resumed.map(({ voice }) => voice),
+        false,
+      );
+      await Promise.all(
+        resumed.map(async ({ voice, stay }) => {
+          // One that is on its way to another place sounds from there on, once it is there.
+          if (!voice.state.plays || voice.state.sought) return;
+          // Whoever follows a voice that the engine has lost finds that out.
+          const seconds = await requests
+            .position(voice)
+            .catch(() => services.playback.getMediaSeconds(voice.active));
+          if (!voice.state.plays || stay.ended) return;
+          goOnFrom(voice, seconds);
+          longAudio.follow(voice);
+        }),
+      );
     },
 
-    async seek(active, seconds) {
-      const voice = voices.get(active);
-      if (!voice) return;
-      voice.endTimer();
-      voice.leave();
-      const { stay } = voice;
-      voice.state = change(voice.state, { sought: true });
-      const entry = voice.entryAt(seconds);
-      let at = entry.startSeconds;
-      try {
-        await longAudio.bring(voice, entry);
-        if (stay.ended) return;
-        Object.assign(voice, entry);
-        await requests.setPasses(voice, entry.passes, at);
-        note(voice, 'native-voice-seeked', { seconds: at });
-      } catch (error) {
-        if (stay.ended) return;
-        note(voice, 'global-playback-seek-failed', { seconds, error: errorText(error) });
-        // The sound is where it was, or gone altogether.
-        at = await requests.position(voice).catch(() => at);
-      }
-      if (stay.ended) return;
-      const begun = set(voice, { sought: false });
-      goOnFrom(voice, at);
-      await begun;
-    },
+    seek: createSeekVoices({ clock, voices, requests, longAudio, goOnFrom, note }),
 
     async getSeconds(active) {
       const voice = voices.get(active);

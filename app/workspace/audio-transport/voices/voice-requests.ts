@@ -1,6 +1,7 @@
+import type { Result } from '../../../bridge/request';
 import type { NativeStreamStatus } from '../../../bridge/requests/audio-devices';
 import type { Passes, VoicePlace } from '../../../bridge/requests/passes';
-import type { VoicePosition } from '../../../bridge/requests/voices';
+import type { VoiceMove, VoicePosition } from '../../../bridge/requests/voices';
 import type { Needs } from '../../services';
 import type { Voice } from '..';
 import { assertNativeStatus } from '../engines/readiness';
@@ -17,15 +18,26 @@ export interface VoiceRequests {
   close(voice: CueVoice, atFrame?: number): Promise<void>;
   /** All on one frame, whether they are new or paused. */
   start(voices: readonly CueVoice[]): Promise<void>;
-  pause(voice: CueVoice): Promise<void>;
-  /** Plays these from now on: from a second of the media, or from where it stands. */
-  setPasses(voice: CueVoice, passes: Passes, seconds: number | null): Promise<void>;
+  /** All on one frame. */
+  pause(voices: readonly CueVoice[]): Promise<void>;
+  /** All on one frame, each to its own place. */
+  move(moves: readonly Move[]): Promise<void>;
   /** How far the voice has got, and what it holds. */
   place(voice: CueVoice): Promise<VoicePlace>;
   /** The second of the media that the engine mixes now. */
   position(voice: CueVoice): Promise<number>;
   /** Never rejects: it is gone in any case. */
   destroy(voice: CueVoice): Promise<void>;
+}
+
+/** What a voice plays from now on. */
+export interface Move {
+  voice: CueVoice;
+  passes: Passes;
+  /** From this second of the media; null: from where it stands. */
+  seconds: number | null;
+  /** One that is silent sounds from there on. */
+  starts?: boolean;
 }
 
 interface Piece {
@@ -40,8 +52,6 @@ interface EngineRequests {
   append(id: number, sound: PreparedSound, piece: Piece): Promise<NativeStreamStatus>;
   close(id: number, at?: number): Promise<NativeStreamStatus>;
   start(ids: readonly number[]): Promise<NativeStreamStatus>;
-  pause(id: number): Promise<NativeStreamStatus>;
-  setPasses(id: number, passes: Passes, seconds: number | null): Promise<NativeStreamStatus>;
   position(id: number): Promise<VoicePosition>;
   destroy(id: number): Promise<NativeStreamStatus>;
 }
@@ -66,20 +76,40 @@ export function createVoiceRequests({ bridge }: Needs<'bridge'>): VoiceRequests 
     load: ({ engine, id }, sound, from) => done(engines[engine].load(id, sound, from)),
     append: ({ engine, id }, sound, piece) => done(engines[engine].append(id, sound, piece)),
     close: ({ engine, id }, at) => done(engines[engine].close(id, at)),
+    // All sound in one stream, which belongs to one engine.
     async start(voices) {
       const [first] = voices;
-      // All sound in one stream, which belongs to one engine.
       if (first) await done(engines[first.engine].start(voices.map(({ id }) => id)));
     },
-    pause: ({ engine, id }) => done(engines[engine].pause(id)),
-    setPasses: ({ engine, id }, { stretches, again, padded, envelope }, seconds) =>
-      done(engines[engine].setPasses(id, { stretches, again, padded, envelope }, seconds)),
+    async pause(voices) {
+      const [first] = voices;
+      if (first)
+        insist(
+          await bridge.pauseVoices(
+            first.engine,
+            voices.map(({ id }) => id),
+          ),
+        );
+    },
+    async move(moves) {
+      const [first] = moves;
+      if (first) insist(await bridge.moveVoices(first.voice.engine, moves.map(toVoiceMove)));
+    },
     place,
     position: async (voice) => (await place(voice)).seconds,
     async destroy({ engine, id }) {
       await engines[engine].destroy(id);
     },
   };
+}
+
+function insist(result: Result): void {
+  if (!result.ok) throw new Error(result.error);
+}
+
+function toVoiceMove({ voice, passes, seconds, starts = false }: Move): VoiceMove {
+  const { stretches, again, padded, envelope } = passes;
+  return { voiceId: voice.id, passes: { stretches, again, padded, envelope }, seconds, starts };
 }
 
 function wasapiRequests(bridge: Needs<'bridge'>['bridge']): EngineRequests {
@@ -108,8 +138,6 @@ function wasapiRequests(bridge: Needs<'bridge'>['bridge']): EngineRequests {
       ),
     close: (id, at) => bridge.nativePlaybackAppendPcmBuffer(NOTHING, 48_000, 2, 0, 1, true, id, at),
     start: bridge.nativePlaybackReleaseVoiceGroup,
-    pause: bridge.nativePlaybackPauseVoice,
-    setPasses: bridge.nativePlaybackSetVoicePasses,
     position: bridge.nativePlaybackGetVoicePosition,
     destroy: bridge.nativePlaybackDestroyVoice,
   };
@@ -124,8 +152,6 @@ function asioRequests(bridge: Needs<'bridge'>['bridge']): EngineRequests {
       bridge.appendAsioCueAudio(pcmFrom(0), channels, String(id), last, from),
     close: (id, at) => bridge.appendAsioCueAudio(NOTHING, 2, String(id), true, at),
     start: (ids) => bridge.releaseAsioVoiceGroup(ids.map(String)),
-    pause: (id) => bridge.pauseAsioCueAudio(String(id)),
-    setPasses: (id, ...how) => bridge.setAsioCueAudioPasses(String(id), ...how),
     position: (id) => bridge.getAsioCueAudioPosition(String(id)),
     destroy: (id) => bridge.removeAsioCueAudio(String(id)),
   };

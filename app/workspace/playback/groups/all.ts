@@ -139,14 +139,14 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
       if (!hasClock() || (getAwaited().length === 0 && !holds)) goOn();
     },
 
-    async seek(seconds) {
-      if (isOver) return;
+    seek(seconds) {
+      if (isOver) return [];
       const inPass = Math.min(getDurationSeconds(run.cue) || Number.POSITIVE_INFINITY, seconds);
       if (hasClock()) setGroupClock(engine, run, inPass);
       else run.startAtSeconds = inPass;
       // Not at once: in a pause it may be moved again.
       if (passSeconds !== null) endPhaseAfter(run, 0, goOn);
-      await Promise.all(getRunning().map((child) => seekChild(engine, child, inPass)));
+      return getRunning().flatMap((child) => seekChild(engine, child, inPass));
     },
   };
 }

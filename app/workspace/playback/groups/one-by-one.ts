@@ -69,16 +69,16 @@ export function playOneByOne(engine: Engine, run: Run, order: Order): GroupPlay 
       if (child === current && how === 'played') advance();
     },
 
-    async seek(inPass) {
+    seek(inPass) {
       const place = order.find?.(inPass);
-      if (!place) return;
+      if (!place) return [];
       setGroupClock(engine, run, inPass);
       if (current?.cue === place.child && canMove(current)) {
-        await seekChild(engine, current, place.at);
-        return;
+        return seekChild(engine, current, place.at);
       }
       if (current) engine.stopActiveCue(current, { reason: 'playlist-seek-transition' });
       play(place.child, place.at);
+      return [];
     },
 
     getWindow() {

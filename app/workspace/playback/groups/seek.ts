@@ -2,6 +2,7 @@ import { type ChildSpan, type Cue, getCueDelayInSeconds } from '../../show-model
 import type { Engine } from '../engine';
 import { toCardSeconds } from '../run/place-in-run';
 import type { Run } from '../run/run';
+import type { Sought } from '../seek';
 
 /** Which child plays at this second, and where in it; after all of them, the last at its end. */
 export function resolvePlaylistTimelinePosition(
@@ -19,10 +20,10 @@ export function setGroupClock(engine: Engine, run: Run, seconds: number): void {
   run.lifecycleStartTime = engine.timeOf(run) - sinceGo * 1000;
 }
 
-/** Moves what a group started to this second since then. */
-export function seekChild(engine: Engine, child: Run, seconds: number): Promise<void> {
+/** Brings what a group started to this second since then, and answers what media is to follow. */
+export function seekChild(engine: Engine, child: Run, seconds: number): Sought[] {
   const delayIn = getCueDelayInSeconds(child.cue);
   const { group } = child;
   const at = group && seconds > delayIn ? delayIn + group.skipPasses(seconds - delayIn) : seconds;
-  return engine.seekActiveBranch(child, toCardSeconds(child.cue, at));
+  return engine.goToSecond(child, toCardSeconds(child.cue, at));
 }

@@ -10,7 +10,7 @@ export interface ActiveCues {
   /** The cue's run; there is never more than one. */
   getActiveCue(cue: Cue): Run | undefined;
   isActiveCueStillRunning(run: Run): boolean;
-  /** The time as the run sees it: it stands still in a pause. */
+  /** The time as the run sees it: it stands still in a pause, and on the way to another place. */
   timeOf(run: Run): number;
   /** Calls when a cue starts, pauses, resumes, moves to its next phase or ends. */
   onChange(listener: () => void): () => void;
@@ -49,7 +49,7 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
     activeCues: () => runs,
     getActiveCue: (cue) => byCue.get(cue),
     isActiveCueStillRunning: (run) => run.phase !== 'ended',
-    timeOf: (run) => run.pausedAt ?? services.clock.now(),
+    timeOf: (run) => run.stoodStillAt ?? services.clock.now(),
     changed,
 
     onChange(listener) {
@@ -67,6 +67,8 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
         parent: parent ?? null,
         phase: 'delay-in',
         pausedAt: startPaused ? now : null,
+        stoodStillAt: startPaused ? now : null,
+        jump: null,
         loopReleased: false,
         lifecycleStartTime: now,
         mediaStartTime: null,

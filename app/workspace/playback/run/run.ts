@@ -1,6 +1,7 @@
 import type { PausableTimers } from '../../../morvane-core/pausable-timers';
 import type { Cue } from '../../show-model';
 import type { Turn } from '../next-go';
+import type { Sought } from '../seek';
 import type { ActiveCue, Phase } from './active-cue';
 import { isMediaOver } from './phase';
 
@@ -18,6 +19,13 @@ export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent'
    * are dropped when it ends.
    */
   readonly timers: PausableTimers;
+  /**
+   * Since when its time stands still: it is paused, or on its way to another place. `time.ts` alone
+   * changes it.
+   */
+  stoodStillAt: number | null;
+  /** Its last jump, until its sound has followed. */
+  jump: object | null;
   /** What ends the present phase by time alone. */
   phaseEnd: { cancel: () => void } | null;
   /** What it is heard and seen through. Whoever starts one adds it before it begins to exist. */
@@ -42,8 +50,8 @@ export interface GroupPlay {
   childEnded(child: Run, how: ChildEnd): void;
   /** No other pass comes after the present one. */
   isLastPass(): boolean;
-  /** Moves what plays to this second of the present pass. */
-  seek(seconds: number): Promise<void>;
+  /** Goes to this second of the present pass, and answers what media is to follow. */
+  seek(seconds: number): Sought[];
   /** Goes to the pass that this second of its whole run lies in, and tells where in the pass. */
   skipPasses(seconds: number): number;
   /** What it plays, and what comes then, as far as it goes one by one. */
@@ -55,6 +63,11 @@ export type ChildEnd = 'played' | 'stopped';
 
 /** What plays a cue: a voice, a picture, the page's player, or mere time. */
 export interface Deck {
+  /**
+   * Voices and pictures are paused, resumed and moved together with those of other runs, so `pause.ts`
+   * and `seek.ts` tell them. The others hear it by the functions here.
+   */
+  kind?: 'voice' | 'picture';
   /** Rejects when it can't be paused; then the cue runs on. */
   pause?(): void | Promise<void>;
   resume?(): void | Promise<void>;

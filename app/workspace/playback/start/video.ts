@@ -72,9 +72,7 @@ export function createVideoStart(engine: Engine): Start {
     if (media.getCueVideoOutputSrc(run.cue) === null) throw new CueError(NO_FILE);
     run.lockedAudioOutputDeviceId = getCueAudioOutput(run.cue, services.settings.document);
     run.decks.push({
-      pause: () => video.pause(run),
-      resume: () => video.resume(run),
-      seek: (seconds) => video.seek(run, seconds),
+      kind: 'picture',
       releaseLoop: () => video.updateLoop(run),
       stop: () => video.stop(run),
     });

@@ -57,7 +57,7 @@ function createAudioEngine(): AudioEngine {
     thread?.ask(question) ?? { ok: false, error: notReady, endpoint: null };
   const send = (order: Order) => thread?.send(order);
   const voices = createVoices({
-    call: (mixer) => send({ mixer }),
+    call: (...mixer) => send({ mixer }),
     unavailable: () => (thread ? null : notReady),
   });
   const stream = createStream({ ask, send, onTaken: voices.removeAll });

@@ -8,7 +8,11 @@ import { createVoices } from './voices';
 test('shared sound is held until every voice that has it is 30 s past it and gets more', () => {
   const mixer = new Mixer();
   const voices = createVoices({
-    call: ([name, ...args]) => (mixer[name] as (...args: unknown[]) => void)(...args),
+    call(...calls) {
+      for (const [name, ...args] of calls) {
+        (mixer[name] as (...args: unknown[]) => void)(...args);
+      }
+    },
     unavailable: () => null,
   });
   const play = (seconds: number) => mixer.render(new Float32Array(seconds * SAMPLE_RATE), 1);

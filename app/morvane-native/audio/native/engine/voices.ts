@@ -48,17 +48,28 @@ export interface PieceOfFile {
   last: boolean;
 }
 
+/** What a voice plays from now on. */
+export interface Move {
+  id: VoiceId;
+  passes: Passes;
+  /** From this second of the file; null: from where it stands. */
+  seconds: number | null;
+  /** One that is silent sounds from there on. */
+  starts: boolean;
+}
+
 /** The voices that the mixer holds, as this thread knows them. */
 export interface Voices {
   load(id: VoiceId, pcm: Pcm, how: PieceOfFile & { gain: number; armed: boolean }): Refusal;
   append(id: VoiceId, pcm: Pcm, piece: PieceOfFile): Refusal;
   /** Starts these voices, all on the same frame. */
   start(ids: readonly VoiceId[]): Refusal;
-  pause(id: VoiceId): Refusal;
+  /** Pauses these voices, all on the same frame. */
+  pause(ids: readonly VoiceId[]): Refusal;
+  /** Moves these voices, all on the same frame, each to its own place. */
+  move(moves: readonly Move[]): Refusal;
   /** To a second of the file. */
   seek(id: VoiceId, seconds: number): Refusal;
-  /** Plays these passes from now on, from a second of the file or from where the voice stands. */
-  setPasses(id: VoiceId, passes: Passes, seconds: number | null): Refusal;
   place(id: VoiceId): VoicePlace | null;
   setLevels(
     id: VoiceId,
@@ -77,7 +88,8 @@ export interface Voices {
 }
 
 interface VoicesNeeds {
-  call(call: MixerCall): void;
+  /** The mixer carries these out on one frame. */
+  call(...calls: MixerCall[]): void;
   /** Why there is no mixer at the moment. */
   unavailable(): Refusal;
 }
@@ -91,9 +103,10 @@ export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
     return voice ? doIt(voice) : unknown;
   };
   const done = (...calls: MixerCall[]): null => {
-    for (const one of calls) call(one);
+    call(...calls);
     return null;
   };
+  const isHeld = (id: VoiceId) => held.has(id);
   const isCurrent = ({ report, order }: HeldVoice) => report[inReport.order] === order.number;
   const placeOf = (voice: HeldVoice): Place => {
     if (!isCurrent(voice)) return voice.order.place;
@@ -106,14 +119,20 @@ export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
   };
   const isThrough = (voice: HeldVoice) => isCurrent(voice) && voice.report[inReport.ended] === 1;
 
-  const give = (id: VoiceId, passes: Passes, seconds: number | null) =>
-    whenHeld(id, (voice) => {
+  function move(moves: readonly Move[]): Refusal {
+    const calls = moves.flatMap(({ id, passes, seconds }): MixerCall[] => {
+      const voice = held.get(id);
+      if (!voice) return [];
       const frame = seconds === null ? null : Math.max(0, Math.round(seconds * SAMPLE_RATE) || 0);
       const place = enter(passes, frame ?? placeOf(voice).frame);
       voice.passes = passes;
       voice.order = { number: voice.order.number + 1, place };
-      return done(['setPasses', id, passes, frame, voice.order.number]);
+      return [['setPasses', id, passes, frame, voice.order.number]];
     });
+    const starting = moves.flatMap(({ id, starts }) => (starts && isHeld(id) ? id : []));
+    if (starting.length > 0) calls.push(['start', starting]);
+    return calls.length > 0 ? done(...calls) : unknown;
+  }
 
   const remove = (id: VoiceId) => {
     if (held.delete(id)) call(['remove', id]);
@@ -148,12 +167,16 @@ export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
         return done(['append', id, shared(pcm), from, last, froms]);
       }),
     start(ids) {
-      const there = ids.filter((id) => held.has(id));
+      const there = ids.filter(isHeld);
       return there.length > 0 ? done(['start', there]) : unknown;
     },
-    pause: (id) => whenHeld(id, () => done(['pause', id])),
-    seek: (id, seconds) => give(id, held.get(id)?.passes ?? WHOLE_FILE, seconds),
-    setPasses: give,
+    pause(ids) {
+      const calls = ids.filter(isHeld).map((id): MixerCall => ['pause', id]);
+      return calls.length > 0 ? done(...calls) : unknown;
+    },
+    move,
+    seek: (id, seconds) =>
+      move([{ id, passes: held.get(id)?.passes ?? WHOLE_FILE, seconds, starts: false }]),
     place(id) {
       const voice = held.get(id);
       if (!voice) return null;

@@ -1,15 +1,15 @@
 import type { AsioDriverRequest, AsioProbe, AsioStream } from '../../../../bridge/requests/asio';
 import type { AsioDriver, AsioStatus } from '../../../../bridge/requests/audio-devices';
-import type { Passes } from '../../../../bridge/requests/passes';
 import type { VoiceEq, VoicePosition, VoiceTelemetry } from '../../../../bridge/requests/voices';
 import type { ConnectToApplication } from './host';
 import type { LtcOperations } from './ltc-operations';
+import type { VoiceOrders } from './voice-orders';
 
 /**
  * What `asio-device-manager` exports: the endpoints once more, as drivers under their names. There
  * is no control panel. Results and PCM are as `WasapiModule` says; failures also carry `error`.
  */
-export interface AsioModule extends ConnectToApplication, LtcOperations {
+export interface AsioModule extends ConnectToApplication, LtcOperations, VoiceOrders {
   getAsioBuildInfo(): Record<string, unknown>;
   getAsioStatus(): AsioStatus;
   listAsioDrivers(): AsioDriver[];
@@ -40,7 +40,6 @@ export interface AsioModule extends ConnectToApplication, LtcOperations {
   pauseAsioCueAudio(voiceId: string): AsioStatus;
   resumeAsioCueAudio(voiceId: string): AsioStatus;
   seekAsioCueAudio(voiceId: string, seconds: number): AsioStatus;
-  setAsioCueAudioPasses(voiceId: string, passes: Passes, seconds: number | null): AsioStatus;
   getAsioCueAudioPosition(voiceId: string): VoicePosition;
   removeAsioCueAudio(voiceId: string): AsioStatus;
   /** The levels are reached after `rampMs`, 20 when missing. */

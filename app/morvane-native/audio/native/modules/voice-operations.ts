@@ -1,11 +1,12 @@
+import type { Result } from '../../../../bridge/request';
 import type { NativeStreamStatus } from '../../../../bridge/requests/audio-devices';
-import type { Passes } from '../../../../bridge/requests/passes';
 import type { VoiceEq, VoicePosition } from '../../../../bridge/requests/voices';
 import type { AudioEngine } from '../engine/audio-engine';
 import type { EngineName } from '../engine/stream';
-import type { PieceOfFile } from '../engine/voices';
+import type { PieceOfFile, Refusal } from '../engine/voices';
 import type { Pcm } from '../mixer/pcm-queue';
 import type { Answer } from './answers';
+import type { VoiceOrders } from './voice-orders';
 import { voiceTelemetry } from './voice-telemetry';
 
 /**
@@ -20,7 +21,12 @@ export function createVoiceOperations<Id extends number | string>(
 ) {
   type More = Partial<NativeStreamStatus>;
   /** The mixer holds the voices of both modules. */
-  const keyOf = (id: Id) => `${name} ${id}`;
+  const keyOf = (id: Id | number) => `${name} ${id}`;
+  const orders: VoiceOrders = {
+    pauseVoices: (voiceIds) => toResult(voices.pause(voiceIds.map(keyOf))),
+    moveVoices: (moves) =>
+      toResult(voices.move(moves.map(({ voiceId, ...move }) => ({ id: keyOf(voiceId), ...move })))),
+  };
 
   function position(id: Id): VoicePosition {
     const place = voices.place(keyOf(id));
@@ -30,6 +36,7 @@ export function createVoiceOperations<Id extends number | string>(
   }
 
   return {
+    orders,
     load: (
       id: Id,
       sound: Pcm | string,
@@ -40,10 +47,8 @@ export function createVoiceOperations<Id extends number | string>(
       answer(typeof sound === 'string' ? sound : voices.append(keyOf(id), sound, piece)),
     start: (ids: readonly Id[]) => answer(voices.start(ids.map(keyOf))),
     resume: (id: Id) => answer(voices.start([keyOf(id)])),
-    pause: (id: Id) => answer(voices.pause(keyOf(id))),
+    pause: (id: Id) => answer(voices.pause([keyOf(id)])),
     seek: (id: Id, seconds: number) => answer(voices.seek(keyOf(id), seconds)),
-    setPasses: (id: Id, passes: Passes, seconds: number | null) =>
-      answer(voices.setPasses(keyOf(id), passes, seconds)),
     position,
     setLevels: (
       id: Id,
@@ -60,3 +65,6 @@ export function createVoiceOperations<Id extends number | string>(
     },
   };
 }
+
+const toResult = (refusal: Refusal): Result =>
+  refusal === null ? { ok: true } : { ok: false, error: refusal };

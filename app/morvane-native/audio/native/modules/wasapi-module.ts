@@ -1,8 +1,8 @@
 import type { AudioDevice, NativeStreamStatus } from '../../../../bridge/requests/audio-devices';
-import type { Passes } from '../../../../bridge/requests/passes';
 import type { VoiceEq, VoicePosition, VoiceTelemetry } from '../../../../bridge/requests/voices';
 import type { ConnectToApplication } from './host';
 import type { LtcOperations } from './ltc-operations';
+import type { VoiceOrders } from './voice-orders';
 
 /**
  * What `wasapi-device-manager` exports. All answer at once, from memory that they share with the
@@ -13,7 +13,7 @@ import type { LtcOperations } from './ltc-operations';
  *   It is copied during the call, except what `shared-samples.ts` has made: that is held where it
  *   lies. So decoded files cost nothing to load.
  */
-export interface WasapiModule extends ConnectToApplication, LtcOperations {
+export interface WasapiModule extends ConnectToApplication, LtcOperations, VoiceOrders {
   getNativeBuildInfo(): { phase: string; signature: string };
 
   listPlaybackDevices(): EndpointRecord[];
@@ -70,12 +70,6 @@ export interface WasapiModule extends ConnectToApplication, LtcOperations {
   nativePlaybackPauseVoice(voiceId: number): NativeStreamStatus;
   nativePlaybackResumeVoice(voiceId: number): NativeStreamStatus;
   nativePlaybackSeekVoice(voiceId: number, seconds: number): NativeStreamStatus;
-  /** From this second of the file on, or from where it stands. */
-  nativePlaybackSetVoicePasses(
-    voiceId: number,
-    passes: Passes,
-    seconds: number | null,
-  ): NativeStreamStatus;
   nativePlaybackGetVoicePosition(voiceId: number): VoicePosition;
   nativePlaybackDestroyVoice(voiceId: number): NativeStreamStatus;
   nativePlaybackCleanupFinishedVoices(): NativeStreamStatus;

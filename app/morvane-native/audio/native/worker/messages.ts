@@ -31,7 +31,8 @@ export type LtcOrder =
   | { ltc: 'stop'; session: number };
 
 export type Order =
-  | { mixer: MixerCall }
+  /** All carried out on one frame. */
+  | { mixer: readonly MixerCall[] }
   | LtcOrder
   | StreamOrder
   | (StreamQuestion & { number: number })

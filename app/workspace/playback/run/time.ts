@@ -1,0 +1,18 @@
+import type { Run } from './run';
+
+/** Its timers wait, and its clocks show the same, until nothing holds it any more. */
+export function standStill(run: Run, now: number): void {
+  run.stoodStillAt ??= now;
+  run.timers.pause();
+}
+
+/** Its time goes on, unless it is still paused or on its way to another place. */
+export function goOn(run: Run, now: number): void {
+  if (run.stoodStillAt === null || run.pausedAt !== null || run.jump !== null) return;
+  const length = now - run.stoodStillAt;
+  run.stoodStillAt = null;
+  run.lifecycleStartTime += length;
+  if (run.mediaStartTime !== null) run.mediaStartTime += length;
+  if (run.postWaitStartTime !== null) run.postWaitStartTime += length;
+  run.timers.resume();
+}
