@@ -16,6 +16,8 @@ export interface SoundDevice {
   record(output?: string): Promise<Recording>;
   /** Plugs in a further output. Returns how to unplug it. */
   addOutput(name: string, channels?: number): () => void;
+  /** An output stands still, as some do when their computer is busy, until it is told to go on. */
+  standStill(output: string, does: boolean): void;
   /** The server ends and starts again, with the stage alone. Recordings end with it. */
   restart(): Promise<void>;
   end(): Promise<void>;
@@ -91,6 +93,8 @@ export async function startSoundDevice(): Promise<SoundDevice> {
       const module = control('load-module', ...outputModule(name, channels).split(' ')).trim();
       return () => control('unload-module', module);
     },
+
+    standStill: (output, does) => void control('suspend-sink', output, does ? '1' : '0'),
 
     async restart() {
       await server.end();

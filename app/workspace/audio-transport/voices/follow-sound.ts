@@ -7,8 +7,9 @@ import type { VoiceRequests } from './voice-requests';
 import type { CueVoice } from './voices';
 
 /**
- * The engine jumps back at the end of a loop by itself. Playback learns here of each jump and of the
- * end of the sound. To be called whenever the sound goes on, from wherever.
+ * The engine jumps back at the end of a loop by itself, and its device may stand still for a while.
+ * Playback learns here where the sound is by now, and of its end. To be called whenever the sound
+ * goes on, from wherever.
  */
 export type FollowSound = (voice: CueVoice) => void;
 
@@ -16,7 +17,9 @@ export type FollowSound = (voice: CueVoice) => void;
 const LOOK_AHEAD_MS = 20;
 /** However short a loop is, the engine isn't asked more often where it stands. */
 const SHORTEST_PAUSE_MS = 50;
-const LONGEST_PAUSE_MS = 60_000;
+const LONGEST_PAUSE_MS = 1000;
+/** Playback's clock may be off by so much: the engine mixes ahead, and answers late. */
+const TOLERANCE_SECONDS = 0.1;
 
 export function createFollowSound(
   services: Needs<'clock' | 'playback' | 'watchdogLog'>,
@@ -52,16 +55,20 @@ export function createFollowSound(
     isFollowed: () => boolean,
     wait: (ms: number) => Promise<void>,
   ): Promise<void> {
+    const { playback } = services;
     let turns: number | null = null;
     while (isFollowed()) {
+      const before = playback.getMediaSeconds(voice.active);
       const place = await requests.place(voice);
       if (!isFollowed()) return;
-      if (turns !== null && place.turns !== turns) {
-        services.playback.setMediaSeconds(voice.active, place.seconds);
-      }
-      turns = place.turns;
       const pause = pauseUntilTurn(voice, place);
       if (pause === null) return finish(voice);
+      // The answer was given at some moment since the question.
+      const isAhead = before - place.seconds > TOLERANCE_SECONDS;
+      const isBehind = place.seconds - playback.getMediaSeconds(voice.active) > TOLERANCE_SECONDS;
+      const hasTurned = turns !== null && place.turns !== turns;
+      if (hasTurned || isAhead || isBehind) playback.setMediaSeconds(voice.active, place.seconds);
+      turns = place.turns;
       await wait(pause);
     }
   }
