@@ -1,4 +1,5 @@
 import { createMorvaneLogic } from '../../app/workspace/control';
+import { createMixer } from '../../app/workspace/mixer/create';
 import { createPlayback } from '../../app/workspace/playback/create';
 import type { Services } from '../../app/workspace/services';
 import { createSettings } from '../../app/workspace/settings/create';
@@ -15,7 +16,6 @@ import type { Players } from './players';
 export function createQuietAreas(clock: HandClock, players: Players): Services {
   const nothing = () => {};
   const done = async () => {};
-  const levels = new Map<Cue, number>();
   const logic = createMorvaneLogic(clock.date, nothing);
   const world: Pick<Services, 'clock'> = { clock };
   const services = world as Services;
@@ -41,21 +41,15 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
       updateSequencePlayheadFromRunningGroup: nothing,
     },
     mixer: {
+      ...createMixer(services),
       refresh: nothing,
       prepareForRelease: done,
       followMedia: nothing,
-      getEffectiveCueSourceMixerDb: (cue: Cue) => levels.get(cue) ?? cue.mixerSourceDb ?? 0,
-      setCueSourceMixerDb: (cue: Cue, db: number) => levels.set(cue, db),
-      clearRuntimeCueOverrides: nothing,
-      clearRuntimeCueSourceMixerOverride: nothing,
-      activeCueStarted: nothing,
-      activeCueStopping: nothing,
       resetMasterVuAndMixerMeters: nothing,
       updateMasterVuFromRunningCues: nothing,
       fades: {
         beginCueFadeIn: nothing,
         armNaturalCueFadeOut: nothing,
-        cancelActiveCueTransportFade: nothing,
         rampActiveCueTransportGain: (_active: unknown, _gain: number, seconds: number) =>
           new Promise<boolean>((faded) => {
             clock.after(seconds * 1000, () => faded(true));

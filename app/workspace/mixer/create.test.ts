@@ -5,8 +5,9 @@ import type { Voice } from '../audio-transport';
 import type { ActiveCue } from '../playback';
 import type { Services } from '../services';
 import { createMixer } from './create';
+import { movingGains } from './levels/moving-gains';
 
-test('a voice hears of no level before the engine has its sound', async () => {
+test('a voice hears of no level before the engine has its sound, then of all that move it', async () => {
   const sent: number[] = [];
   let voice: Voice | null = null;
   const mixer = createMixer({
@@ -35,4 +36,7 @@ test('a voice hears of no level before the engine has its sound', async () => {
   assert.deepEqual(sent, [0.1]);
   mixer.master.setDb(0);
   assert.deepEqual(sent, [0.1, 1]);
+  Object.assign(movingGains(active), { transportFade: 0.5, duck: 0.5, envelope: 0.5 });
+  await mixer.prepareForRelease(active);
+  assert.deepEqual(sent, [0.1, 1, 0.5 ** 3]);
 });

@@ -7,6 +7,7 @@ import { createFades } from './levels/fades';
 import { followEdits } from './levels/follow-edits';
 import { getCueStereoRoutingGains, getLoudestGain, getVoiceOutputGains } from './levels/gains';
 import { createMasterLevel } from './levels/master-level';
+import { movingGains, productOf } from './levels/moving-gains';
 import { getLastOutput } from './levels/routes';
 import { createSourceLevel } from './levels/source-level';
 import { createVoiceGains } from './levels/voice-gains';
@@ -41,16 +42,14 @@ export function createMixer(
   const panel = globalThis.document ? createMasterPanel(services) : noMasterPanel;
   const master = createMasterLevel(services, panel);
   const sourceLevel = createSourceLevel(services);
-  const levelsOf = (run: PlayedCue) => ({
-    source: sourceLevel.getSourceGain(run),
-    master: master.gain,
-  });
+  const levelOf = (run: PlayedCue) =>
+    sourceLevel.getSourceGain(run) * productOf(movingGains(run)) * master.gain;
   const getStereoGains = (active: ActiveCue) =>
-    getCueStereoRoutingGains(active.cue, levelsOf(active));
+    getCueStereoRoutingGains(active.cue, levelOf(active));
 
   // Whatever plays a cue is told of its level: a native voice, the page's own player, a video output.
   const voiceGains = createVoiceGains(services, (active) =>
-    getVoiceOutputGains(active.cue, levelsOf(active)),
+    getVoiceOutputGains(active.cue, levelOf(active)),
   );
   const voiceEqs = createVoiceEqs(services);
   const players = createPlayerGraphs(services, getStereoGains);
@@ -67,10 +66,18 @@ export function createMixer(
     ...sourceLevel,
     master,
     getCueMixerVolume,
-    getLoudestGain: (cue) => getLoudestGain(cue, levelsOf({ cue, parent: null })),
+    getLoudestGain: (cue) => getLoudestGain(cue, levelOf({ cue, parent: null })),
     getLastOutput,
     fades,
-    ...ducking,
+    activeCueStarted(active) {
+      fades.waitForFadeIn(active);
+      ducking.activeCueStarted(active);
+    },
+    activeCueStopping(active) {
+      sourceLevel.keepLevelInRun(active);
+      fades.endAll(active);
+      ducking.activeCueStopping(active);
+    },
     followMedia: fades.followEnvelope,
     followEdits: () => followEdits(services),
     ...createDevices(services),

@@ -4,11 +4,9 @@ import {
   forCueType,
   getCueDelayInSeconds,
   getCueEditorRuntimeModel,
-  getCueFadeSettings,
   isControlCue,
   isGroupCue,
   isMediaCue,
-  runtimeGains,
   setCueRuntimeState,
 } from '../show-model';
 import type { Engine } from './engine';
@@ -66,8 +64,6 @@ export function createSchedule(engine: Engine): Schedule {
     moveToPhase(run, 'starting');
     run.startAtSeconds = atSeconds || inPointOf(cue);
     setCueRuntimeState(cue, 'PLAYING');
-    const { fadeIn } = getCueFadeSettings(cue, 0);
-    runtimeGains(cue).transportFade = fadeIn > 0 ? 0 : 1;
     start(run, !atSeconds && isInPointRough(cue));
     engine.changed();
   }

@@ -1,5 +1,5 @@
 import { errorText } from '../../morvane-core/error-text';
-import { getCueFadeSettings, runtimeGains, setCueRuntimeState } from '../show-model';
+import { getCueFadeSettings, setCueRuntimeState } from '../show-model';
 import type { StopOptions } from '.';
 import type { Engine } from './engine';
 import { moveToPhase } from './run/phase';
@@ -86,7 +86,6 @@ export function createStop(engine: Engine): Stop {
     run.timers.end();
     try {
       services.mixer.activeCueStopping(run);
-      services.mixer.fades.cancelActiveCueTransportFade(run);
     } catch (error) {
       services.watchdogLog('stop-step-failed', { cueId: run.id, error: errorText(error) });
     }
@@ -96,7 +95,6 @@ export function createStop(engine: Engine): Stop {
   function leave(run: Run, { error, reason }: StopOptions = {}): void {
     const { cue, isGroup } = run;
     if (!engine.removeActiveCue(run)) return;
-    Object.assign(runtimeGains(cue), { transportFade: 1, duck: 1, envelope: 1 });
     setCueRuntimeState(cue, error === undefined ? 'READY' : 'ERROR', error);
     services.control.emitCue(isGroup ? 'group.stopped' : 'cue.stopped', cue, { reason });
     if (engine.activeCues().length === 0) services.mixer.resetMasterVuAndMixerMeters();

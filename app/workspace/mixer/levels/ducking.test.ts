@@ -18,7 +18,6 @@ test('the deepest of the other announcements lowers a cue, and each lets it come
   const services = { playback: { activeCues: () => running } } as unknown as Services;
   const ducking = createDucking(services, {
     rampDuck: (active, gain, seconds) => gains.set(active, `${gain} in ${seconds}`),
-    followEnvelope() {},
   });
   const start = (active: ActiveCue) => {
     running.push(active);

@@ -3,7 +3,6 @@ import { dbToLinear } from '../../../morvane-core/sound/levels';
 import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
 import { type Cue, getAudioAction, getDuckLevelDb, isMediaCue } from '../../show-model';
-import type { Ducking } from '..';
 import type { OtherGains } from './fades';
 
 /** What a cue lowers the others to, at most 0 dB, and within how many seconds. */
@@ -14,7 +13,18 @@ export interface Duck {
 
 const USUAL_SECONDS = 3;
 
-export function createDucking(services: Needs<'playback'>, gains: OtherGains): Ducking {
+/** Announcements lower the other cues while they run. */
+export interface Ducking {
+  /** Lowers other sound if the cue asks for it, and this one below cues that do. */
+  activeCueStarted(active: ActiveCue): void;
+  /** Lets the sound come back that the cue had lowered. */
+  activeCueStopping(active: ActiveCue): void;
+}
+
+export function createDucking(
+  services: Needs<'playback'>,
+  gains: Pick<OtherGains, 'rampDuck'>,
+): Ducking {
   /** What each running cue lowers the others to. */
   const ducks = new Map<ActiveCue, Duck>();
 

@@ -1,7 +1,8 @@
 import { evaluateCueGainEnvelope, keyframesOf } from '../../../morvane-core/sound/gain-envelope';
 import type { ActiveCue } from '../../playback';
-import { type Cue, getDurationSeconds, runtimeGains } from '../../show-model';
+import { type Cue, getDurationSeconds } from '../../show-model';
 import type { GainLine } from './gain-lines';
+import { movingGains } from './moving-gains';
 
 /**
  * The envelope of a cue that the page's own player plays. Native engines get it with the passes
@@ -31,6 +32,6 @@ export function envelopeLine(cue: Cue, seconds: number): GainLine {
 
 /** Before the cue's first sound: it is to begin at the level that its envelope has there. */
 export function prepareEnvelope(active: ActiveCue, seconds: number): void {
-  const { cue } = active;
-  runtimeGains(cue).envelope = followsEnvelope(active) ? envelopeLine(cue, seconds).gainIn(0) : 1;
+  const isFollowed = followsEnvelope(active);
+  movingGains(active).envelope = isFollowed ? envelopeLine(active.cue, seconds).gainIn(0) : 1;
 }

@@ -3,10 +3,11 @@ import { beforeEach, test } from 'node:test';
 import { createHandClock, type HandClock } from '../../../../test/support/clock';
 import type { ActiveCue } from '../../playback';
 import type { Services } from '../../services';
-import { type Cue, runtimeGains } from '../../show-model';
+import type { Cue } from '../../show-model';
 import type { Fades } from '..';
 import { prepareEnvelope } from './envelope';
 import { createFades, type OtherGains } from './fades';
+import { movingGains } from './moving-gains';
 
 let clock: HandClock;
 let fades: Fades & OtherGains;
@@ -23,10 +24,10 @@ beforeEach(() => {
   const begin = clock.now();
   media = () => (clock.now() - begin) / 1000;
   asked = [];
-  heard = () => runtimeGains(active.cue).envelope;
-  const refresh = ({ cue }: ActiveCue, rampMs: number) => {
-    asked.push({ gain: runtimeGains(cue).transportFade, dueMs: clock.now() - begin + rampMs });
-    const [from, to, at] = [heard(), runtimeGains(cue).envelope, clock.now()];
+  heard = () => movingGains(active as ActiveCue).envelope;
+  const refresh = (run: ActiveCue, rampMs: number) => {
+    asked.push({ gain: movingGains(run).transportFade, dueMs: clock.now() - begin + rampMs });
+    const [from, to, at] = [heard(), movingGains(run).envelope, clock.now()];
     heard = () => from + (to - from) * Math.min(1, (clock.now() - at) / rampMs);
   };
   fades = createFades({
@@ -43,13 +44,13 @@ function run(fields: Partial<Cue>): ActiveCue {
 
 /** Each level is asked for some time ahead, so it may be off by so much. */
 function isAbout(level: number, what: string, tolerance = 0.1): void {
-  const { transportFade } = runtimeGains(active.cue);
+  const { transportFade } = movingGains(active as ActiveCue);
   assert.ok(Math.abs(transportFade - level) <= tolerance, `${what}: ${transportFade}`);
 }
 
 test('a fade-in stands still in a pause and goes on from there', async () => {
   const cue = run({ fadeInEnabled: true, fadeInTime: '2' });
-  runtimeGains(cue.cue).transportFade = 0;
+  fades.waitForFadeIn(cue);
   fades.beginCueFadeIn(cue);
   await clock.move(1000);
   isAbout(0.5, 'half of it');
@@ -94,7 +95,7 @@ test('a slow fade is a line of few requests, and a seek takes it off that at onc
 
 test('a stop at the beginning of a slow fade-in makes nothing louder', async () => {
   const cue = run({ fadeInEnabled: true, fadeInTime: '100' });
-  runtimeGains(cue.cue).transportFade = 0;
+  fades.waitForFadeIn(cue);
   fades.beginCueFadeIn(cue);
   await clock.move(200);
   fades.rampActiveCueTransportGain(cue, 0, 2);
@@ -119,7 +120,7 @@ test('a fade-out longer than what is played takes all of it; a loop has none', a
 
 test('a stop fade goes on from where the others are, and tells whether it got to its end', async () => {
   const cue = run({ fadeInEnabled: true, fadeInTime: '2' });
-  runtimeGains(cue.cue).transportFade = 0;
+  fades.waitForFadeIn(cue);
   fades.beginCueFadeIn(cue);
   await clock.move(1000);
   const ends: boolean[] = [];
@@ -130,7 +131,7 @@ test('a stop fade goes on from where the others are, and tells whether it got to
   await clock.move(1100);
   isAbout(0, 'at the end of the second', 0);
   fades.rampActiveCueTransportGain(cue, 1, 1).then((reached) => ends.push(reached));
-  fades.cancelActiveCueTransportFade(cue);
+  fades.endAll(cue);
   await clock.move(0);
   assert.deepEqual(ends, [false, true, false]);
 });
@@ -168,14 +169,13 @@ test("the page's own player meets an envelope at each keyframe, and after a seek
 
 test('a cue is lowered on one line with its fade, and also while it is paused', async () => {
   const cue = run({ durationSeconds: 60 });
-  const { cue: own } = cue;
   fades.rampActiveCueTransportGain(cue, 0, 4);
   fades.rampDuck(cue, 0.5, 2);
   await clock.move(1000);
   isAbout(0.75, 'the fade');
-  assert.ok(Math.abs(runtimeGains(own).duck - 0.75) < 0.05, `${runtimeGains(own).duck}`);
+  assert.ok(Math.abs(movingGains(cue).duck - 0.75) < 0.05, `${movingGains(cue).duck}`);
   active.pausedAt = clock.now();
   await clock.move(1500);
   isAbout(0.75, 'the fade in the pause');
-  assert.equal(runtimeGains(own).duck, 0.5);
+  assert.equal(movingGains(cue).duck, 0.5);
 });

@@ -1,15 +1,20 @@
 import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
-import { getCueFadeSettings, runtimeGains } from '../../show-model';
+import { getCueFadeSettings } from '../../show-model';
 import type { Fades } from '..';
 import { followsEnvelope, prepareEnvelope } from './envelope';
 import { rampLine } from './gain-lines';
 import { createGainSteps } from './gain-steps';
+import { movingGains } from './moving-gains';
 
 /** What moves the gains of running cues beside their own fades. */
 export interface OtherGains {
+  /** The cue is about to be readied: it is silent until its fade-in begins, if it has one. */
+  waitForFadeIn(active: ActiveCue): void;
   /** Lowers the cue below others, or lets it come back; also while it is paused. */
   rampDuck(active: ActiveCue, gain: number, seconds: number): void;
+  /** Ends all that moves the cue's gains. It stays as loud as it is. */
+  endAll(active: ActiveCue): void;
   /** Sends the level that the cue's envelope has here at once, and follows it from now on. */
   followEnvelope(active: ActiveCue): void;
 }
@@ -34,6 +39,10 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
   return {
     rampActiveCueTransportGain,
 
+    waitForFadeIn(active) {
+      if (getCueFadeSettings(active.cue, 0).fadeIn > 0) movingGains(active).transportFade = 0;
+    },
+
     beginCueFadeIn(active) {
       const { fadeIn } = getCueFadeSettings(active.cue, 0);
       if (fadeIn > 0) rampActiveCueTransportGain(active, 1, fadeIn);
@@ -45,10 +54,10 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
       own.fadeOut = { startSeconds: Math.min(startSeconds, own.fadeOut?.startSeconds ?? Infinity) };
     },
 
-    cancelActiveCueTransportFade: steps.end,
+    endAll: steps.end,
 
     rampDuck(active, gain, seconds) {
-      const gains = runtimeGains(active.cue);
+      const gains = movingGains(active);
       if (gain === gains.duck && !steps.get(active)?.duck) return;
       if (seconds === 0) {
         const own = steps.get(active);
@@ -64,7 +73,7 @@ export function createFades(services: Needs<'clock' | 'playback' | 'mixer'>): Fa
     },
 
     followEnvelope(active) {
-      if (!followsEnvelope(active) && runtimeGains(active.cue).envelope === 1) return;
+      if (!followsEnvelope(active) && movingGains(active).envelope === 1) return;
       if (active.mediaStartTime !== null) return steps.jump(active);
       prepareEnvelope(active, services.playback.getMediaSeconds(active));
       services.mixer.refresh(active);

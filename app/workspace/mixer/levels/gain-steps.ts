@@ -5,18 +5,11 @@ import {
   getCueLoopRange,
   getDurationSeconds,
   getSoundEndSeconds,
-  runtimeGains,
 } from '../../show-model';
 import { envelopeLine, followsEnvelope } from './envelope';
 import { fadeOutLine, flatLine, type GainLine, type Ramp, rampLine } from './gain-lines';
-import {
-  gainsIn,
-  type MovingGains,
-  type MovingLines,
-  nextOrder,
-  type Order,
-  STEP_MS,
-} from './look-ahead';
+import { gainsIn, type MovingLines, nextOrder, type Order, STEP_MS } from './look-ahead';
+import { type MovingGains, movingGains } from './moving-gains';
 
 /** A cue has one level, so all that moves it goes into each request. */
 export interface MovingCue {
@@ -66,7 +59,7 @@ export function createGainSteps(services: Needs<'clock' | 'playback' | 'mixer'>)
   function movingOf(active: ActiveCue): MovingCue {
     let own = moving.get(active);
     if (!own) {
-      const { transportFade } = runtimeGains(active.cue);
+      const { transportFade } = movingGains(active);
       own = {
         gain: transportFade,
         ramp: null,
@@ -102,7 +95,7 @@ export function createGainSteps(services: Needs<'clock' | 'playback' | 'mixer'>)
     if (own.ramp) own.ramp.passedMs += passedMs;
     own.order.dueInMs = Math.max(0, own.order.dueInMs - passedMs);
     const lines = linesOf(active, own);
-    const order = nextOrder(lines, runtimeGains(active.cue), own.order);
+    const order = nextOrder(lines, movingGains(active), own.order);
     if (!order) return;
     own.gain = lines.ramp.gainIn(order.dueInMs);
     if (lines.ramp.leftMs <= 0) endRamp(own, true);
@@ -112,7 +105,7 @@ export function createGainSteps(services: Needs<'clock' | 'playback' | 'mixer'>)
   }
 
   function send(active: ActiveCue, own: MovingCue, order: Order, gains: MovingGains): void {
-    const asked = runtimeGains(active.cue);
+    const asked = movingGains(active);
     if (isSame(gains, asked)) return;
     Object.assign(asked, gains);
     // A jump has to be over before anything else is asked for, also by the device's own clock.
@@ -125,7 +118,7 @@ export function createGainSteps(services: Needs<'clock' | 'playback' | 'mixer'>)
     return {
       ramp: own.ramp ? rampLine(own.ramp) : flatLine(own.gain),
       fadeOut: (own.fadeOut && naturalFadeOut(active, own.fadeOut)) ?? flatLine(1),
-      duck: duck ? rampLine(duck) : flatLine(runtimeGains(active.cue).duck),
+      duck: duck ? rampLine(duck) : flatLine(movingGains(active).duck),
       envelope: envelopeOf(active),
     };
   }
@@ -145,7 +138,7 @@ export function createGainSteps(services: Needs<'clock' | 'playback' | 'mixer'>)
   /** Until the cue is heard, it waits at the level of its first sample. */
   function envelopeOf(active: ActiveCue): GainLine {
     const { cue, mediaStartTime } = active;
-    if (mediaStartTime === null) return flatLine(runtimeGains(cue).envelope);
+    if (mediaStartTime === null) return flatLine(movingGains(active).envelope);
     if (!followsEnvelope(active)) return flatLine(1);
     return envelopeLine(cue, services.playback.getMediaSeconds(active));
   }

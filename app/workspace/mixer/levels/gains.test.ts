@@ -1,9 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type Cue, runtimeGains } from '../../show-model';
+import type { Cue } from '../../show-model';
 import { getCueStereoRoutingGains, getVoiceOutputGains } from './gains';
-
-const FULL = { source: 1, master: 1 };
 
 function cueWith(fields: Record<string, unknown>): Cue {
   return { id: 'cue', type: 'Audio', ...fields } as unknown as Cue;
@@ -26,20 +24,13 @@ test("a voice reaches the outputs that the cue's table names, whoever has writte
     ['what is no row', table(null as never, { output: 99, leftSource: '1' }), [1], [0, 1]],
   ];
   for (const [what, cue, left, right] of cases) {
-    assert.deepEqual(getVoiceOutputGains(cue, FULL), { left, right }, what);
+    assert.deepEqual(getVoiceOutputGains(cue, 1), { left, right }, what);
   }
 });
 
-test('every level of a cue counts once, and nothing gets louder than +10 dB', () => {
-  const cue = cueWith({ mixerGroupDb: -20 });
-  Object.assign(runtimeGains(cue), { transportFade: 0.5, duck: 0.5, envelope: 0.5 });
-  const [gain = 0] = getVoiceOutputGains(cue, { source: 0.1, master: 0.5 }).left;
-  assert.ok(Math.abs(gain - 0.1 * 0.1 * 0.5 ** 4) < 1e-9);
-
-  const loud = getVoiceOutputGains(table({ output: 1, leftSource: '1', gainDb: 10 }), {
-    source: 10 ** 0.5,
-    master: 1,
-  });
+test('the level that older shows have of a group counts, and nothing gets louder than +10 dB', () => {
+  assert.deepEqual(getVoiceOutputGains(cueWith({ mixerGroupDb: -20 }), 0.5).left, [0.05]);
+  const loud = getVoiceOutputGains(table({ output: 1, leftSource: '1', gainDb: 10 }), 10 ** 0.5);
   assert.ok(Math.abs((loud.left[0] ?? 0) - 10 ** 0.5) < 1e-9);
 });
 
@@ -55,7 +46,7 @@ test('on a stereo device each side goes by the output that it is assigned to', (
     ['mono', { sourceChannelCount: 1, mixerAssignLeft: '0' }, 0, 0],
   ];
   for (const [what, fields, left, right] of cases) {
-    const gains = getCueStereoRoutingGains(cueWith(fields), FULL);
+    const gains = getCueStereoRoutingGains(cueWith(fields), 1);
     assert.deepEqual(gains, { left, right }, what);
   }
 });

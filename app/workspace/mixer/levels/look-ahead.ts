@@ -1,13 +1,11 @@
 import { LEVEL_RAMP_MS } from '../../../bridge/requests/voices';
-import type { RuntimeGains } from '../../show-model';
 import type { GainLine } from './gain-lines';
+import { type MovingGains, productOf } from './moving-gains';
 
 /**
  * Engines are asked for the level that belongs to a moment ahead, and go there on a straight line.
  * So nobody hears steps, nor that the page was busy for a moment.
  */
-
-export type MovingGains = Pick<RuntimeGains, 'transportFade' | 'duck' | 'envelope'>;
 
 /** How the gains of a cue go on from now. */
 export type MovingLines = Record<'ramp' | 'fadeOut' | 'duck' | 'envelope', GainLine>;
@@ -60,10 +58,6 @@ function hasJumped(envelope: GainLine, asked: MovingGains): boolean {
 
 function isNear(one: MovingGains, other: MovingGains): boolean {
   return Math.abs(productOf(one) - productOf(other)) <= TOLERANCE;
-}
-
-function productOf({ transportFade, duck, envelope }: MovingGains): number {
-  return transportFade * duck * envelope;
 }
 
 /** Not beyond the end of a line, where it goes on differently. Only an envelope turns between steps. */

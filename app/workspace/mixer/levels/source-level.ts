@@ -1,37 +1,53 @@
 import { clampCueSourceMixerDb, dbToLinear } from '../../../morvane-core/sound/levels';
 import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
-import { type Cue, isGroupCue, isMediaCue } from '../../show-model';
-import type { SourceLevel } from '..';
+import { type Cue, getParentGroupInfo, isGroupCue, isMediaCue } from '../../show-model';
+import type { PlayedCue, SourceLevel } from '..';
+
+/** What a Fade cue has made of a level. It never reaches a show file. */
+interface FadedLevel {
+  db: number;
+  /** The stored level from which it was moved. */
+  readonly fromDb: number;
+}
 
 const SILENCE_DB = -100;
 
 export function createSourceLevel(
   services: Needs<'show' | 'playback' | 'mixer' | 'watchdogLog'>,
-): SourceLevel {
-  /** What Fade cues have made of levels. It never reaches a show file. */
-  let overrides = new WeakMap<Cue, number>();
-
-  function forget(cue: Cue, reason: string): void {
-    if (!overrides.delete(cue)) return;
-    const { id, number } = cue;
-    services.watchdogLog('runtime-source-mixer-override-cleared', {
-      reason,
-      cueId: id,
-      cueNumber: number,
-    });
-  }
+): SourceLevel & { keepLevelInRun(active: ActiveCue): void } {
+  /** By the outermost run that plays the cue, since what was faded ends with that. */
+  const faded = new WeakMap<PlayedCue, Map<Cue, FadedLevel>>();
+  /** Of cues that didn't run when they were faded: for the next run, until that is over. */
+  let prepared = new WeakMap<Cue, FadedLevel>();
+  /** The newest Fade cue that moves each cue, until the operator takes it over. */
+  const movers = new WeakMap<Cue, object>();
 
   const storedDb = (cue: Cue) => clampCueSourceMixerDb(cue.mixerSourceDb);
-  const effectiveDb = (cue: Cue) => overrides.get(cue) ?? storedDb(cue);
+  const findFaded = (played: PlayedCue) =>
+    prepared.get(played.cue) ?? faded.get(outermost(played))?.get(played.cue);
+  const dbOf = (played: PlayedCue) => findFaded(played)?.db ?? storedDb(played.cue);
+
+  /** The cue's run. Without one, the cue as its group plays it when its turn comes. */
+  function findPlayed(cue: Cue): PlayedCue {
+    const active = services.playback.getActiveCue(cue);
+    if (active) return active;
+    const group = getParentGroupInfo(cue, services.show.homeOf(cue)?.cues ?? []);
+    return { cue, parent: group && findPlayed(group) };
+  }
+
+  function keepInRun(run: PlayedCue, cue: Cue, level: FadedLevel): void {
+    const levels = faded.get(outermost(run)) ?? new Map<Cue, FadedLevel>();
+    faded.set(outermost(run), levels.set(cue, level));
+    prepared.delete(cue);
+  }
 
   /** How far Fade cues have moved this group and those that play it, as a linear gain. */
-  function getGroupGain(group: ActiveCue | null): number {
+  function getGroupGain(group: PlayedCue | null): number {
     if (!group) return 1;
-    const db = effectiveDb(group.cue);
-    const moved = db - storedDb(group.cue);
-    const isFadedOut = moved < 0 && db === SILENCE_DB;
-    return (isFadedOut ? 0 : dbToLinear(moved)) * getGroupGain(group.parent);
+    const { db, fromDb } = findFaded(group) ?? { db: 0, fromDb: 0 };
+    const isFadedOut = db === SILENCE_DB && db < fromDb;
+    return (isFadedOut ? 0 : dbToLinear(db - fromDb)) * getGroupGain(group.parent);
   }
 
   /** Of a group, all that it plays. */
@@ -41,41 +57,71 @@ export function createSourceLevel(
     }
   }
 
-  return {
-    getEffectiveCueSourceMixerDb: effectiveDb,
-    getSourceGain: ({ cue, parent }) => dbToLinear(effectiveDb(cue)) * getGroupGain(parent),
+  function noteForgotten({ id, number }: Cue, reason: string): void {
+    const details = { reason, cueId: id, cueNumber: number };
+    services.watchdogLog('runtime-source-mixer-override-cleared', details);
+  }
 
-    setCueSourceMixerDb(cue, db, mode) {
+  return {
+    getEffectiveCueSourceMixerDb: (cue) => dbOf(findPlayed(cue)),
+    getSourceGain: (played) => dbToLinear(dbOf(played)) * getGroupGain(played.parent),
+
+    setCueSourceMixerDb(cue, db) {
       if (!isMediaCue(cue) && !isGroupCue(cue)) return;
       const level = clampCueSourceMixerDb(db, storedDb(cue));
-      if (mode === 'runtime') {
-        overrides.set(cue, level);
-      } else {
-        forget(cue, 'source-mixer-project-edit');
-        services.show.edit({}, (write) =>
-          write.cue(cue, { mixerSourceDb: level, mixer: { ...cue.mixer, sourceDb: level } }),
-        );
-      }
+      movers.delete(cue);
+      const known = findFaded(findPlayed(cue));
+      if (known && known.db !== storedDb(cue)) noteForgotten(cue, 'source-mixer-project-edit');
+      // A group goes on from where it was faded to: what is stored of it isn't heard.
+      if (known) known.db = level;
+      services.show.edit({}, (write) =>
+        write.cue(cue, { mixerSourceDb: level, mixer: { ...cue.mixer, sourceDb: level } }),
+      );
       refresh(cue);
     },
 
-    clearRuntimeCueSourceMixerOverride(cue) {
-      const forgetOnceEnded = () => {
-        if (services.playback.getActiveCue(cue)) return;
-        stopListening();
-        forget(cue, 'cue-delete');
+    fadeSource(cue) {
+      const own = {};
+      movers.set(cue, own);
+      let run = services.playback.getActiveCue(cue);
+      return {
+        fromDb: dbOf(findPlayed(cue)),
+        get isSuperseded() {
+          return (movers.get(cue) ?? own) !== own;
+        },
+        setDb(db) {
+          if (movers.get(cue) !== own) return false;
+          run ??= services.playback.getActiveCue(cue);
+          const level = { fromDb: storedDb(cue), ...findFaded(findPlayed(cue)), db };
+          if (run) keepInRun(run, cue, level);
+          else prepared.set(cue, level);
+          refresh(cue);
+          return true;
+        },
       };
-      const stopListening = services.playback.onChange(forgetOnceEnded);
-      forgetOnceEnded();
+    },
+
+    keepLevelInRun(active) {
+      const level = prepared.get(active.cue);
+      if (level) keepInRun(active, active.cue, level);
+    },
+
+    clearRuntimeCueSourceMixerOverride(cue) {
+      if (services.playback.getActiveCue(cue)) return;
+      if (prepared.delete(cue)) noteForgotten(cue, 'cue-delete');
     },
 
     clearRuntimeCueOverrides(reason) {
       const cues = services.show.lists.flatMap((list) => list.cues);
-      const count = cues.filter((cue) => overrides.has(cue)).length;
-      overrides = new WeakMap();
+      const count = cues.filter((cue) => prepared.has(cue)).length;
+      prepared = new WeakMap();
       if (count > 0) services.watchdogLog('runtime-cue-overrides-cleared', { reason, count });
     },
   };
+}
+
+function outermost(played: PlayedCue): PlayedCue {
+  return played.parent ? outermost(played.parent) : played;
 }
 
 function isPlayedBy({ cue, parent }: ActiveCue, player: Cue): boolean {

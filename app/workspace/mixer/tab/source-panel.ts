@@ -26,7 +26,7 @@ export function createSourcePanel(
   const meter = findElement('mixerSourceMeter');
   const fader = input('mixerSourceDb');
 
-  const setLevel = (cue: Cue, db: number) => mixer.setCueSourceMixerDb(cue, db, 'project');
+  const setLevel = (cue: Cue, db: number) => mixer.setCueSourceMixerDb(cue, db);
   bindFader(services, fader, (db, cue) => setLevel(cue, db));
   const drawLevel = editInProgress.write(input('mixerSourceDbText'), {
     show: ([cue]) => (cue ? formatCueSourceMixerDb(mixer.getEffectiveCueSourceMixerDb(cue)) : ''),
