@@ -27,18 +27,41 @@ export function createDucking(
 ): Ducking {
   /** What each running cue lowers the others to. */
   const ducks = new Map<ActiveCue, Duck>();
+  /** Where each cue was sent last. */
+  const targets = new WeakMap<ActiveCue, number>();
+  let stopFollowing = () => {};
 
-  /** The level to which the other cues lower this one. The deepest of them counts. */
+  /**
+   * The level to which the other cues lower this one. The deepest of them counts, and none that
+   * stands still.
+   */
   function targetOf(active: ActiveCue): number {
-    const levels = [...ducks].map(([owner, { levelDb }]) => (owner === active ? 0 : levelDb));
+    const others = [...ducks].filter(([{ pausedAt }]) => pausedAt === null);
+    const levels = others.map(([owner, { levelDb }]) => (owner === active ? 0 : levelDb));
     return dbToLinear(Math.min(0, ...levels));
+  }
+
+  function lower(active: ActiveCue, seconds: number): void {
+    const target = targetOf(active);
+    targets.set(active, target);
+    gains.rampDuck(active, target, seconds);
   }
 
   function lowerAll(seconds: number): void {
     for (const active of services.playback.activeCues()) {
-      if (isMediaCue(active.cue) && active.phase !== 'ended') {
-        gains.rampDuck(active, targetOf(active), seconds);
-      }
+      if (isMediaCue(active.cue) && active.phase !== 'ended') lower(active, seconds);
+    }
+  }
+
+  function getLongest(): number {
+    return Math.max(0, ...[...ducks.values()].map(({ seconds }) => seconds));
+  }
+
+  /** What stands still keeps its level: paused and resumed with an announcement, it goes on below it. */
+  function followPauses(): void {
+    for (const active of services.playback.activeCues()) {
+      const isOff = targets.has(active) && targets.get(active) !== targetOf(active);
+      if (isOff && active.pausedAt === null) lower(active, getLongest());
     }
   }
 
@@ -47,17 +70,20 @@ export function createDucking(
       if (!isMediaCue(active.cue)) return;
       const duck = getCueDuck(active.cue);
       if (duck) {
+        if (ducks.size === 0) stopFollowing = services.playback.onChange(followPauses);
         ducks.set(active, duck);
         lowerAll(duck.seconds);
       } else if (ducks.size > 0) {
-        const seconds = Math.max(...[...ducks.values()].map((one) => one.seconds));
-        gains.rampDuck(active, targetOf(active), seconds);
+        lower(active, getLongest());
       }
     },
 
     activeCueStopping(active) {
       const duck = ducks.get(active);
-      if (duck && ducks.delete(active)) lowerAll(duck.seconds);
+      if (!duck) return;
+      ducks.delete(active);
+      lowerAll(duck.seconds);
+      if (ducks.size === 0) stopFollowing();
     },
   };
 }
