@@ -43,8 +43,8 @@ const forPages = { platform: 'browser', target: 'chrome120', format: 'iife' };
  * @returns {(() => Promise<Outputs>) | undefined}
  */
 function builderOf(file, pages) {
-  // The main process, and each worker thread of its own.
-  if (file === 'main/main.ts' || /^main\/.+-worker\.ts$/.test(file)) {
+  // The main process, other programs in Node, and each worker thread of the main process's own.
+  if (/(^|\/)main\.ts$|^main\/.+-worker\.ts$/.test(file)) {
     return () => bundle(file, file.replace(/\.ts$/, '.js'), forMain);
   }
   // Each file that lies directly in native/ is a module or a worker thread of one.
@@ -54,7 +54,7 @@ function builderOf(file, pages) {
     return () => bundle(file, module, { ...forNode, format: 'cjs' });
   }
   if (file === 'assets/fonts.css') return () => buildFonts(file);
-  if (file.startsWith('assets/')) {
+  if (file.startsWith('assets/') || file.endsWith('.manifest')) {
     return async () => new Map([[file, await readFile(path.join(source, file))]]);
   }
 

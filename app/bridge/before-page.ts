@@ -4,14 +4,11 @@
  * names below, so that nothing else in the page ever sees them.
  */
 import type { PageKind } from './operations';
-import { createPageBridge } from './page-bridge';
+import { createPageBridge, type PageDesktop } from './page-bridge';
 import { connectWire } from './page-wire';
 import { createVideoBridge } from './video-bridge';
 
-declare const desktop: {
-  pathOf(file: File): string;
-  onText(listener: (text: string) => void): void;
-};
+declare const desktop: PageDesktop & { onText(listener: (text: string) => void): void };
 interface Way {
   address: string;
   protocols: string[];
@@ -24,7 +21,5 @@ desktop.onText((text) => wire.goOnOver(connect(JSON.parse(text))));
 if (admission.kind === 'output') {
   Object.defineProperty(globalThis, 'morvaneVideoIPC', { value: createVideoBridge(wire) });
 } else {
-  Object.defineProperty(globalThis, 'PageBridge', {
-    value: createPageBridge(wire, (file) => desktop.pathOf(file)),
-  });
+  Object.defineProperty(globalThis, 'PageBridge', { value: createPageBridge(wire, desktop) });
 }

@@ -20,7 +20,10 @@ function createTestBridge() {
         return () => known.delete(listener);
       },
     },
-    (file) => (file.name === 'unknown' ? assert.fail() : `/media/${file.name}`),
+    {
+      pathOf: (file) => (file.name === 'unknown' ? assert.fail() : `/media/${file.name}`),
+      holdKeys: () => () => {},
+    },
   );
   return {
     bridge: bridge as unknown as Untyped,

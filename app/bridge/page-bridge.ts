@@ -1,4 +1,5 @@
 import {
+  type Channel,
   type Events,
   type Requests,
   requests,
@@ -7,7 +8,7 @@ import {
 } from './operations';
 import type { MidiMessage } from './requests/midi';
 
-/** What pages call: one operation for each row of the tables, and two that ask nobody. */
+/** What pages call: one operation for each row of the tables, and three that ask nobody. */
 export type PageBridge = {
   [Name in keyof Requests]: (
     ...given: Parameters<Requests[Name]['complete']>
@@ -20,6 +21,11 @@ export type PageBridge = {
 } & {
   /** Where a dropped or chosen file lies; empty when nobody can tell. */
   getDroppedFilePath(file?: File | null): string;
+  /**
+   * Lets keys do nothing until the page is clicked or the function that is returned is called: they
+   * are meant for a dialog that is about to open.
+   */
+  holdKeys(): () => void;
   removeMidiMessageListener(listener: (message: MidiMessage) => void): void;
 };
 
@@ -32,6 +38,28 @@ export interface Wire {
   on(channel: string, listener: Listener): () => void;
 }
 
+/** What the desktop offers the page. */
+export interface PageDesktop {
+  pathOf(file: File): string;
+  holdKeys(): () => void;
+}
+
+/**
+ * Each of these has the main process show a dialog. Before that is there, folders are looked up, and
+ * a blank that is typed meanwhile would be GO.
+ */
+const ASKS_BY_DIALOG: ReadonlySet<Channel> = new Set([
+  'show-save-dialog',
+  'open-show',
+  'show-open-target',
+  'export-morvane-package',
+  'import-morvane-package',
+  'settings-select-project-folder',
+  'advanced-export-diagnostics',
+  'settings-open-update-installer',
+  'start-window-action',
+]);
+
 /** Listeners of these get an empty record when the event brings nothing. */
 const ALWAYS_A_RECORD: ReadonlySet<string> = new Set([
   'midi:message',
@@ -40,7 +68,7 @@ const ALWAYS_A_RECORD: ReadonlySet<string> = new Set([
   'app-close-request',
 ]);
 
-export function createPageBridge(wire: Wire, pathOf?: (file: File) => string): PageBridge {
+export function createPageBridge(wire: Wire, desktop: PageDesktop): PageBridge {
   const subscribed = new Map<string, Set<() => void>>();
   const midiListeners = new Map<Listener, () => void>();
 
@@ -76,8 +104,15 @@ export function createPageBridge(wire: Wire, pathOf?: (file: File) => string): P
 
   const operations = Object.entries(requests).map(([name, { channel, complete }]) => [
     name,
-    async (...given: unknown[]) =>
-      wire.request(channel, (complete as (...given: unknown[]) => unknown[])(...given)),
+    async (...given: unknown[]) => {
+      const letKeysGo = ASKS_BY_DIALOG.has(channel) ? desktop.holdKeys() : () => {};
+      try {
+        const args = (complete as (...given: unknown[]) => unknown[])(...given);
+        return await wire.request(channel, args);
+      } finally {
+        letKeysGo();
+      }
+    },
   ]);
   const subscriptionsByName = Object.entries(subscriptions).map(([name, { event, listeners }]) => [
     name,
@@ -95,9 +130,10 @@ export function createPageBridge(wire: Wire, pathOf?: (file: File) => string): P
         } catch {}
       }),
     removeMidiMessageListener: (listener: Listener) => midiListeners.get(listener)?.(),
+    holdKeys: desktop.holdKeys,
     getDroppedFilePath(file?: File | null) {
       try {
-        return (file && pathOf?.(file)) || '';
+        return (file && desktop.pathOf(file)) || '';
       } catch {
         return '';
       }

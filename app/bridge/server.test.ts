@@ -24,11 +24,13 @@ async function startServer(t: TestContext, handlers: Partial<Handlers> = {}) {
 
 const wayOf = ({ script }: Admission): Way => runInNewContext(script)({});
 
+const desktop = { pathOf: () => '', holdKeys: () => () => {} };
+
 function connectPage(admission: Admission) {
   const { address, protocols } = wayOf(admission);
   const socket = new Socket(address, protocols, { origin: 'file://' });
   const wire = connectWire(socket as unknown as WebSocket);
-  return { socket, wire, bridge: createPageBridge(wire) };
+  return { socket, wire, bridge: createPageBridge(wire, desktop) };
 }
 
 test('only an admitted page gets an answer, and only once', async (t) => {

@@ -6,6 +6,7 @@ import { type BridgeServer, startBridgeServer } from '../bridge/server';
 import { createSystemClock } from '../morvane-core/clock';
 import { startChromium } from '../platform/chromium';
 import { createDesktopDialogs, createScriptedDialogs, whileOpen } from '../platform/dialogs';
+import { findDocumentsFolder } from '../platform/documents-folder';
 import { lockInstance } from '../platform/instance-lock';
 import { keepDisplayAwake } from '../platform/keep-awake';
 import type { Desktop } from '../platform/platform';
@@ -40,13 +41,14 @@ import { createPendingStartupCommand } from './windows/startup-command';
 import { createWindows } from './windows/windows';
 
 const clock = createSystemClock();
+const appFolder = path.dirname(import.meta.dirname);
 const start = { args: process.argv.slice(2), folder: process.cwd() };
 const testSupport = readTestSupport(start.args);
 const answers = testSupport?.dialogs ?? 'native';
 // What is typed into a dialog must not run the show. Before there are windows, no keys reach them.
 let holdKeys: Desktop['holdKeys'] = () => () => {};
 const dialogs = whileOpen(
-  answers === 'native' ? createDesktopDialogs() : createScriptedDialogs(answers),
+  answers === 'native' ? createDesktopDialogs(appFolder) : createScriptedDialogs(answers),
   () => holdKeys(),
 );
 const unexpectedErrors = takeUnexpectedErrors(dialogs);
@@ -75,7 +77,6 @@ const watchdogLog = createWatchdogLog({
   date: clock.date,
 });
 const sleepProtection = createSleepProtection(keepDisplayAwake);
-const appFolder = path.dirname(import.meta.dirname);
 // The browser takes longest, so the native modules are loaded meanwhile.
 const startingDesktop = startChromium({
   profile: path.join(userData, 'Browser'),
@@ -84,6 +85,7 @@ const startingDesktop = startChromium({
   permissionsOf: (address) => permissionsOf(address, appFolder, process.platform),
   ...performance.graphics,
 });
+const documentsFolder = findDocumentsFolder();
 
 // Media files, and sound, which plays through a page that nobody sees.
 const media = createMedia({
@@ -121,7 +123,7 @@ const networkControl = createNetworkControl({
 const desktop = await startingDesktop;
 holdKeys = desktop.holdKeys;
 if (!desktop.visible && !testSupport) console.log('There is no screen: the windows stay unseen.');
-const shows = createShows({ userData, settings, dialogs, date: clock.date });
+const shows = createShows({ userData, settings, dialogs, date: clock.date, documentsFolder });
 const startupCommand = createPendingStartupCommand(shows.files.readProjectFile);
 const windows = createWindows({
   appFolder,
@@ -178,6 +180,7 @@ const bridge: BridgeServer = await startBridgeServer(
     createDiagnosticsRequests({
       clock,
       dialogs,
+      documentsFolder,
       settings,
       desktop,
       networkControl,

@@ -106,6 +106,11 @@ export interface PageDesktop {
   pathOf(file: File): string;
   /** Hears each text that the application hands to this page. */
   onText(listener: (text: string) => void): void;
+  /**
+   * Lets keys do nothing in this page until it is clicked, or until the function that is returned is
+   * called. For the time from a request for a native dialog until that is there.
+   */
+  holdKeys(): () => void;
 }
 
 export type MenuKey = 'Ctrl+Plus' | 'Ctrl+Minus' | 'Ctrl+0' | 'F11';

@@ -30,8 +30,8 @@ type Out = ReturnType<typeof koffi.out>;
 export const POINTER = koffi.type('void *');
 export const NUMBER = koffi.type('uint32_t');
 export const TEXT = koffi.type('str16');
-/** Windows leaves it to whoever asked for it. */
-export const OWN_TEXT = koffi.disposable(TEXT, ole32.CoTaskMemFree);
+/** Windows leaves it to whoever asked for it. In the declarations of functions it is `own_text`. */
+export const OWN_TEXT = koffi.disposable('own_text', TEXT, ole32.CoTaskMemFree);
 
 /**
  * A method of Windows' objects, once its place in their table of methods is known. It throws a

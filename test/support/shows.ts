@@ -5,7 +5,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { PageLoad } from '../../app/bridge/operations';
-import { createPageBridge } from '../../app/bridge/page-bridge';
+import { createPageBridge, type Wire } from '../../app/bridge/page-bridge';
 import { createSettingsManager } from '../../app/main/settings/settings-manager';
 import { createShows } from '../../app/main/shows/requests';
 import { createPendingStartupCommand } from '../../app/main/windows/startup-command';
@@ -31,6 +31,7 @@ export function createShowsInNode(userData: string): ShowsInNode {
     settings: createSettingsManager(userData),
     dialogs: createScriptedDialogs([]),
     date: clock.date,
+    documentsFolder: Promise.resolve(userData),
   });
   const command = createPendingStartupCommand(shows.files.readProjectFile);
   let loads = 0;
@@ -47,7 +48,7 @@ export function createShowsInNode(userData: string): ShowsInNode {
         'get-startup-command': () => command.answer(),
         'report-open-show': (_from: PageLoad, open: string | null) => command.follow(open),
       };
-      const bridge = createPageBridge({
+      const wire: Wire = {
         async request(channel, args) {
           const handler = handlers[channel];
           if (page.id !== loads || typeof handler !== 'function') return { ok: true };
@@ -55,7 +56,8 @@ export function createShowsInNode(userData: string): ShowsInNode {
           return Promise.resolve(handler(page, ...args)).catch((error) => ({ ok: false, error }));
         },
         on: () => () => {},
-      });
+      };
+      const bridge = createPageBridge(wire, { pathOf: () => '', holdKeys: () => () => {} });
       const services = createServices({ clock, bridge });
       services.log = () => {};
       services.playback.shutdown = async () => {};

@@ -24,6 +24,7 @@ test('the package holds records and logs, and replaces none unasked', unzipProgr
     dialogs: createScriptedDialogs([chosen, chosen, KEEP, chosen, REPLACE]),
     date: () => new Date('2026-03-01T18:04:05Z'),
     logFolder,
+    documentsFolder: Promise.resolve(folder),
   };
 
   assert.deepEqual(await exportDiagnostics(needs, { 'a.json': { first: true } }), {

@@ -4,7 +4,6 @@ import type { ReplyOf } from '../../bridge/operations';
 import type { Clock } from '../../morvane-core/clock';
 import { type ArchiveFile, packArchive } from '../../platform/archive';
 import type { Dialogs } from '../../platform/dialogs';
-import { findDocumentsFolder } from '../../platform/documents-folder';
 import { completedPath } from '../files/completed-path';
 import { replaceFile } from '../files/replace-file';
 
@@ -12,11 +11,12 @@ export interface ExportNeeds {
   dialogs: Dialogs;
   date: Clock['date'];
   logFolder: string;
+  documentsFolder: Promise<string>;
 }
 
 /** Packs the records and the newest log into one file, at a place that the operator chooses. */
 export async function exportDiagnostics(
-  { dialogs, date, logFolder }: ExportNeeds,
+  { dialogs, date, logFolder, documentsFolder }: ExportNeeds,
   records: Readonly<Record<string, object>>,
 ): Promise<ReplyOf<'advanced-export-diagnostics'>> {
   const now = date();
@@ -31,7 +31,7 @@ export async function exportDiagnostics(
   const stamp = now.toISOString().replace(/[:.]/g, '-');
   const chosen = await dialogs.showSaveDialog({
     title: 'Export Tavolen Diagnostics',
-    defaultPath: path.join(await findDocumentsFolder(), `Tavolen_Diagnostics_${stamp}.zip`),
+    defaultPath: path.join(await documentsFolder, `Tavolen_Diagnostics_${stamp}.zip`),
     filters: [{ name: 'ZIP Archive', extensions: ['zip'] }],
   });
   const target =

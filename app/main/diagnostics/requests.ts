@@ -23,6 +23,7 @@ type DiagnosticsChannel = (typeof diagnosticsRequests)[keyof typeof diagnosticsR
 interface DiagnosticsNeeds {
   clock: Clock;
   dialogs: ExportNeeds['dialogs'];
+  documentsFolder: ExportNeeds['documentsFolder'];
   settings: SettingsManager;
   desktop: Pick<Desktop, 'displays'>;
   networkControl: Pick<NetworkControl, 'adapters'>;
@@ -34,7 +35,7 @@ interface DiagnosticsNeeds {
 export function createDiagnosticsRequests(
   needs: DiagnosticsNeeds,
 ): Pick<Handlers, DiagnosticsChannel> {
-  const { clock, dialogs, settings, watchdogLog } = needs;
+  const { clock, dialogs, documentsFolder, settings, watchdogLog } = needs;
   let latency: StartupLatency | null = null;
 
   const stored = async () => (await settings.load()).settings;
@@ -79,7 +80,12 @@ export function createDiagnosticsRequests(
 
     'advanced-export-diagnostics': async (_from, snapshot) =>
       exportDiagnostics(
-        { dialogs, date: clock.date, logFolder: watchdogLog.getWatchdogLogDir() },
+        {
+          dialogs,
+          documentsFolder,
+          date: clock.date,
+          logFolder: watchdogLog.getWatchdogLogDir(),
+        },
         {
           'system-and-device-information.json': await systemInformation(),
           'audio-diagnostics.json': await audioDiagnostics(),

@@ -16,13 +16,13 @@ export function createProjectFolder(needs: {
   dialogs: Pick<Dialogs, 'showOpenDialog'>;
   /** As the settings have it now; it may not exist. */
   configured(): Promise<string>;
-  findDocumentsFolder(): Promise<string>;
+  documentsFolder: Promise<string>;
 }): ProjectFolder {
   async function getConfiguredProjectFolder(): Promise<string> {
     const folder = (await needs.configured()).trim();
     const [seen] = folder ? await lookAt([folder]) : [];
     const isThere = typeof seen === 'object' && seen.isFolder;
-    return isThere ? folder : needs.findDocumentsFolder();
+    return isThere ? folder : needs.documentsFolder;
   }
 
   return {

@@ -1,7 +1,6 @@
 import { joinHandlers } from '../../bridge/handlers';
 import type { Clock } from '../../morvane-core/clock';
 import type { Dialogs } from '../../platform/dialogs';
-import { findDocumentsFolder } from '../../platform/documents-folder';
 import type { SettingsManager } from '../settings/settings-manager';
 import { createProjectFolder } from './project-folder';
 import { createRecoveryStore } from './recovery-store';
@@ -14,14 +13,15 @@ export function createShows(needs: {
   settings: Pick<SettingsManager, 'load'>;
   dialogs: Dialogs;
   date: Clock['date'];
+  documentsFolder: Promise<string>;
 }) {
-  const { userData, dialogs, date } = needs;
+  const { userData, dialogs, date, documentsFolder } = needs;
   const settings = async () => (await needs.settings.load()).settings;
   const startupState = createStartupState(userData, date);
   const folder = createProjectFolder({
     dialogs,
     configured: async () => (await settings()).project.defaultProjectFolder,
-    findDocumentsFolder,
+    documentsFolder,
   });
   const recovery = createRecoveryStore({
     userData,

@@ -18,6 +18,7 @@ function start(dialogs: readonly Answer[] = []): void {
     settings: createSettingsManager(userData),
     dialogs: createScriptedDialogs(dialogs),
     date: () => new Date('2026-03-01T20:00:00Z'),
+    documentsFolder: Promise.resolve('/documents'),
   });
 }
 
@@ -97,8 +98,7 @@ test('a name gets its extension, and no file is replaced unasked', async () => {
 
 test('dialogs start in the project folder, or without one in that of the documents', async () => {
   const { folder } = shows;
-  const documents = await folder.getConfiguredProjectFolder();
-  assert.notEqual(documents, join(userData, 'Projects'));
+  assert.equal(await folder.getConfiguredProjectFolder(), '/documents');
   mkdirSync(join(userData, 'Projects'));
   assert.equal(await folder.getConfiguredProjectFolder(), join(userData, 'Projects'));
   const suggested = await folder.resolveProjectDialogPath('Gala.tavl');

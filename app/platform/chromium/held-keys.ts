@@ -6,21 +6,37 @@ export const PAGE_KEYS = 'desktop.keys';
 /**
  * Lets keys do nothing in the page while they are meant for a native dialog, until the page is
  * clicked. It has to hear of keys before everybody else.
+ * Returns how the page itself holds them from the moment in which it asks for a dialog: that takes a
+ * while to open, and what is typed meanwhile is meant for it. The end of that changes nothing once
+ * the application has held them for the dialog.
  * Runs inside pages, so it uses nothing from outside.
  */
-export function holdKeys(pageKeys: string, areHeldNow: boolean): void {
-  let areHeld = areHeldNow;
-  const hold = (held: boolean) => {
-    areHeld = held;
-  };
-  Object.defineProperty(window, Symbol.for(pageKeys), { value: hold });
+export function holdKeys(pageKeys: string, areHeldNow: boolean): () => () => void {
+  const application = {};
+  let heldBy: object | null = areHeldNow ? application : null;
+  Object.defineProperty(window, Symbol.for(pageKeys), {
+    value(areHeld: boolean) {
+      heldBy = areHeld ? application : null;
+    },
+  });
   const refuse = (event: KeyboardEvent) => {
-    if (!areHeld) return;
+    if (!heldBy) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };
+  const giveBack = () => {
+    heldBy = null;
+  };
   window.addEventListener('keydown', refuse, { capture: true });
-  window.addEventListener('pointerdown', () => hold(false), { capture: true });
+  window.addEventListener('pointerdown', giveBack, { capture: true });
+
+  return () => {
+    const request = {};
+    if (heldBy !== application) heldBy = request;
+    return () => {
+      if (heldBy === request) heldBy = null;
+    };
+  };
 }
 
 /** Whether the keys of windows are held back, since a native dialog is open that they are meant for. */

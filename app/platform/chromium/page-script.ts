@@ -33,14 +33,14 @@ export function pageScript(
     const tell = (message) => send(JSON.stringify(message));
     // Some builds wrap functions in a call that keeps their names.
     const __name = (named) => named;
-    (${holdKeys})(${texts.pageKeys}, ${areKeysHeld});
+    const holdKeys = (${holdKeys})(${texts.pageKeys}, ${areKeysHeld});
     window[Symbol.for(${texts.pageScale})] = ${scale};
     (${aimDrags})(${texts.pageScale});
     (${guardPage})(tell, ${judgeKey}, ${texts.title});
     const pathOf = (${holdFiles})(tell, ${texts.heldFiles});
     (${more})(tell);
     const onText = (${hearTexts})(${texts.pageTexts});
-    (${beforePage})({ pathOf, onText });
+    (${beforePage})({ pathOf, onText, holdKeys });
   })()`;
 }
 

@@ -8,16 +8,16 @@ import type { Call, DialogProgram, Start } from './dialog-program';
 import type { Dialogs } from './dialogs';
 import { kdialog } from './kdialog';
 import { osascript } from './osascript';
-import { windowsForms } from './powershell';
+import { windowsDialogs } from './windows';
 import { zenity } from './zenity';
 
 export type * from './dialogs';
 export { type Answer, createScriptedDialogs } from './scripted';
 export { whileOpen } from './while-open';
 
-/** The dialogs of this machine's desktop. */
-export function createDesktopDialogs(): Dialogs {
-  const programs = dialogPrograms(process.platform, process.env.XDG_CURRENT_DESKTOP);
+/** The dialogs of this machine's desktop. `appFolder` is that of the built application. */
+export function createDesktopDialogs(appFolder: string): Dialogs {
+  const programs = dialogPrograms(process.platform, process.env.XDG_CURRENT_DESKTOP, appFolder);
   let lastFolder = homedir();
 
   async function startAt(path?: string): Promise<Start> {
@@ -66,8 +66,8 @@ export function createDesktopDialogs(): Dialogs {
 }
 
 /** In the order in which they are tried. */
-function dialogPrograms(system: NodeJS.Platform, desktop = ''): DialogProgram[] {
-  if (system === 'win32') return [windowsForms];
+function dialogPrograms(system: NodeJS.Platform, desktop = '', appFolder: string): DialogProgram[] {
+  if (system === 'win32') return [windowsDialogs(appFolder)];
   if (system === 'darwin') return [osascript];
   return /kde/i.test(desktop) ? [kdialog, zenity] : [zenity, kdialog];
 }

@@ -5,7 +5,6 @@ import type { Call } from './dialog-program';
 import type { MessageBoxOptions } from './dialogs';
 import { kdialog } from './kdialog';
 import { osascript } from './osascript';
-import { windowsForms } from './powershell';
 import { zenity } from './zenity';
 
 const name = `"; $(x) 'y' <b>& _é\\n`;
@@ -84,24 +83,16 @@ test('what the programs print and how they end is read as the answer', () => {
     [osascript.save(open, start), 'null\n', 0, null],
     [osascript.box(box), '"Close"\n', 0, 1],
     [osascript.box(box), 'null\n', 0, 0],
-    [windowsForms.open({ ...open, choose: 'file' }, start), '["C:\\\\\\u00e9"]\r\n', 0, ['C:\\é']],
-    [windowsForms.save(open, start), '[]\r\n', 0, null],
-    [windowsForms.box(box), '1\r\n', 0, 1],
   ];
   for (const [call, output, exitCode, answer] of cases) {
     assert.deepEqual(call.answer(output, exitCode), answer, `${call.program} ${output}`);
   }
 });
 
-test('the scripts of Windows and macOS stay the same whatever the show is called', () => {
-  for (const program of [osascript, windowsForms]) {
-    const calls = [name, 'plain'].map((message) => program.box({ ...box, message }));
-    const scripts = calls.map(({ args }) => args.filter((arg) => !arg.startsWith('{"')));
-    assert.deepEqual(scripts[0], scripts[1]);
-  }
-  const { input = '' } = windowsForms.box({ ...box, message: name });
-  assert.match(input, /^[ -~]+$/);
-  assert.equal(JSON.parse(input).text, name);
+test('the script of macOS stays the same whatever the show is called', () => {
+  const calls = [name, 'plain'].map((message) => osascript.box({ ...box, message }));
+  const scripts = calls.map(({ args }) => args.filter((arg) => !arg.startsWith('{"')));
+  assert.deepEqual(scripts[0], scripts[1]);
 });
 
 test('the script of macOS shows the dialog that it is told', () => {

@@ -4,7 +4,7 @@ import { type ImportNeeds, importMedia } from './import-media';
 
 /** The card in the place of an empty list: it opens the choice of media files. */
 export function setupEmptyImportCard(services: ImportNeeds): void {
-  const { show } = services;
+  const { show, bridge } = services;
   const card = findElement('emptyImportCard');
   const picker = findElement('emptyImportFileSelect', HTMLInputElement);
 
@@ -14,13 +14,22 @@ export function setupEmptyImportCard(services: ImportNeeds): void {
   show.onChange(refresh);
   refresh();
 
-  card.addEventListener('click', () => picker.click());
+  /** Keys are meant for the browser's dialog until that has closed. */
+  let letKeysGo = () => {};
+  const choose = () => {
+    letKeysGo();
+    letKeysGo = bridge.holdKeys();
+    picker.click();
+  };
+  card.addEventListener('click', choose);
   card.addEventListener('keydown', (event) => {
     if (event.repeat || (event.key !== 'Enter' && event.key !== ' ')) return;
     event.preventDefault();
-    picker.click();
+    choose();
   });
+  picker.addEventListener('cancel', () => letKeysGo());
   picker.addEventListener('change', async () => {
+    letKeysGo();
     const files = [...(picker.files ?? [])];
     // Emptied, so that the same files can be chosen again.
     picker.value = '';

@@ -19,14 +19,15 @@ export interface ShowWork {
 }
 
 export function createShowWork(
-  services: Needs<'show' | 'workspaceWindow' | 'editInProgress'>,
+  services: Needs<'bridge' | 'show' | 'workspaceWindow' | 'editInProgress'>,
 ): ShowWork {
   const inTurn = createQueue();
   const open = new Set<string>();
 
   async function askToLeave(question: Question): Promise<Agreement | null> {
-    // What is being saved is no change to ask about.
-    await inTurn(async () => {});
+    // What is being saved is no change to ask about. Keys that are pressed meanwhile are meant for what
+    // comes then.
+    await inTurn(async () => {}).finally(services.bridge.holdKeys());
     services.editInProgress.store();
     const { saved, changes } = services.show.file;
     // Exit also asks about running cues.
