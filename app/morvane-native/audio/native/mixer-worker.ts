@@ -1,8 +1,8 @@
 /** The thread in which all sound is mixed, so that nothing the main thread does can disturb it. */
-import { workerData } from 'node:worker_threads';
 import { openPageDoor } from '../../../bridge/page-door';
 import { createSystemClock } from '../../../morvane-core/clock';
 import { errorText } from '../../../morvane-core/error-text';
+import { beginNativeThread } from '../../native-thread';
 import { Mixer } from './mixer/mixer';
 import { warmUp } from './mixer/warm-up';
 import { createCaptureDevice } from './sinks/capture-device';
@@ -17,7 +17,7 @@ import { raiseThreadPriority } from './worker/thread-priority';
 /** What the sound page sends is small. Sound itself only goes the other way. */
 const LARGEST_MESSAGE = 1024 * 1024;
 
-const { capture, throughPage, memory, port } = workerData as WorkerStart;
+const { capture, throughPage, memory, port } = beginNativeThread<WorkerStart>();
 const tell = (report: Report) => port.postMessage(report);
 const tellEndpoints = (endpoints: readonly Endpoint[]) => tell({ endpoints });
 const state = viewStreamState(memory);

@@ -3,6 +3,7 @@
  * the mixer's thread can't wait.
  */
 import { parentPort } from 'node:worker_threads';
+import { beginNativeThread } from '../../native-thread';
 import type { Endpoint } from './sinks/output-devices';
 import { listEndpoints } from './sinks/wasapi/endpoints';
 
@@ -25,5 +26,6 @@ function findEndpoints(): Endpoint[] {
   }
 }
 
+beginNativeThread();
 look();
 setInterval(look, LOOK_MS);

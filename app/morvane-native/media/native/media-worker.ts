@@ -1,13 +1,14 @@
 /** A thread that steers decoders, so that the main thread never waits for one. */
-import { parentPort, workerData } from 'node:worker_threads';
+import { parentPort } from 'node:worker_threads';
 import { errorText } from '../../../morvane-core/error-text';
+import { beginNativeThread } from '../../native-thread';
 import { loadFastStart } from '../../programs/start-program';
 import { DecodeQueue } from './preparation/decode-queue';
 import { PcmMemory } from './preparation/memory';
 import { type Analysis, analyse } from './waveform/analyse';
 import type { Analysing, Order, Report, ThreadStart } from './worker/messages';
 
-const { ffmpeg, memory }: ThreadStart = workerData;
+const { ffmpeg, memory } = beginNativeThread<ThreadStart>();
 const report = (message: Report) => parentPort?.postMessage(message);
 
 const queue = new DecodeQueue(ffmpeg, new PcmMemory(memory), (decoding, now) =>

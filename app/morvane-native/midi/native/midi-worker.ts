@@ -1,7 +1,8 @@
 /** The thread through which all MIDI goes out, so that time code keeps its time. */
-import { parentPort, receiveMessageOnPort, workerData } from 'node:worker_threads';
+import { parentPort, receiveMessageOnPort } from 'node:worker_threads';
 import { Output } from '@julusian/midi/lazy';
 import { errorText } from '../../../morvane-core/error-text';
+import { beginNativeThread, mustEnd } from '../../native-thread';
 import { LOOPBACK, type Port } from './ports/port-names';
 import { openSystemPort } from './ports/system-ports';
 import { createMtcSender } from './timecode/mtc-sender';
@@ -14,7 +15,7 @@ import type { Order, Outcome, Report, ThreadStart } from './worker/messages';
  */
 const SLEEP_ENDS_LATE_MS = process.platform === 'win32' ? 16 : 0.3;
 
-const { orders, bell }: ThreadStart = workerData;
+const { orders, bell } = beginNativeThread<ThreadStart>();
 const report = (message: Report) => parentPort?.postMessage(message);
 const outputs = new Map<string, Output>();
 const timecode = createMtcSender(send);
@@ -66,6 +67,7 @@ for (;;) {
   for (let next = receiveMessageOnPort(orders); next; next = receiveMessageOnPort(orders)) {
     carryOut(next.message);
   }
+  if (mustEnd()) break;
   const sleep = timecode.sendDue(threadTime()) - threadTime() - SLEEP_ENDS_LATE_MS;
   if (sleep > 0) Atomics.wait(bell, 0, heard, sleep);
 }

@@ -138,7 +138,7 @@ function createAudioEngine(): AudioEngine {
       host = null;
       const ending = thread;
       thread = null;
-      await ending?.end();
+      ending?.end();
       await page?.close();
     },
   };

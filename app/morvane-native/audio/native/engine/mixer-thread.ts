@@ -1,5 +1,6 @@
 import path from 'node:path';
-import { MessageChannel, receiveMessageOnPort, Worker } from 'node:worker_threads';
+import { MessageChannel, receiveMessageOnPort } from 'node:worker_threads';
+import { endNativeThread, startNativeThread } from '../../../native-thread';
 import type { Capture } from '../sinks/capture-switches';
 import type { Order, Outcome, Report, StreamQuestion, WorkerStart } from '../worker/messages';
 import { newStreamState, type StreamState, viewStreamState } from '../worker/stream-state';
@@ -13,7 +14,7 @@ export interface MixerThread {
   ask(question: StreamQuestion): Outcome;
   /** Hands on what the thread has reported until now, without waiting for the event loop. */
   hear(): void;
-  end(): Promise<void>;
+  end(): void;
 }
 
 interface MixerThreadNeeds {
@@ -30,9 +31,8 @@ export function startMixerThread({ onReport, onDied, ...how }: MixerThreadNeeds)
   const { port1: port, port2 } = new MessageChannel();
   const start: WorkerStart = { ...how, memory, port: port2 };
   // In the build, the worker's bundle lies beside that of this module.
-  const worker = new Worker(path.join(__dirname, 'mixer-worker.cjs'), {
-    workerData: start,
-    transferList: [port2],
+  const worker = startNativeThread(path.join(__dirname, 'mixer-worker.cjs'), start, {
+    transfer: [port2],
   });
   worker.unref();
 
@@ -81,9 +81,9 @@ export function startMixerThread({ onReport, onDied, ...how }: MixerThreadNeeds)
       return outcome ?? { ok: false, error: 'The audio output does not answer.' };
     },
 
-    async end() {
+    end() {
       ended = true;
-      await worker.terminate();
+      endNativeThread(worker);
     },
   };
 }

@@ -1,5 +1,6 @@
 import path from 'node:path';
-import { Worker } from 'node:worker_threads';
+import type { Worker } from 'node:worker_threads';
+import { startNativeThread } from '../../../native-thread';
 import type { Order, Report, ThreadStart } from './messages';
 
 export interface MediaThread {
@@ -19,7 +20,7 @@ export function createMediaThread(data: ThreadStart, listener: ThreadListener): 
   let running: Worker | null = null;
 
   function run(): Worker {
-    const worker = new Worker(path.join(__dirname, 'media-worker.cjs'), { workerData: data });
+    const worker = startNativeThread(path.join(__dirname, 'media-worker.cjs'), data);
     worker.on('message', listener.onReport);
     worker.on('error', (error) =>
       console.warn('[media] a decoding or analysing thread failed', error),

@@ -1,5 +1,6 @@
 import path from 'node:path';
-import { MessageChannel, receiveMessageOnPort, Worker } from 'node:worker_threads';
+import { MessageChannel, receiveMessageOnPort } from 'node:worker_threads';
+import { startNativeThread } from '../../../native-thread';
 import type { Port } from '../ports/port-names';
 import type { Order, Outcome, Report, ThreadStart } from './messages';
 
@@ -25,10 +26,10 @@ export function createOutputThread({ onReport, onDied }: ThreadListener): Output
   function run() {
     const { port1: orders, port2 } = new MessageChannel();
     const bell = new Int32Array(new SharedArrayBuffer(4));
-    const workerData: ThreadStart = { orders: port2, bell };
+    const start: ThreadStart = { orders: port2, bell };
     // In the build, the worker's bundle lies beside that of this module.
     const file = path.join(__dirname, 'midi-worker.cjs');
-    const worker = new Worker(file, { workerData, transferList: [port2] });
+    const worker = startNativeThread(file, start, { transfer: [port2], wake: () => ring(bell) });
     worker.on('message', onReport);
     worker.on('error', (error) => console.warn('[midi] the output thread failed', error));
     worker.once('exit', () => {
@@ -46,8 +47,7 @@ export function createOutputThread({ onReport, onDied }: ThreadListener): Output
     running ??= run();
     const { orders, bell } = running;
     orders.postMessage(order, 'answer' in order ? [order.answer] : []);
-    Atomics.add(bell, 0, 1);
-    Atomics.notify(bell, 0);
+    ring(bell);
   }
 
   // The thread takes a moment to start, for which no cue should wait.
@@ -69,4 +69,9 @@ export function createOutputThread({ onReport, onDied }: ThreadListener): Output
       if (outcome.message !== null) throw new Error(outcome.message);
     },
   };
+}
+
+function ring(bell: Int32Array): void {
+  Atomics.add(bell, 0, 1);
+  Atomics.notify(bell, 0);
 }

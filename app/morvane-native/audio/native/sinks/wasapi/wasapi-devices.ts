@@ -1,7 +1,7 @@
 import path from 'node:path';
-import { Worker } from 'node:worker_threads';
 import type { Clock } from '../../../../../morvane-core/clock';
 import { createGate } from '../../../../../morvane-core/gate';
+import { startNativeThread } from '../../../../native-thread';
 import type { Endpoint, OutputDevices } from '../output-devices';
 import { windows } from './library';
 import { openWasapiOutput } from './wasapi-output';
@@ -20,7 +20,7 @@ export function findWasapiDevices({ clock, onEndpoints }: WasapiDevicesNeeds): O
   const devicesKnown = createGate();
 
   // In the build, the bundle of that thread lies beside the mixer's. It ends with this thread.
-  const watch = new Worker(path.join(__dirname, 'windows-devices-worker.cjs'));
+  const watch = startNativeThread(path.join(__dirname, 'windows-devices-worker.cjs'), null);
   watch.on('message', (found: readonly Endpoint[]) => {
     endpoints = found;
     devicesKnown.open();
