@@ -131,7 +131,7 @@ test('every request gets its reply, whatever goes wrong', async (t) => {
   const { bridge, wire, socket } = connectPage(server.admit('workspace'));
   const titled = bridge.setWindowTitle('Gala');
   const failed = await Promise.all([
-    bridge.saveShow({ filePath: 'a', data: '' }),
+    bridge.saveShow({ filePath: 'a', data: '', at: 0, length: 0 }),
     bridge.midiListInputs(),
     wire.request('constructor', []),
   ]);
@@ -156,7 +156,7 @@ test('a video output can only report', async (t) => {
   });
   const output = connectPage(server.admit('output'));
   await output.wire.request('video-output-ended', [{ id: 'video-1' }]);
-  const refused = await output.bridge.saveShow({ filePath: 'a', data: '' });
+  const refused = await output.bridge.saveShow({ filePath: 'a', data: '', at: 0, length: 0 });
   assert.equal(refused.ok, false);
   assert.deepEqual(reports, [{ id: 'video-1' }]);
 });
@@ -166,7 +166,7 @@ test('a page that has lost its connection gets failures, and no more events', as
   const admission = server.admit('workspace');
   const { bridge, socket } = connectPage(admission);
   await once(socket, 'open');
-  const underWay = bridge.saveShow({ filePath: 'a', data: '' });
+  const underWay = bridge.saveShow({ filePath: 'a', data: '', at: 0, length: 0 });
   admission.revoke();
 
   for (const reply of [await underWay, await bridge.quitApp()]) {

@@ -8,7 +8,7 @@ import { until } from '../support/until';
 import { showFigure } from './figures';
 
 /**
- * How long the page stands still for a snapshot, beside a save. GO waits as long. Playwright would
+ * How long the page stands still for a snapshot and for a save. GO waits as long. Playwright would
  * listen to the page's messages, which makes large ones several times slower, so nobody but this
  * speaks with the page.
  */
@@ -61,17 +61,28 @@ for (let run = 0; run < RUNS; run += 1) {
   await until('the save', () => page.evaluate(`statusSaveState.textContent === '✓ Saved'`));
   saves.push(Number(await page.evaluate('longestStandstill()')));
 }
+// What it would take at one go. Each cue of the first list stands in the file twice.
+const [stored] = JSON.parse(readFileSync(show, 'utf8')).cues;
+await page.evaluate(`globalThis.saved = Array(${2 * CUES}).fill(${JSON.stringify(stored)}); 0`);
+const wholes: number[] = [];
+for (let run = 0; run < RUNS; run += 1) {
+  await page.evaluate('watch(); JSON.stringify(saved, null, 2)');
+  wholes.push(Number(await page.evaluate('longestStandstill()')));
+}
 await app.close();
 
 const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(RUNS / 2)] ?? NaN;
-console.log(`Snapshot ${median(snapshots).toFixed()} ms, save ${median(saves).toFixed()} ms`);
-await showFigure({
-  name: `The page stands still for a snapshot of ${CUES} cues, beside a save`,
-  atMost: 0.33,
-  runs: 1,
-  warm: true,
-  measure: () => median(snapshots) / median(saves),
-});
+console.log(`${CUES} cues take ${median(wholes).toFixed()} ms to write out at one go.`);
+for (const [what, times] of Object.entries({ snapshot: snapshots, save: saves })) {
+  console.log(`A ${what} holds the page up for ${median(times).toFixed()} ms.`);
+  await showFigure({
+    name: `The page stands still for a ${what}, beside that`,
+    atMost: 0.33,
+    runs: 1,
+    warm: true,
+    measure: () => median(times) / median(wholes),
+  });
+}
 
 /** When the last snapshot was written; 0 when there is none. */
 function snapshotTime(): number {

@@ -53,14 +53,12 @@ export type ImportedPackage =
       externalMedia: ExternalMedia[];
     });
 
-/** A snapshot may have many megabytes, so it travels in pieces, one after the other. */
-export interface SnapshotPiece {
-  /** Empty for a show that was never saved. */
-  projectPath: string;
+/** A show's text may have many megabytes, so it travels in pieces, one after the other. */
+export interface TextPiece {
   data: string;
-  /** Where in the whole text the piece stands. The one at 0 begins a snapshot. */
+  /** Where in the whole text the piece stands. The one at 0 begins a text. */
   at: number;
-  /** The length of the whole text. The piece that completes it has the snapshot written. */
+  /** The length of the whole text. The piece that completes it has the text written. */
   length: number;
 }
 
@@ -81,7 +79,7 @@ const chosenPath = request<string | null>(() => null);
 
 export const showFileRequests = {
   showSaveDialog: chosenPath('show-save-dialog', (defaultPath?: string) => [defaultPath]),
-  saveShow: done('save-show', (show: { filePath: string; data: string }) => [show]),
+  saveShow: done('save-show', (piece: TextPiece & { filePath: string }) => [piece]),
   openShow: request<ReadShow | { error: string } | null>((error) => ({ error }))(
     'open-show',
     () => [],
@@ -109,7 +107,8 @@ export const projectRequests = {
   ),
   writeRecoverySnapshot: request<Result<{ file?: string } & Skipped>>()(
     'project-recovery:write',
-    (piece: SnapshotPiece) => [piece],
+    /** The path is empty for a show that was never saved. */
+    (piece: TextPiece & { projectPath: string }) => [piece],
   ),
   clearRecoverySnapshot: done('project-recovery:clear', (projectPath?: string) => [
     projectPath ?? '',

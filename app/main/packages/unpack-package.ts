@@ -1,4 +1,4 @@
-import { readFile, rename, stat } from 'node:fs/promises';
+import { rename, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { ExternalMedia, ImportedPackage, MissingMedia } from '../../bridge/requests/shows';
 import { parseJson } from '../../morvane-core/parse-json';
@@ -6,6 +6,7 @@ import { isRecord, recordOf, textOf } from '../../morvane-core/settings/stored-v
 import { parseShow } from '../../morvane-core/shows/show-document';
 import { unpackArchive } from '../../platform/archive';
 import { exists } from '../files/exists';
+import { readTextFile } from '../files/read-text';
 import { insist, replaceFile } from '../files/replace-file';
 import {
   MORVANE_PACKAGE_FORMAT,
@@ -84,7 +85,7 @@ async function readTextWithin(
 ): Promise<string> {
   const tooLarge = new Error(`The package is too large: ${path.basename(file)}`);
   if ((await stat(file)).size > largest.bytes) throw tooLarge;
-  const text = await readFile(file, 'utf8');
+  const text = await readTextFile(file);
   // Each value of a JSON text comes after one of these signs.
   let values = 0;
   for (const _ of text.matchAll(/[,[{]/g)) values += 1;

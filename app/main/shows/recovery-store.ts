@@ -1,13 +1,14 @@
 import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Handlers, PageLoad } from '../../bridge/operations';
+import type { Handlers } from '../../bridge/operations';
 import type { RecoveryCandidate } from '../../bridge/requests/shows';
 import type { Clock } from '../../morvane-core/clock';
 import { fileNameOf } from '../../morvane-core/file-address';
 import { numberOf, recordOf, textOf } from '../../morvane-core/settings/stored-values';
 import { lookAt } from '../files/look-at';
 import { createSnapshotFiles } from './snapshot-files';
+import { createTextCollector } from './text-pieces';
 
 /** Snapshots of unsaved work: one file for each show, and one for all that were never saved. */
 type RecoveryHandlers = Pick<
@@ -25,24 +26,7 @@ export function createRecoveryStore(needs: {
   isOn(): Promise<boolean>;
 }): RecoveryHandlers {
   const files = createSnapshotFiles(join(needs.userData, 'Recovery'));
-  /** What has come so far of the snapshot that a page sends. */
-  const coming = new WeakMap<PageLoad, string[]>();
-
-  /** Adds a piece to those that came before it. Answers them all when it is the last one. */
-  function collect(
-    from: PageLoad,
-    { data, at, length }: { data: string; at: number; length: number },
-  ): readonly string[] | null {
-    const pieces = at === 0 ? [] : (coming.get(from) ?? []);
-    if (pieces.reduce((sum, piece) => sum + piece.length, 0) !== at) {
-      throw new Error('A piece of the recovery data is missing.');
-    }
-    pieces.push(data);
-    coming.set(from, pieces);
-    if (at + data.length < length) return null;
-    coming.delete(from);
-    return pieces;
-  }
+  const texts = createTextCollector();
 
   async function describe(projectPath: string) {
     return {
@@ -71,7 +55,7 @@ export function createRecoveryStore(needs: {
   return {
     async 'project-recovery:write'(from, { projectPath, ...piece }) {
       if (!piece.data) return { ok: false, error: 'Recovery data is empty.' };
-      const pieces = collect(from, piece);
+      const pieces = texts.add(from, piece);
       if (!pieces) {
         // Then the page needn't send the others.
         const isSkipped = piece.at === 0 && !(await needs.isOn());

@@ -1,14 +1,17 @@
-import { readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { Readable } from 'node:stream';
+import { ReadableStream, TextEncoderStream } from 'node:stream/web';
 import type { Handlers } from '../../bridge/operations';
 import { errorText } from '../../morvane-core/error-text';
 import { createQueue } from '../../morvane-core/queue';
 import type { Dialogs } from '../../platform/dialogs';
 import { completedPath } from '../files/completed-path';
 import { insistOnAnswer } from '../files/look-at';
+import { readTextFile } from '../files/read-text';
 import { replaceFile } from '../files/replace-file';
 import type { ProjectFolder } from './project-folder';
 import type { StartupState } from './startup-state';
+import { createTextCollector } from './text-pieces';
 
 export type ReadProject =
   { ok: true; path: string; data: string } | { ok: false; error: string; path?: string };
@@ -33,6 +36,7 @@ export function createShowFiles({
 }): ShowFiles {
   /** One save after the other, so that the newest text is the one that stays. */
   const savesInTurn = createQueue();
+  const texts = createTextCollector();
 
   async function chooseProject(): Promise<string | null> {
     const chosen = await dialogs.showOpenDialog({
@@ -48,8 +52,9 @@ export function createShowFiles({
     if (!path) return { ok: false, error: 'No project path selected.' };
     try {
       // With an older text than what is being saved, the next save would undo that.
+      await texts.settled();
       await savesInTurn(async () => {});
-      const data = await readFile(path, 'utf8');
+      const data = await readTextFile(path);
       await startupState.rememberProject(path);
       return { ok: true, path, data };
     } catch (error) {
@@ -77,14 +82,17 @@ export function createShowFiles({
         return chosen && completedPath(dialogs, chosen, withShowExtension(chosen));
       },
 
-      'save-show': (_from, { filePath, data }) =>
-        savesInTurn(async () => {
+      async 'save-show'(from, { filePath, ...piece }) {
+        const pieces = texts.add(from, piece);
+        if (!pieces) return { ok: true };
+        return savesInTurn(async () => {
           // While it waits for its answer, the page can't save elsewhere, and its window not close.
           await insistOnAnswer(dirname(filePath));
-          await replaceFile(filePath, data);
+          await replaceFile(filePath, encoded(pieces));
           await startupState.rememberProject(filePath);
           return { ok: true };
-        }),
+        });
+      },
 
       async 'show-open-target'() {
         const chosen = await dialogs.showOpenDialog({ title: 'Select Cue Target', choose: 'file' });
@@ -92,6 +100,11 @@ export function createShowFiles({
       },
     },
   };
+}
+
+/** Piece by piece: as a whole, a big show would hold the process up. A sign may lie in two pieces. */
+function encoded(pieces: readonly string[]): Readable {
+  return Readable.fromWeb(ReadableStream.from(pieces).pipeThrough(new TextEncoderStream()));
 }
 
 function withShowExtension(path: string): string {

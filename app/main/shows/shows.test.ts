@@ -27,9 +27,18 @@ beforeEach(() => {
   start();
 });
 
-const save = (name: string, data = 'show') => {
-  const filePath = join(userData, name);
-  return shows.handlers['save-show'](page, { filePath, data });
+/** In two pieces, as big shows come in many. */
+const save = async (name: string, data = 'show') => {
+  const half = data.length / 2;
+  const send = (at: number, end?: number) =>
+    shows.handlers['save-show'](page, {
+      filePath: join(userData, name),
+      data: data.slice(at, end),
+      at,
+      length: data.length,
+    });
+  await send(0, half);
+  return send(half);
 };
 const recentNames = async () => {
   const { recentProjects } = await shows.startupState.load();
@@ -70,11 +79,25 @@ test('recent shows are read from older and from damaged files', async () => {
 });
 
 test('a show that is opened while it is being saved comes as it is then', async () => {
-  await save('Gala.tavl', 'old');
-  const saving = save('Gala.tavl', 'new');
+  await save('Gala.tavl', 'old!');
+  // The second piece begins in the middle of a sign.
+  const saving = save('Gala.tavl', '🎭');
   const read = await shows.files.readProjectFile(join(userData, 'Gala.tavl'));
-  assert.equal(read.ok && read.data, 'new');
+  assert.equal(read.ok && read.data, '🎭');
   await saving;
+});
+
+test('only a show in UTF-8 is read: in another encoding its letters would be lost', async () => {
+  const file = join(userData, 'Café.tavl');
+  const cases: [encoding: BufferEncoding, isRead: boolean][] = [
+    ['utf8', true],
+    ['latin1', false],
+    ['utf16le', false],
+  ];
+  for (const [encoding, isRead] of cases) {
+    writeFileSync(file, '["Café"]', encoding);
+    assert.equal((await shows.files.readProjectFile(file)).ok, isRead, encoding);
+  }
 });
 
 test('a name gets its extension, and no file is replaced unasked', async () => {

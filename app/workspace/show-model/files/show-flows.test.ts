@@ -313,7 +313,7 @@ test('unsaved work is written soon, however long somebody works without a pause'
   reply.come({ ok: true });
   assert.deepEqual(await begun(60), []);
 
-  // The same while the page still writes its cues out, which takes time.
+  // The same for a show that is given up while the page still writes its cues out.
   show.addCue('Hold');
   const { now } = clock;
   let spent = 0;
@@ -321,12 +321,13 @@ test('unsaved work is written soon, however long somebody works without a pause'
     spent += 5;
     return now() + spent;
   };
-  let saving: Promise<boolean> | undefined;
+  let leaving: Promise<boolean> | undefined;
+  says = [true];
   clock.after(2000, () => {
-    saving = show.saveProject();
+    leaving = show.newProject();
   });
   assert.deepEqual(await begun(60), []);
-  assert.equal(await saving, true);
+  assert.equal(await leaving, true);
 });
 
 test('a package is opened like any show, and says what it lacks', async () => {

@@ -6,7 +6,8 @@ import type { ShowFollower } from '../recovery/recovery';
 import { showProjectLoadingOverlay } from './loading-overlay';
 import { emptyShow, readShow } from './read-show';
 import { type ReplaceNeeds, replaceShow } from './replace-show';
-import { buildShowSavePayload } from './show-payload';
+import { inSteps, sendInPieces } from './send-text';
+import { showPayloadParts, writeCuesAhead } from './show-payload';
 import { leaving, OPEN, type ShowWork } from './show-work';
 
 export function createShowFlows(
@@ -77,11 +78,13 @@ export function createShowFlows(
       const path = chosen ?? ownFile(show.file.path);
       if (!path) return null;
       services.editInProgress.store();
-      const { changes } = show.file;
+      let changes: number;
       try {
-        const data = buildShowSavePayload(services);
-        const reply = await bridge.saveShow({ filePath: path, data });
-        if (!reply.ok) throw new Error(reply.error || 'Unknown save error');
+        await inSteps(services.clock, writeCuesAhead(show.lists));
+        ({ changes } = show.file);
+        await sendInPieces(showPayloadParts(services), (piece) =>
+          bridge.saveShow({ ...piece, filePath: path }),
+        );
       } catch (error) {
         return failed('Save', `Save error: ${errorText(error)}`);
       }

@@ -1,10 +1,8 @@
 import type { Needs } from '../../services';
+import { inSteps, lengthOf, sendInPieces } from '../files/send-text';
 import { showPayloadParts, writeCuesAhead } from '../files/show-payload';
 
 const AFTER_CHANGE_MS = 2000;
-/** What a page can do at one go without keeping GO waiting. */
-const LONGEST_STEP_MS = 4;
-const PIECE_LENGTH = 128 * 1024;
 
 /** Writes the unsaved work of the open show into its snapshot, soon after each change. */
 export interface SnapshotWriter {
@@ -48,20 +46,26 @@ export function createSnapshotWriter(
   }
 
   async function write(): Promise<void> {
-    const { clock, show, settings } = services;
+    const { bridge, clock, show, settings } = services;
     const snapshot = {};
     onItsWay = snapshot;
     const isLetGo = () => onItsWay !== snapshot;
     let length = 0;
     try {
-      await inSteps(writeCuesAhead(show.lists));
+      await inSteps(clock, writeCuesAhead(show.lists));
       if (isLetGo()) return;
       const parts = showPayloadParts(services);
-      length = parts.reduce((sum, part) => sum + part.length, 0);
-      own = show.file.path ?? '';
+      length = lengthOf(parts);
+      const projectPath = show.file.path ?? '';
+      own = projectPath;
       held = show.file.changes;
       lacksSince = null;
-      await send({ projectPath: own, length }, parts, isLetGo);
+      // The operator may want no snapshots, or save the work meanwhile.
+      await sendInPieces(
+        parts,
+        (piece) => bridge.writeRecoverySnapshot({ ...piece, projectPath }),
+        isLetGo,
+      );
     } catch (error) {
       console.warn('Recovery snapshot failed', error);
       if (!isLetGo()) held = -1;
@@ -71,32 +75,6 @@ export function createSnapshotWriter(
     const longest = settings.document.recovery.intervalMinutes * 60_000;
     restsUntil = clock.now() + restAfter(length, longest);
     schedule();
-  }
-
-  /** Does this work with pauses, in which the page does what the operator asks for. */
-  async function inSteps(work: Iterable<unknown>): Promise<void> {
-    const { clock } = services;
-    let begin = clock.now();
-    for (const _ of work) {
-      if (clock.now() - begin < LONGEST_STEP_MS) continue;
-      await new Promise<void>((goOn) => clock.after(0, goOn));
-      begin = clock.now();
-    }
-  }
-
-  async function send(
-    about: { projectPath: string; length: number },
-    parts: readonly string[],
-    isLetGo: () => boolean,
-  ): Promise<void> {
-    let at = 0;
-    for (const data of inPieces(parts)) {
-      const reply = await services.bridge.writeRecoverySnapshot({ ...about, data, at });
-      if (!reply.ok) throw new Error(reply.error);
-      // The operator wants no snapshots, or has saved the work meanwhile.
-      if (reply.skipped || isLetGo()) return;
-      at += data.length;
-    }
   }
 
   return {
@@ -127,19 +105,6 @@ export function createSnapshotWriter(
       schedule();
     },
   };
-}
-
-/** The whole text of these parts, in pieces that are sent and read in a moment. */
-function* inPieces(parts: readonly string[]): Generator<string> {
-  let piece = '';
-  for (const part of parts) {
-    piece += part;
-    while (piece.length >= PIECE_LENGTH) {
-      yield piece.slice(0, PIECE_LENGTH);
-      piece = piece.slice(PIECE_LENGTH);
-    }
-  }
-  if (piece) yield piece;
 }
 
 /** How long no snapshot is written after one of this length: big ones keep the disk busy. */
