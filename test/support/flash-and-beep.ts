@@ -10,7 +10,7 @@ import { temporaryFolder } from './temporary-folder';
 /** How long each flash and beep lasts. */
 const LENGTH = 0.1;
 
-export function makeFlashes(seconds: number): Promise<string> {
+export function makeFlashes(seconds: number, { isSilent = false } = {}): Promise<string> {
   const flash = `drawbox=c=white:t=fill:enable='lt(mod(t+0.0001,1),${LENGTH})'`;
   const beep = `volume='lt(mod(t,1),${LENGTH})':eval=frame,asetnsamples=n=480`;
   return makeMedia({
@@ -18,16 +18,26 @@ export function makeFlashes(seconds: number): Promise<string> {
     seconds,
     picture: 'black',
     framesPerSecond: 50,
-    sound: [1000, 1000],
-    encoding: ['-vf', flash, '-af', `asetnsamples=n=480,${beep}`, '-g', '25'],
+    ...(!isSilent && { sound: [1000, 1000] }),
+    encoding: [
+      '-vf',
+      flash,
+      ...(isSilent ? [] : ['-af', `asetnsamples=n=480,${beep}`]),
+      '-g',
+      '25',
+    ],
   });
 }
 
-/** Records a spot of the screen and the sound device by one clock. Positive when the flash is late. */
-export async function measureStep(
-  environment: NodeJS.ProcessEnv,
-  seconds: number,
-): Promise<number[]> {
+/** A flash, and how long after the nearest beep it came. Both in milliseconds. */
+export interface Step {
+  /** By the system's clock. */
+  at: number;
+  late: number;
+}
+
+/** Records a spot of the screen and the sound device by one clock, until the answer is called. */
+export function recordSteps(environment: NodeJS.ProcessEnv): () => Promise<Step[]> {
   const file = path.join(temporaryFolder(), 'recorded.mkv');
   const screen = ['-f', 'x11grab', '-framerate', '60', '-video_size', '64x64'];
   const sound = ['-f', 'pulse', '-fragment_size', '960', '-i', 'stage.monitor'];
@@ -44,20 +54,31 @@ export async function measureStep(
     ]),
     { env: { ...process.env, ...environment }, stdio: 'ignore' },
   );
-  await wait(seconds * 1000);
-  recorder.kill('SIGINT');
-  await once(recorder, 'exit');
+  return async () => {
+    recorder.kill('SIGINT');
+    await once(recorder, 'exit');
+    const flashes = onsets(file, 'v', 'signalstats', 'signalstats.YAVG', 1000, 120);
+    const filter = 'asetnsamples=n=48,astats=metadata=1:reset=1';
+    const beeps = onsets(file, 'a', filter, 'astats.Overall.Peak_level', 48_000, -30);
+    return flashes.map((flash) => {
+      const distances = beeps.map((beep) => (flash - beep) * 1000);
+      const late = distances.reduce(
+        (nearest, next) => (Math.abs(next) < Math.abs(nearest) ? next : nearest),
+        Number.POSITIVE_INFINITY,
+      );
+      return { at: flash * 1000, late };
+    });
+  };
+}
 
-  const flashes = onsets(file, 'v', 'signalstats', 'signalstats.YAVG', 1000, 120);
-  const filter = 'asetnsamples=n=48,astats=metadata=1:reset=1';
-  const beeps = onsets(file, 'a', filter, 'astats.Overall.Peak_level', 48_000, -30);
-  return flashes.map((flash) => {
-    const distances = beeps.map((beep) => (flash - beep) * 1000);
-    return distances.reduce(
-      (nearest, next) => (Math.abs(next) < Math.abs(nearest) ? next : nearest),
-      Number.POSITIVE_INFINITY,
-    );
-  });
+/** How late the flashes of so many seconds are. */
+export async function measureStep(
+  environment: NodeJS.ProcessEnv,
+  seconds: number,
+): Promise<number[]> {
+  const end = recordSteps(environment);
+  await wait(seconds * 1000);
+  return (await end()).map(({ late }) => late);
 }
 
 /** When a measured value goes beyond its limit, in seconds. */

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { HandClock } from '../../../../test/support/clock';
 import { randomFrom } from '../../../../test/support/random';
-import { openShow, type Step, take } from '../../../../test/support/run-show';
+import { openShow, type ShowCue, type Step, take } from '../../../../test/support/run-show';
 import type { VoicePlace } from '../../../bridge/requests/passes';
 import { PASS_RATE, type Range, toFrame } from '../../../morvane-core/sound/passes';
 import type { ActiveCue } from '../../playback';
@@ -25,6 +25,9 @@ const SLOWEST_MS = 1000;
 /** The card counts on while its sound is decoded, which another cue's may hold up. In seconds. */
 const LONGEST_SILENCE = (2 * SLOWEST_MS) / 1000 + 0.5;
 const LENGTHS = { long: 200, short: 20 };
+const SINGLE_CUES: ShowCue[] = Object.entries(LENGTHS).map(([number, durationSeconds]) => ({
+  ...{ number, type: 'Audio', file: `/${number}.wav`, durationSeconds },
+}));
 /** A failure comes again with `SOAK_SEED` set to what was printed. */
 const seed = Number(process.env.SOAK_SEED) || Date.now() % 1_000_000;
 
@@ -54,6 +57,41 @@ test(`however the operator jumps, the sound is where the card says (seed ${seed}
   playback.stopAll();
   await show.clock.move(1000);
   assert.equal(engine.voices.size, 0);
+});
+
+test(`whatever one order moves stays on one frame (seed ${seed})`, async () => {
+  const pick = randomFrom(seed);
+  const stem = (number: string): ShowCue => ({
+    ...{ number, type: 'Audio', file: `/${number}.wav`, durationSeconds: LENGTHS.long },
+  });
+  const choir = {
+    number: 'choir',
+    type: 'Group',
+    children: [stem('long alto'), stem('long bass')],
+  };
+  const { show, engine } = openShowWithEngine(pick, [
+    { number: 'song', type: 'Group', children: [stem('long band'), choir, stem('long click')] },
+  ]);
+  for (let round = 0; round < 300; round += 1) {
+    const steps = Array.from({ length: pick([1, 2, 4]) }, () =>
+      pick<Step>([
+        [0, 'go', 'song'],
+        [0, 'pause', 'song'],
+        [0, 'resume', 'song'],
+        [0, 'pause'],
+        [0, 'resume'],
+        [0, 'seek', 'song', pick([0, 0.3, 0.45, 0.6, 0.9]) * LENGTHS.long],
+      ]),
+    );
+    for (const step of steps) {
+      take(show, step);
+      await show.clock.move(pick([0, 20, 45, 100, 300, 2500]));
+    }
+    await show.clock.move(pick([2500, 6000, 8000]));
+    const told = steps.map(([, ...step]) => step.join(' ')).join(', ');
+    const played = [...engine.voices.values()].map(({ frame, plays }) => `${plays} ${frame}`);
+    assert.ok(new Set(played).size <= 1, `${told}: ${played}`);
+  }
 });
 
 test('a cue ends with its last sound when its file is gone, and in time when its disk is slow', async () => {
@@ -98,10 +136,7 @@ function pickStep(pick: Pick): Step {
 }
 
 /** Running cues sound through an engine and a decoder that take their time. */
-function openShowWithEngine(pick: Pick) {
-  const cues = Object.entries(LENGTHS).map(([number, durationSeconds]) => ({
-    ...{ number, type: 'Audio', file: `/${number}.wav`, durationSeconds },
-  }));
+function openShowWithEngine(pick: Pick, cues = SINGLE_CUES) {
   const show = openShow({ cues });
   const { services, clock } = show;
   const done = async () => {};

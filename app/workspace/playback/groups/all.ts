@@ -47,7 +47,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     const hasBegun = started.some(({ phase }) => phase === 'playing');
     first = hasBegun ? [] : started.filter(isStarting);
     keepReady(started.map(({ cue }) => cue));
-    launchAudio(engine, run, started);
+    launchAudio(engine, run);
     launchVideo(engine, run, started);
     isOver = getRunning().length === 0;
     if (isOver) endPhaseAfter(run, 0, endPass);

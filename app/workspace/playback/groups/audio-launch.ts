@@ -1,16 +1,22 @@
 import { errorText } from '../../../morvane-core/error-text';
 import type { Engine } from '../engine';
 import { releaseMedia } from '../release-media';
-import { CueError, type Launch, type ReadyMedia, type Run } from '../run/run';
+import { CueError, getActiveBranch, type Launch, type ReadyMedia, type Run } from '../run/run';
 import { createGathering } from './gathering';
 
 const LONGEST_WAIT_MS = 15_000;
 
-/** Lets the Audio cues among these sound from the same frame on, on the native engines. */
-export function launchAudio(engine: Engine, group: Run, started: readonly Run[]): void {
+/**
+ * Lets the Audio cues that the group has just started sound from the same frame on, on the native
+ * engines: also those in groups inside it, which have no launches of their own then.
+ */
+export function launchAudio(engine: Engine, group: Run): void {
   const { settings, clock, log, watchdogLog } = engine.services;
-  const members = started.filter(({ cue, phase }) => phase === 'starting' && cue.type === 'Audio');
+  const members = getActiveBranch(group, engine.activeCues()).filter(
+    ({ cue, phase }) => phase === 'starting' && cue.type === 'Audio',
+  );
   if (members.length < 2 || settings.document.audio.engine === 'standard') return;
+  for (const run of members) run.launch?.leave(run);
 
   const { over, release } = createGathering(members, group, {
     longestWaitMs: LONGEST_WAIT_MS,

@@ -212,12 +212,12 @@ const alls: Case[] = [
     { media: { A: { readies: 1 }, B: { readies: 1 }, C: { readies: 1 } } },
   ],
   [
-    'and is late in each of its passes',
+    'and is late in each of its passes, of which the first is heard with the others',
     group('All', 2, {
       children: [{ ...group('All', 2, { children: [plays('A', 1)] }), number: 'N' }, plays('B', 2)],
     }),
     [],
-    'B 0–2, A 3–4, A 7–8, B 8–10, A 11–12, A 15–16',
+    'A 3–4, B 3–5, A 7–8, A 11–12, B 11–13, A 15–16',
     16,
     { media: { A: { readies: 3 } } },
   ],
