@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { openForKeys } from './overlay-keys';
 
 /** A box over the whole page, which can't be used until a button of the box answers. */
 export interface Overlay<Answer> {
@@ -34,8 +35,7 @@ export function isOverlayOpen(): boolean {
 
 /**
  * Shows an overlay above all others until it is answered; then the focus is back where it was.
- * Keys that are held and the second click of a double click answer nothing: they were meant for
- * what the operator did before.
+ * The second click of a double click answers nothing: it was meant for what the first one did.
  */
 export function openOverlay<Answer>(overlay: Overlay<Answer>): Promise<Answer> {
   const { variant, title, message, detail, content, buttons, focus, dismissed } = overlay;
@@ -75,40 +75,25 @@ export function openOverlay<Answer>(overlay: Overlay<Answer>): Promise<Answer> {
       </div>`,
       dialog,
     );
-    document.body.append(dialog);
-    dialog.showModal();
+    // The page around an open overlay can't be used, and nothing that stands there.
+    (open.at(-1) ?? document.body).append(dialog);
     open.push(dialog);
-    const openedAt = performance.now();
     const drawn = [...dialog.querySelectorAll<HTMLElement>('.overlay-buttons button')];
-    const primary = drawn.at(-1);
-    const focused = dialog.querySelector<HTMLElement>('[autofocus]');
-    (focused ?? (focus === 'first' ? drawn[0] : primary))?.focus();
-
+    const chosen = dialog.querySelector<HTMLElement>('[autofocus]');
+    openForKeys(
+      dialog,
+      {
+        buttons: drawn,
+        first: chosen ?? (focus === 'first' ? drawn[0] : drawn.at(-1)),
+        isOnTop: () => open.at(-1) === dialog,
+        dismiss,
+      },
+      end.signal,
+    );
     dialog.addEventListener('mousedown', (press) => {
       if (press.target !== dialog) return;
       press.preventDefault();
       if (press.detail < 2) dismiss();
     });
-    let hasMovedFocus = false;
-    window.addEventListener(
-      'keydown',
-      (event) => {
-        if (open.at(-1) !== dialog) return;
-        const { key } = event;
-        if (key === 'Tab') hasMovedFocus = true;
-        const isHeld = event.repeat || event.timeStamp < openedAt;
-        // The browser itself presses the focused button by a blank. Whoever looks at the stage means GO
-        // by it, and would say yes to what has just been asked, such as Stop All from another device.
-        const isYes = !hasMovedFocus && drawn.length > 1 && primary?.matches(':focus');
-        const isStrayBlank = key === ' ' && (isHeld || isYes);
-        if (!isStrayBlank && key !== 'Enter' && key !== 'Escape') return;
-        event.preventDefault();
-        event.stopImmediatePropagation();
-        if (isHeld || isStrayBlank) return;
-        if (key === 'Escape') dismiss();
-        else (dialog.querySelector<HTMLElement>('button:focus') ?? primary)?.click();
-      },
-      { capture: true, signal: end.signal },
-    );
   });
 }

@@ -1,6 +1,6 @@
 import { bindNumberFields } from './number-field';
 import { bindTextUndo } from './text-undo';
-import { takesText } from './typing';
+import { followWriting, isLeft, takesText } from './typing';
 
 /**
  * What becomes of a text. Writing begins with the first letter, or when a name is opened where it
@@ -71,8 +71,9 @@ export function openText(field: HTMLElement, text = readText(field)): void {
   else getSelection()?.selectAllChildren(field);
 }
 
-/** Leaves the field that has the focus, when the next letter would be for something else. */
+/** Ends what is being written, when the next letter would be for something else. */
 export function leaveText(): void {
+  finish();
   const focused = document.activeElement;
   if (focused instanceof HTMLElement && takesText(focused)) focused.blur();
 }
@@ -86,6 +87,7 @@ export function showText(field: HTMLElement, text: string): void {
 
 /** Follows all texts of the page. Called once. */
 export function bindTextFields(): void {
+  followWriting();
   bindTextUndo();
   bindNumberFields();
   document.addEventListener('beforeinput', ({ target }) => begin(target));
@@ -104,9 +106,8 @@ export function bindTextFields(): void {
     if (target === writing?.field) storeWrittenText();
   });
   document.addEventListener('keydown', leaveByKey);
-  document.addEventListener('focusout', ({ target }) => {
-    // The whole window may have lost the focus. Then the text goes on when that is back.
-    if (target === writing?.field && target !== document.activeElement) finish();
+  document.addEventListener('focusout', (event) => {
+    if (event.relatedTarget !== writing?.field && isLeft(event)) finish();
   });
 }
 

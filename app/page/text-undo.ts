@@ -1,4 +1,4 @@
-import { isTextField } from './typing';
+import { isLeft, isTextField } from './typing';
 
 /**
  * Lets Undo and Redo change only what was typed in the field that has the focus, since it was
@@ -10,9 +10,9 @@ export function bindTextUndo(): void {
     const isHistory = ['historyUndo', 'historyRedo'].includes(event.inputType);
     if (isHistory && event.target !== document.activeElement) event.preventDefault();
   });
-  document.addEventListener('focusout', ({ target: field }) => {
-    // While another window is in front, the field keeps the focus.
-    if (field === document.activeElement || !isTextField(field)) return;
+  document.addEventListener('focusout', (event) => {
+    const { target: field } = event;
+    if (!isLeft(event) || !isTextField(field)) return;
     // The browser forgets what was typed in a field whose text comes from the page.
     const { value } = field;
     field.value = '';

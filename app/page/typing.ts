@@ -1,11 +1,69 @@
+/** Who the operator's keys are for. */
 const FIELDS = 'input, textarea, select, [data-shortcut-capture], [data-shortcut-capture] *';
 const TEXTS = 'input:not([type="checkbox"], [type="radio"], [type="range"]), textarea, select';
 const WRITTEN =
   'input:not([type="checkbox"], [type="radio"], [type="range"], [type="color"]), textarea';
 
+/** Whether the last key or press was for a field. */
+let isWriting = false;
+
+/**
+ * Follows whether the operator is writing. Only they end it: by Enter, Escape, Tab or a press
+ * elsewhere. When the field is taken from under their hands, with its row or its show, the letters
+ * that still come were meant for it, and are nobody's commands.
+ */
+export function followWriting(): void {
+  const inCapture = { capture: true };
+  const look = () => {
+    isWriting = isFocusInField();
+  };
+  document.addEventListener('focusin', ({ target }) => {
+    if (!isInQuestion(target)) look();
+  });
+  for (const press of ['pointerdown', 'click']) {
+    // The press may take the focus with it.
+    window.addEventListener(press, () => setTimeout(look), inCapture);
+  }
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      if (isFocusInField()) isWriting = event.key !== 'Tab' && !endsWriting(event);
+    },
+    inCapture,
+  );
+  // The key that ends a text that has gone is no command either, so this is heard last.
+  window.addEventListener('keydown', (event) => {
+    if (isFieldGone() && endsWriting(event)) isWriting = false;
+  });
+}
+
+/** Whether keys are for a field, whatever opens or goes meanwhile. */
+export function isOperatorWriting(): boolean {
+  return isWriting;
+}
+
+/** The operator is done with the field: the next key is for something else, also if the field stays. */
+export function stopWriting(): void {
+  isWriting = false;
+}
+
+/** Whether a text ends with this key. A note goes on behind Enter, and so does an unfinished word. */
+export function endsWriting({ key, isComposing, target }: KeyboardEvent): boolean {
+  const isEnd = key === 'Escape' || (key === 'Enter' && !(target instanceof HTMLTextAreaElement));
+  return isEnd && !isComposing;
+}
+
+/**
+ * Whether a field is left for good. When a question or another window comes in front of it, the focus
+ * comes back.
+ */
+export function isLeft({ target, relatedTarget }: FocusEvent): boolean {
+  return target !== document.activeElement && !isInQuestion(relatedTarget);
+}
+
 /** Whether keys go into a field: then they are text, and nobody's commands. */
 export function isTypingInEditable(): boolean {
-  return isFocusIn(FIELDS);
+  return isFocusIn(FIELDS) || isFieldGone();
 }
 
 /**
@@ -13,7 +71,11 @@ export function isTypingInEditable(): boolean {
  * must not get lost there.
  */
 export function isFieldTakingKeys(): boolean {
-  return isTypingInEditable() && !document.activeElement?.matches('[readonly]');
+  return isFocusInField() || isFieldGone();
+}
+
+export function isFocusInField(): boolean {
+  return isFocusIn(FIELDS) && !document.activeElement?.matches('[readonly]');
 }
 
 /** A field for a text, which may be read-only. */
@@ -29,15 +91,25 @@ export function takesText(element: Element): boolean {
 
 /** Whether Undo and Redo are for a text. Everywhere else they are the show's. */
 export function isWritingText(): boolean {
-  return document.activeElement !== null && takesText(document.activeElement);
+  return (document.activeElement !== null && takesText(document.activeElement)) || isFieldGone();
 }
 
 /** Whether Ctrl+Z and Ctrl+D are the field's own. A check box leaves them to the page. */
 export function isTypingText(): boolean {
-  return isFocusIn(TEXTS);
+  return isFocusIn(TEXTS) || isFieldGone();
 }
 
 function isFocusIn(selector: string): boolean {
   const focused = document.activeElement;
   return focused instanceof HTMLElement && (focused.isContentEditable || focused.matches(selector));
+}
+
+/** The operator goes on writing in a field that isn't there any more. */
+function isFieldGone(): boolean {
+  const focused = document.activeElement;
+  return isWriting && (focused === null || focused === document.body);
+}
+
+function isInQuestion(target: EventTarget | null): boolean {
+  return target instanceof Element && target.closest('dialog') !== null;
 }

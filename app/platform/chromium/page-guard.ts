@@ -79,12 +79,13 @@ export function guardPage(
 
   let isAsking = false;
   const lookForQuestion = () => {
-    const isOpen = document.querySelector(':modal') !== null;
+    const isOpen = document.querySelector('dialog[open]') !== null;
     if (isOpen !== isAsking) tell({ what: 'question', isOpen });
     isAsking = isOpen;
   };
-  // The event comes before a box opens or closes. One that follows another is the same question.
-  window.addEventListener('beforetoggle', () => setTimeout(lookForQuestion), true);
+  // One that follows another is the same question.
+  const questions = new MutationObserver(() => setTimeout(lookForQuestion));
+  questions.observe(document, { subtree: true, attributeFilter: ['open'] });
 
   // The first title of a document counts. This one comes before the page's own, and the page's
   // script changes it.

@@ -29,13 +29,15 @@ export function createShowWork(
     // comes then.
     await inTurn(async () => {}).finally(services.bridge.holdKeys());
     services.editInProgress.store();
-    const { saved, changes } = services.show.file;
+    const { file } = services.show;
     // Exit also asks about running cues.
-    if (saved && question.action !== 'exit') return { question, changes };
+    if (file.saved && question.action !== 'exit') return { question, changes: file.changes };
     const mayLeave = await services.workspaceWindow.confirm(question);
     const name = 'title' in question ? question.title : 'Exit';
     confirmTrace(`${name} confirmation result`, mayLeave);
-    return mayLeave ? { question, changes } : null;
+    // A text went on being written below the question.
+    services.editInProgress.store();
+    return mayLeave ? { question, changes: services.show.file.changes } : null;
   }
 
   return {
