@@ -37,7 +37,6 @@ const packages = createPackages({
     getConfiguredProjectFolder: async () => folder,
     resolveProjectDialogPath: async (name) => path.join(folder, name),
   },
-  startupState: { rememberProject: async () => {} },
   mayBeMedia: async () => true,
   date: () => new Date(),
 });

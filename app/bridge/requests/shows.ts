@@ -100,6 +100,8 @@ export const projectRequests = {
     'recent-projects:get',
     () => [],
   ),
+  /** The show at this path is open now. */
+  rememberProject: done('recent-projects:remember', (path: string) => [path]),
   clearRecentProjects: done('recent-projects:clear', () => []),
   selectProjectFolder: request<Result<{ folder: string }>>()(
     'settings-select-project-folder',

@@ -17,6 +17,7 @@ import {
   type MediaFile,
   MORVANE_PACKAGE_FORMAT,
   MORVANE_PACKAGE_VERSION,
+  nameBeforePackage,
   type PackageManifest,
   type PackagePlan,
   planPackage,
@@ -77,12 +78,19 @@ async function findMedia(
   sources: readonly string[],
   mayBeMedia: ExportNeeds['mayBeMedia'],
 ): Promise<Map<string, MediaFile>> {
+  const fromPackage = new Map<string, Promise<boolean>>();
+  const nameOf = async (file: string) => {
+    const { dir, base } = path.parse(file);
+    const isFromPackage = fromPackage.get(dir) ?? isPackageMedia(dir);
+    fromPackage.set(dir, isFromPackage);
+    return (await isFromPackage) ? nameBeforePackage(base) : base;
+  };
   const looks = sources.map(async (source) => {
     const file = path.resolve(source);
     // Looked at from here, a drive that is gone would hold up the files of a running show.
     const found = await lookAtFile(file);
     if ('error' in found || !found.isFile || !(await mayBeMedia(file))) return [];
-    return { source, path: file, size: found.size };
+    return { source, path: file, name: await nameOf(file), size: found.size };
   });
   const files = (await Promise.all(looks)).flat();
   const sizes = [...new Map(files.map(({ path, size }) => [path, size])).values()].sort();
@@ -94,6 +102,12 @@ async function findMedia(
     media.set(source, { ...file, content });
   }
   return media;
+}
+
+/** Whether an import has put the files of this folder there. */
+async function isPackageMedia(folder: string): Promise<boolean> {
+  if (path.basename(folder) !== 'media') return false;
+  return 'isFile' in (await lookAtFile(path.join(folder, '../manifest.json')));
 }
 
 async function sha256File(file: string): Promise<string> {

@@ -5,7 +5,6 @@ import { createQueue } from '../../morvane-core/queue';
 import type { Dialogs } from '../../platform/dialogs';
 import { withTemporary } from '../files/replace-file';
 import type { ProjectFolder } from '../shows/project-folder';
-import type { StartupState } from '../shows/startup-state';
 import type { ToUnpack, UnpackedPackage } from './unpack-package';
 import type { Unpacked } from './unpack-worker';
 
@@ -16,7 +15,6 @@ export interface ImportNeeds {
   appFolder: string;
   dialogs: Pick<Dialogs, 'showOpenDialog'>;
   folder: Pick<ProjectFolder, 'getConfiguredProjectFolder'>;
-  startupState: Pick<StartupState, 'rememberProject'>;
 }
 
 /**
@@ -42,9 +40,7 @@ export function createPackageImport(needs: ImportNeeds): () => Promise<Imported>
 
   const unpack = (packagePath: string, projects: string) =>
     withTemporary(path.join(projects, 'Tavolen import'), async (unpacked): Promise<Imported> => {
-      const imported = await unpackInThread({ packagePath, projects, unpacked });
-      await needs.startupState.rememberProject(imported.path);
-      return { ok: true, ...imported };
+      return { ok: true, ...(await unpackInThread({ packagePath, projects, unpacked })) };
     });
 
   return async () => {

@@ -27,6 +27,8 @@ type Cue = Record<string, unknown>;
 /** A file of this machine that cues play. */
 export interface MediaFile {
   path: string;
+  /** Without the number that an earlier package has put before it. */
+  name: string;
   size: number;
   /** A text that is the same for files with the same content. */
   content: string;
@@ -113,6 +115,11 @@ export function rewriteImportedPackageMedia(
   };
 }
 
+/** The name that a file had before it was packed. */
+export function nameBeforePackage(name: string): string {
+  return name.replace(/^\d{4,}_(?=.)/, '');
+}
+
 /** A path as the archive has it; null when it would lead out of it. */
 export function pathInPackage(name: string): string | null {
   const normal = path.posix.normalize(name.replaceAll('\\', '/'));
@@ -168,8 +175,9 @@ const named = (cue: Cue) => ({
   cueName: textOf(cue.name),
 });
 
-function packaged({ path: originalPath, size }: MediaFile, number: number): PackagedMedia {
-  const { name, ext, base } = path.parse(originalPath);
+function packaged(file: MediaFile, number: number): PackagedMedia {
+  const { path: originalPath, name: ownName, size } = file;
+  const { name, ext, base } = path.parse(ownName);
   const clean = sanitizePortableName(name, 'media').slice(0, 80);
   // A character that was cut in half would come back as another one.
   const whole = clean.replace(/[\uD800-\uDBFF]$/, '');

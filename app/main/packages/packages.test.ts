@@ -32,7 +32,6 @@ function packages(...answers: Answer[]) {
       getConfiguredProjectFolder: async () => projects,
       resolveProjectDialogPath: async (name) => join(projects, name),
     },
-    startupState: { rememberProject: async () => {} },
   });
 }
 
@@ -82,6 +81,15 @@ test('a package brings a show and each of its sounds once, and says what is miss
     assert.ok(found[0]?.endsWith('0001_rain.mp3'));
     assert.deepEqual(found.slice(4), gone);
     assert.deepEqual([reply.mediaCount, reply.missingMedia.length], [2, 9]);
+
+    // Packed once more, they get no second number.
+    const cues = [{ file: found[3] }, { file: found[0] }];
+    const again = packages(join(folder, 'Again.tavlp'), join(folder, 'Again.tavlp'));
+    await again['export-morvane-package'](page, { project: { cues }, projectName: 'Again' });
+    const second = await again['import-morvane-package'](page);
+    assert.ok(second.ok && !second.canceled);
+    const names = readdirSync(join(second.importFolder, 'media'));
+    assert.deepEqual(names, ['0001_wind.wav', '0002_rain.mp3']);
   }
 });
 

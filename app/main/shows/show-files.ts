@@ -20,7 +20,6 @@ export type ReadProject =
 export interface ShowFiles {
   /** Asks the operator for a show; null when they choose none. */
   chooseProject(): Promise<string | null>;
-  /** Reads a show, which then is the one that was open last. */
   readProjectFile(path: string): Promise<ReadProject>;
   handlers: Pick<Handlers, 'open-show' | 'show-save-dialog' | 'save-show' | 'show-open-target'>;
 }
@@ -55,7 +54,6 @@ export function createShowFiles({
       await texts.settled();
       await savesInTurn(async () => {});
       const data = await readTextFile(path);
-      await startupState.rememberProject(path);
       return { ok: true, path, data };
     } catch (error) {
       return { ok: false, error: errorText(error), path };

@@ -23,7 +23,7 @@ export interface StartupState {
   load(): Promise<State>;
   /** The show was opened or saved just now. Never fails: the show matters more. */
   rememberProject(path: string): Promise<void>;
-  handlers: Pick<Handlers, 'recent-projects:get' | 'recent-projects:clear'>;
+  handlers: Pick<Handlers, `recent-projects:${'get' | 'remember' | 'clear'}`>;
 }
 
 export function createStartupState(userData: string, date: Clock['date']): StartupState {
@@ -57,24 +57,29 @@ export function createStartupState(userData: string, date: Clock['date']): Start
     }
   }
 
+  async function rememberProject(path: string): Promise<void> {
+    const project = { path, lastOpenedAt: date().toISOString() };
+    await change(({ recentProjects }) => {
+      const others = recentProjects.filter((other) => other.path !== path);
+      return {
+        recentProjects: [project, ...others].slice(0, MOST_RECENT),
+        lastSession: project,
+      };
+    }).catch((error) => console.warn('[Tavolen] recent projects:', errorText(error)));
+  }
+
   return {
     load,
-
-    async rememberProject(path) {
-      const project = { path, lastOpenedAt: date().toISOString() };
-      await change(({ recentProjects }) => {
-        const others = recentProjects.filter((other) => other.path !== path);
-        return {
-          recentProjects: [project, ...others].slice(0, MOST_RECENT),
-          lastSession: project,
-        };
-      }).catch((error) => console.warn('[Tavolen] recent projects:', errorText(error)));
-    },
+    rememberProject,
 
     handlers: {
       async 'recent-projects:get'() {
         const { recentProjects } = await load();
         return { ok: true, recentProjects };
+      },
+      async 'recent-projects:remember'(_from, path) {
+        await rememberProject(path);
+        return { ok: true };
       },
       async 'recent-projects:clear'() {
         await change((state) => ({ ...state, recentProjects: [] }));

@@ -19,9 +19,8 @@ export function createPackageFlows(
   >,
   work: ShowWork,
 ): PackageFlows {
-  const say = (message: string, ms: number) => {
+  const say = (message: string, ms: number) =>
     services.workspaceWindow.setTemporaryStatusMessage(message, ms);
-  };
 
   function failed(direction: 'export' | 'import', error?: string): void {
     say(`Package ${direction} failed`, direction === 'export' ? 3000 : 3500);
@@ -39,10 +38,9 @@ export function createPackageFlows(
     });
     if (!reply.ok) return failed('export', reply.error);
     if (reply.canceled) {
-      const isNews = reply.missingMedia?.length;
-      return isNews
-        ? say('Package export cancelled', 2500)
-        : services.workspaceWindow.showSaveState();
+      if (reply.missingMedia?.length) say('Package export cancelled', 2500);
+      else services.workspaceWindow.showSaveState();
+      return;
     }
     const { mediaCount, missingMedia, filePath } = reply;
     say(`Package exported${counted(mediaCount, 'media')}${ifAny(missingMedia, 'missing')}`, 3500);
@@ -52,15 +50,18 @@ export function createPackageFlows(
   async function importPackage(): Promise<void> {
     const agreement = await work.askToLeave(IMPORT);
     if (!agreement) return;
-    say('Importing Tavolen package…', UNTIL_THE_REPLY_MS);
+    const forget = say('Importing Tavolen package…', UNTIL_THE_REPLY_MS);
     const reply = await services.bridge.importMorvanePackage();
     if (!reply.ok) return failed('import', reply.error);
     if (reply.canceled) return services.workspaceWindow.showSaveState();
     const source = 'mvpack-import';
-    if (!(await services.show.loadProjectFromPayload(reply, { source, agreement }))) {
-      return failed('import', 'its show was not opened');
-    }
     const { mediaCount, missingMedia, externalMedia, path } = reply;
+    if (!(await services.show.loadProjectFromPayload(reply, { source, agreement }))) {
+      // The operator keeps the open show after all, or has read what is wrong with this one.
+      forget();
+      services.log(`MVPACK unpacked, not opened: ${path}`);
+      return;
+    }
     const counts = `${counted(mediaCount, 'media')}${ifAny(missingMedia, 'missing')}`;
     say(`Package imported${counts}${ifAny(externalMedia, 'external')}`, 4000);
     services.log(`MVPACK imported: ${path}`);

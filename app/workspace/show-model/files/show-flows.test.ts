@@ -184,9 +184,16 @@ test('whoever changed the show since the question is asked again', async () => {
 test('what is being typed when a package has come counts as a change, too', async () => {
   const { show, editInProgress } = services;
   await saveAsGala();
+  const said: string[] = [];
+  services.workspaceWindow.setTemporaryStatusMessage = (message) => {
+    said.push(message);
+    return () => said.push('forgotten');
+  };
   const unpacked = later<Awaited<ReturnType<PageBridge['importMorvanePackage']>>>();
   answers.importMorvanePackage = () => unpacked.reply;
   const importing = show.importMorvanePackageFromFileMenu();
+  await otherWorkDone();
+  assert.ok(asked.includes('importMorvanePackage'));
   const [cue] = show.active.cues;
   assert.ok(cue);
   editInProgress.store = () => show.edit({}, (write) => write.cue(cue, { name: 'Typed' }));
@@ -197,6 +204,9 @@ test('what is being typed when a package has come counts as a change, too', asyn
   await clock.move(1000);
   await importing;
   assert.deepEqual([questions, names()], [['Import Tavolen Package'], 'Typed']);
+  // Whoever keeps the open show reads of no failure, and resumes that one after a restart, too.
+  assert.ok(!asked.includes('rememberProject'));
+  assert.deepEqual(said, ['Importing Tavolen package…', 'forgotten']);
 });
 
 test('a save does not put another show into the file', async () => {
@@ -352,5 +362,5 @@ test('a package is opened like any show, and says what it lacks', async () => {
 
   answers.importMorvanePackage = async () => ({ ...imported, data: '{' }) as typeof imported;
   await show.importMorvanePackageFromFileMenu();
-  assert.equal(said.at(-1), 'Package import failed');
+  assert.equal(said.at(-1), 'Open failed');
 });

@@ -11,7 +11,8 @@ import { showPayloadParts, writeCuesAhead } from './show-payload';
 import { leaving, OPEN, type ShowWork } from './show-work';
 
 export function createShowFlows(
-  services: ReplaceNeeds & Needs<'workspaceWindow' | 'control' | 'clock' | 'editInProgress'>,
+  services: ReplaceNeeds &
+    Needs<'bridge' | 'workspaceWindow' | 'control' | 'clock' | 'editInProgress'>,
   work: ShowWork,
   snapshots: ShowFollower,
 ): ShowFlows {
@@ -50,6 +51,7 @@ export function createShowFlows(
         const how = { path, saved: !unsaved, reason, source };
         const { stored } = await replaceShow(services, readShow(data), how);
         await opened(isRecovery ? 'recovered' : 'opened');
+        if (path) await services.bridge.rememberProject(path);
         await stored;
         return true;
       } catch (error) {
