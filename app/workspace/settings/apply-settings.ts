@@ -1,8 +1,8 @@
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import { errorText } from '../../morvane-core/error-text';
 import type { SettingsDocument } from '../../morvane-core/settings/document';
-import { midiProfiles } from '../../morvane-core/settings/midi-profiles';
 import { sanitize } from '../../morvane-core/settings/sanitize';
+import { readProjectSettings } from '../../morvane-core/shows/project-profiles';
 import type { Needs } from '../services';
 import type { AppliedSettings } from './applied-settings';
 
@@ -63,9 +63,10 @@ export function createApplySettings(services: ApplyNeeds, applied: AppliedSettin
           playback.shutdown('audio-engine-settings-change-post-apply-safety', { settleMs: 180 }),
         );
       }
-      if (projectProfiles(before) !== projectProfiles(document)) {
-        bringTo('the show', () => markUnsaved(services, source));
-      }
+    }
+    const isByOperator = source === 'settings-save' || source === 'advanced-restore-defaults';
+    if (isByOperator && projectProfiles(before) !== projectProfiles(document)) {
+      bringTo('the show', () => markUnsaved(services, source));
     }
 
     bringTo("the selected cue's routing", () => cueList.checkAgain());
@@ -92,17 +93,10 @@ function noteEngine(
   });
 }
 
-/** The settings that belong to a show and are saved with it, as a text to compare. */
-function projectProfiles({ audio, video, network, control }: DeepReadonly<SettingsDocument>) {
-  return JSON.stringify([
-    audio.engine,
-    audio.outputProfiles,
-    audio.inputProfiles,
-    video.outputProfiles,
-    network.profiles,
-    midiProfiles(control.midi),
-    control.midi.activeProfileId,
-  ]);
+/** What belongs to a show and is saved with it, as a text to compare. The master level moves all the time. */
+function projectProfiles(document: DeepReadonly<SettingsDocument>): string {
+  const { audio, ...others } = readProjectSettings(document);
+  return JSON.stringify([{ ...audio, masterDb: 0 }, others]);
 }
 
 function markUnsaved({ show, control, log }: ApplyNeeds, source: string): void {

@@ -1,8 +1,10 @@
 import { createQueue } from '../../morvane-core/queue';
 import { withValue } from '../../morvane-core/settings/path';
+import type { ProjectSettings } from '../../morvane-core/shows/project-profiles';
 import type { Needs } from '../services';
 import type { Settings } from '.';
 import { createAppliedSettings } from './applied-settings';
+import { applyDevices } from './apply-devices';
 import { type ApplyNeeds, createApplySettings } from './apply-settings';
 import { loadSettings } from './load-settings';
 import { takeUpdate } from './settings-updates';
@@ -21,6 +23,8 @@ export function createSettings(services: ApplyNeeds & Needs<'bridge'>): Settings
         inTurn(() => takeUpdate(services, applied, applyRuntimeSettings, update));
       });
     },
+    applyDevices: (devices: ProjectSettings, source: string) =>
+      applyDevices(services, applyRuntimeSettings, applied.document, devices, source),
     set(path: string, value: unknown, source: string) {
       applied.document = withValue(applied.document, path.split('.'), value);
       services.control.emit('settings.runtime.applied', { source });

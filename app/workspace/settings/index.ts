@@ -1,5 +1,6 @@
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import type { SettingAt, SettingsDocument } from '../../morvane-core/settings/document';
+import type { ProjectSettings } from '../../morvane-core/shows/project-profiles';
 
 /** What the operator has set, as it applies now. */
 export interface Settings {
@@ -16,6 +17,11 @@ export interface Settings {
   bindRuntimeSettingsBridge(): void;
   /** Applies a whole document at once, everywhere. `source` says who asked. */
   applyRuntimeSettings(document: DeepReadonly<SettingsDocument>, source: string): void;
+  /**
+   * Applies the devices of a show at once. Resolves when the settings file has them, too, or can't
+   * take them. Never rejects.
+   */
+  applyDevices(devices: ProjectSettings, source: string): Promise<void>;
   /** Applies one value, quick enough for a fader: `set('audio.masterDb', -6, 'master-fader')`. */
   set<Path extends string>(path: Path, value: SettingAt<Path>, source: string): void;
 }

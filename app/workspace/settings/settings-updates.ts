@@ -1,18 +1,21 @@
 import type { SettingsUpdate } from '../../bridge/requests/settings';
 import { sanitize } from '../../morvane-core/settings/sanitize';
+import { readProjectSettings } from '../../morvane-core/shows/project-profiles';
 import type { Needs } from '../services';
 import type { AppliedSettings } from './applied-settings';
+import { applyDevices } from './apply-devices';
 import type { ApplySettings } from './apply-settings';
 
 const REASON = 'audio-engine-settings-apply-before-runtime-switch';
 
 /** Applies what was saved, once nothing plays on an engine that it replaces. */
 export async function takeUpdate(
-  { playback, transport }: Needs<'playback' | 'transport'>,
+  services: Needs<'bridge' | 'log' | 'show' | 'playback' | 'transport'>,
   applied: AppliedSettings,
   apply: ApplySettings,
   { settings, source }: SettingsUpdate,
 ): Promise<void> {
+  const { show, playback, transport } = services;
   const { engine } = applied.document.audio;
   const document = sanitize(settings);
   if (source === 'settings-save' && document.audio.engine !== engine) {
@@ -24,5 +27,11 @@ export async function takeUpdate(
     }
   }
   applied.stored = true;
+  if (source === 'advanced-restore-defaults' && show.file.path) {
+    // They took the devices away, which a show that has a file keeps.
+    const devices = readProjectSettings(applied.document);
+    void applyDevices(services, apply, document, devices, source);
+    return;
+  }
   apply(document, source);
 }

@@ -3,6 +3,7 @@ import { beforeEach, test } from 'node:test';
 import { setImmediate as otherWorkDone } from 'node:timers/promises';
 import { createHandClock } from '../../../test/support/clock';
 import type { PageBridge } from '../../bridge/page-bridge';
+import type { AnyRecord } from '../../bridge/request';
 import type { LoadedSettings, SettingsUpdate } from '../../bridge/requests/settings';
 import { defaultSettings } from '../../morvane-core/settings/defaults';
 import type { AudioEngine } from '../../morvane-core/settings/profiles';
@@ -15,9 +16,10 @@ let services: Services;
 let log: string[];
 let push: (update: Omit<SettingsUpdate, 'savedBy'>) => void;
 let stored: LoadedSettings;
+let saved: AnyRecord[];
 
 beforeEach(() => {
-  log = [];
+  [log, saved] = [[], []];
   stored = { ok: true, settings: { ...defaultSettings() }, path: '' };
   services = createServices({
     clock: createHandClock(),
@@ -27,6 +29,10 @@ beforeEach(() => {
         push = listener;
       },
       writeWatchdogLog: async () => ({ ok: true }),
+      async saveSettings(settings: AnyRecord) {
+        saved.push(settings);
+        return { ok: true };
+      },
     } as unknown as PageBridge,
   });
   services.control.logic.setDebug(false);
@@ -110,6 +116,30 @@ test('a show is unsaved after other devices were set, not after its own were sto
   await otherWorkDone();
   assert.equal(log.at(-1), MARKED_UNSAVED);
   assert.equal(show.file.saved, false);
+});
+
+test('the defaults take the devices of a show that was never saved, and of no other', async () => {
+  const { settings, show } = services;
+  const defaults = defaultSettings();
+  const own = defaultSettings();
+  for (const output of own.video.outputProfiles) output.name = 'Gauze';
+  own.recovery.intervalMinutes = 9;
+  for (const [path, output] of [
+    ['/shows/Gala.tavl', 'Gauze'],
+    [null, defaults.video.outputProfiles[0]?.name],
+  ] as const) {
+    settings.applyRuntimeSettings(own, 'startup');
+    show.edit({}, (write) => write.file({ path, saved: true }));
+    push({ settings: { ...defaults }, source: 'advanced-restore-defaults' });
+    await otherWorkDone();
+    const { video, recovery } = settings.document;
+    assert.equal(video.outputProfiles[0]?.name, output);
+    assert.equal(recovery.intervalMinutes, defaults.recovery.intervalMinutes);
+    assert.equal(show.file.saved, path !== null);
+  }
+  // The settings file had lost them, too.
+  assert.equal(saved.length, 1);
+  assert.match(JSON.stringify(saved), /Gauze/);
 });
 
 test('settings that cannot be read, or not be brought everywhere, stop nothing', async () => {
