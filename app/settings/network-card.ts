@@ -42,9 +42,8 @@ export function drawNetworkCard({
 
   /** One address a line. */
   function allow(text: string): void {
-    const lines = text.split(/\r?\n/).map((line) => line.trim());
     edit(({ allowedDevices }) => {
-      allowedDevices.manualAllowList = lines.filter((line) => line !== '');
+      allowedDevices.manualAllowList = text.split('\n');
     });
   }
 

@@ -33,12 +33,12 @@ function cleanNetworkProfile(value: unknown, at: number): NetworkProfile {
     enabled: profile.enabled !== false,
     isDefault: at === 0 || Boolean(profile.isDefault),
     adapterId: textOf(profile.adapterId, 'automatic', 200),
-    localIp: textOf(profile.localIp, 'auto', 64),
+    localIp: hostOf(profile.localIp).slice(0, 64) || 'auto',
     osc: {
       receive: osc.receive !== false,
       inputPort: portOf(osc.inputPort, 8000 + at),
       send: osc.send === true,
-      outputHost: textOf(osc.outputHost, '127.0.0.1', 255),
+      outputHost: hostOf(osc.outputHost).slice(0, 255) || '127.0.0.1',
       outputPort: portOf(osc.outputPort, 9000),
     },
     discovery: { enabled: Boolean(recordOf(profile.discovery).enabled) },
@@ -56,9 +56,17 @@ function cleanNetworkProfile(value: unknown, at: number): NetworkProfile {
 
 const portOf = (value: unknown, fallback: number) => sizeOf(value, fallback, 1, HIGHEST_PORT);
 
+/**
+ * An address, or the name of a host. Copied from a page or a mail, it often comes with a blank or an
+ * invisible sign at its end, and would be found nowhere.
+ */
+function hostOf(value: unknown): string {
+  return textOf(value).replace(/^[\s\p{Cf}]+|[\s\p{Cf}]+$/gu, '');
+}
+
 function namesOf(list: unknown): string[] {
   return listOf(list, Infinity)
-    .map((name) => textOf(name).trim())
+    .map(hostOf)
     .filter((name) => name !== '')
     .slice(0, 256);
 }

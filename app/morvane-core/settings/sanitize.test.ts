@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import type { AnyRecord } from '../../bridge/request';
 import { DEFAULT_SETTINGS, defaultSettings } from './defaults';
 import { migrate } from './migrate';
+import { sanitizeNetworkProfiles } from './network-profiles';
 import { sanitize } from './sanitize';
 import { recordOf } from './stored-values';
 
@@ -64,6 +65,20 @@ test('what the operator could not have set becomes what he could', () => {
     assert.deepEqual(read(settings, path), stored, label);
     assert.deepEqual(sanitize(settings), settings, label);
   }
+});
+
+test('what is copied with an address, unseen, is no part of it', () => {
+  const [profile] = sanitizeNetworkProfiles([
+    {
+      localIp: ' 10.0.0.2',
+      osc: { outputHost: 'desk.local\u00a0\n' },
+      allowedDevices: { manualAllowList: ['\u200b10.0.0.7\t', ' ', '10.0.0.8'] },
+    },
+  ]);
+  assert.deepEqual(
+    [profile?.localIp, profile?.osc.outputHost, profile?.allowedDevices.manualAllowList],
+    ['10.0.0.2', 'desk.local', ['10.0.0.7', '10.0.0.8']],
+  );
 });
 
 test('a file of any content gives the defaults, and both sets of them are stored as they are', () => {
