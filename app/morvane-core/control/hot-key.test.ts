@@ -13,6 +13,7 @@ test('a pressed key is named with what is held', () => {
     [{ key: 'ArrowRight' }, 'Arrow Right'],
     [{ key: 'F5', metaKey: true }, 'Meta + F5'],
     [{ key: 'س', code: 'KeyS' }, 'S'],
+    [{ key: 'Dead', code: 'Equal', shiftKey: true }, 'Shift + Key left of Backspace'],
     [{ key: '' }, ''],
   ];
   for (const [press, text] of cases) {

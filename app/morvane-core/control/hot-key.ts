@@ -1,8 +1,7 @@
 import { isModifier, type KeyPress, latinKey } from './shortcuts';
 
 /** The pressed key as a hot key's text, like "Ctrl + Shift + Q"; empty for modifiers alone. */
-export function formatCapturedHotKey(event: KeyPress): string {
-  const key = latinKey(event);
+export function formatCapturedHotKey(event: KeyPress, key = latinKey(event)): string {
   if (!key || isModifier(key)) return '';
   const held = [
     event.ctrlKey && 'Ctrl',

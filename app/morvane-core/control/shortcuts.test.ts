@@ -63,6 +63,9 @@ test('a key press matches with exactly its modifiers', () => {
     [press('س', { ctrlKey: true, code: 'KeyS' }), 'Ctrl+S', true],
     [press('س', { code: 'KeyS' }), 'س', true],
     [press('q', { code: 'KeyA' }), 'A', false],
+    [press('Dead', { code: 'Backquote' }), 'key left of 1', true],
+    [press('Dead', { code: 'Equal' }), 'Key left of 1', false],
+    [press('Dead', { code: 'Equal' }), 'Dead', true],
   ];
   for (const [event, keys, matches] of cases) {
     assert.equal(keyboardEventMatchesAssignment(event, keys), matches, `${event.key} ${keys}`);

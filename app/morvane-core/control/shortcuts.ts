@@ -178,11 +178,28 @@ export function isModifier(key: string): boolean {
   return ['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'].includes(key);
 }
 
-/** The key as a Latin keyboard names it: what an Arabic one writes as "س" is the S key. */
+/**
+ * The key as a Latin keyboard names it: what an Arabic one writes as "س" is the S key. The browser
+ * calls all keys "Dead" that only put an accent on the next letter, so these are named by their place.
+ */
 export function latinKey({ key, code = '' }: Pick<KeyPress, 'key' | 'code'>): string {
-  const isForeign = /^\P{ASCII}/u.test(key);
-  return isForeign && /^Key[A-Z]$/.test(code) ? code.slice(-1) : key;
+  const letter = /^Key([A-Z])$/.exec(code)?.[1];
+  if (key === 'Dead') return letter ?? (ACCENT_KEYS.get(code) || code || key);
+  return (/^\P{ASCII}/u.test(key) && letter) || key;
 }
+
+/** Where keys for accents lie. What stands on them differs from country to country. */
+const ACCENT_KEYS: ReadonlyMap<string, string> = new Map([
+  ['Backquote', 'Key left of 1'],
+  ['Digit6', '6'],
+  ['Minus', 'Key right of 0'],
+  ['Equal', 'Key left of Backspace'],
+  ['BracketLeft', 'Key right of P'],
+  ['BracketRight', '2nd key right of P'],
+  ['Semicolon', 'Key right of L'],
+  ['Quote', '2nd key right of L'],
+  ['Backslash', '3rd key right of L'],
+]);
 
 function normalizeKeyName(name: string): string {
   const key = name.trim();

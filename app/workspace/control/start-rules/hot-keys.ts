@@ -9,8 +9,9 @@ export function evaluateRuntimeHotCue(
   listeners: Listeners,
   event: KeyboardEvent,
 ): boolean {
-  const hotKey = formatCapturedHotKey(event);
-  const [first] = hotKey ? listeners.find({ hotKey }) : [];
+  // Older shows name a key for accents as the browser does, with all others of them.
+  const names = [formatCapturedHotKey(event), formatCapturedHotKey(event, event.key)];
+  const [first] = names.flatMap((hotKey) => (hotKey ? listeners.find({ hotKey }) : []));
   if (!first) return false;
   // Held, a key does what its press did, once.
   if (!event.repeat) startCues(services, [first]);
