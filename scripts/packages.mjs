@@ -5,6 +5,9 @@ import path from 'node:path';
 
 const root = path.dirname(import.meta.dirname);
 
+/** The usual reason why something can't be fetched. */
+export const IS_CONNECTED = 'Is this computer connected to the internet?';
+
 /** @typedef {Record<string, { version?: string, optional?: boolean }>} Packages */
 
 /**
@@ -35,7 +38,9 @@ export async function installPackages() {
   if (await arePackagesCurrent()) return;
   console.log('Installing the npm packages …');
   // Through the shell, because npm is a batch file on Windows.
-  const npm = 'npm ci --ignore-scripts --no-audit --no-fund';
+  const npm = 'npm ci --ignore-scripts --no-audit --no-fund --fetch-retry-mintimeout=2000';
   const { status } = spawnSync(npm, { cwd: root, shell: true, stdio: 'inherit' });
-  if (status !== 0) process.exit(1);
+  if (status === 0) return;
+  console.error(`The npm packages were not installed. ${IS_CONNECTED}`);
+  process.exit(1);
 }

@@ -35,7 +35,7 @@ import { takeUnexpectedErrors } from './unexpected-errors';
 import { configureTavolenUserData, insistOnWritable, userDataFolder } from './user-data';
 import { createVideo } from './video/requests';
 import { createWatchdogLog } from './watchdog-log';
-import { createProjectOpener } from './windows/open-project';
+import { createProjectOpener, tellWhyNotOpened } from './windows/open-project';
 import { createWindowRequests } from './windows/requests';
 import { createPendingStartupCommand } from './windows/startup-command';
 import { createWindows } from './windows/windows';
@@ -159,6 +159,7 @@ const bridge: BridgeServer = await startBridgeServer(
       startupState: shows.startupState,
       chooseProject: shows.files.chooseProject,
       openProject: openMorvaneProjectFromShell,
+      dialogs,
       quit: () => quit('before-quit'),
     }),
     createLocaleRequests(windows),
@@ -236,8 +237,9 @@ desktop.onLost(() => quit('before-quit'));
 sleepProtection.applySystemSleepProtection(systemProtection.preventSystemSleep);
 audio.initializeNativeAudioCatalogNotifications();
 const show = await findMorvaneProjectArg(start.args, start.folder);
-const opened = show && (await openMorvaneProjectFromShell(show, 'file-association-startup')).ok;
-if (!opened) await windows.createStartWindow();
+const opened = show ? await openMorvaneProjectFromShell(show, 'file-association-startup') : null;
+if (!opened?.ok) await windows.createStartWindow();
+if (opened && !opened.ok) tellWhyNotOpened(dialogs, opened.error);
 unexpectedErrors.carryOn();
 
 laterStarts.firstWindowDecided({

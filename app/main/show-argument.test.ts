@@ -14,6 +14,7 @@ test('the first argument that names an existing show file is found', async (t) =
   const cases: [args: string[], show: string][] = [
     [['/usr/bin/tavolen', '--switch', `"${join(folder, 'a.TAVL')}"`, 'old.mvane'], 'a.TAVL'],
     [['folder.tavl', 'gone.tavl', 'bad\0.tavl', ' old.mvane '], 'old.mvane'],
+    [['folder.tavl', 'Typing eror.tavl'], 'Typing eror.tavl'],
     [['notes.txt', ''], ''],
   ];
   for (const [args, show] of cases) {

@@ -1,7 +1,8 @@
 import type { Handlers } from '../bridge/operations';
+import type { Dialogs } from '../platform/dialogs';
 import type { ShowFiles } from './shows/show-files';
 import type { StartupState } from './shows/startup-state';
-import type { ProjectOpener } from './windows/open-project';
+import { type ProjectOpener, tellWhyNotOpened } from './windows/open-project';
 import type { Windows } from './windows/windows';
 
 /** What the start window's page asks for. */
@@ -10,23 +11,31 @@ export function createStartWindowRequests({
   startupState,
   chooseProject,
   openProject,
+  dialogs,
   quit,
 }: {
   windows: Pick<Windows, 'createMainWorkspace' | 'createSettingsWindow'>;
   startupState: Pick<StartupState, 'load'>;
   chooseProject: ShowFiles['chooseProject'];
   openProject: ProjectOpener;
+  dialogs: Pick<Dialogs, 'showMessageBox'>;
   quit(): void;
 }): Pick<Handlers, 'start-window-action' | 'start-window-data'> {
   let isChoosing = false;
 
-  async function open() {
+  async function openShow(path: string, source: string) {
+    const opened = await openProject(path, source);
+    if (!opened.ok) tellWhyNotOpened(dialogs, opened.error);
+    return opened;
+  }
+
+  async function choose() {
     if (isChoosing) return { ok: false, canceled: true } as const;
     isChoosing = true;
     const path = await chooseProject().finally(() => {
       isChoosing = false;
     });
-    return path ? openProject(path, 'start-window') : ({ ok: false, canceled: true } as const);
+    return path ? openShow(path, 'start-window') : ({ ok: false, canceled: true } as const);
   }
 
   return {
@@ -38,12 +47,12 @@ export function createStartWindowRequests({
           await windows.createMainWorkspace({ type: 'new', source: 'start-window' });
           return { ok: true };
         case 'open':
-          return open();
+          return choose();
         case 'open-recent':
-          return openProject(path, 'start-window-recent');
+          return openShow(path, 'start-window-recent');
         case 'resume': {
           const { lastSession } = await startupState.load();
-          return openProject(lastSession?.path ?? '', 'start-window-resume');
+          return openShow(lastSession?.path ?? '', 'start-window-resume');
         }
         case 'settings':
           await windows.createSettingsWindow();

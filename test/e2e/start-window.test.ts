@@ -5,12 +5,16 @@ import { test } from 'node:test';
 import { type RunningTavolen, startTavolen } from '../support/app';
 import { runMenu } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
-import { untilEqual } from '../support/until';
+import { until, untilEqual } from '../support/until';
 
 test('a show that was made by keyboard is found again as it was', async (t) => {
   const folder = temporaryFolder();
-  const app = await startTavolen({ dialogs: [path.join(folder, 'Gala')] });
+  const args = [path.join(folder, 'Typing eror.tavl')];
+  const app = await startTavolen({ args, dialogs: [null, path.join(folder, 'Gala')] });
   t.after(app.close);
+  await app.page('start');
+  const isTold = () => app.log.some((line) => /\[dialog\].*no such file.*eror/.test(line));
+  await until('word of the slip', isTold);
 
   let page = await enter(app, 'New Project');
   const press = (name: string) => page.getByRole('button', { name, exact: true }).press('Enter');

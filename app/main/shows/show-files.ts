@@ -6,6 +6,7 @@ import { errorText } from '../../morvane-core/error-text';
 import { createQueue } from '../../morvane-core/queue';
 import type { Dialogs } from '../../platform/dialogs';
 import { completedPath } from '../files/completed-path';
+import { errorCode } from '../files/error-code';
 import { insistOnAnswer } from '../files/look-at';
 import { readTextFile } from '../files/read-text';
 import { replaceFile } from '../files/replace-file';
@@ -56,7 +57,12 @@ export function createShowFiles({
       const data = await readTextFile(path);
       return { ok: true, path, data };
     } catch (error) {
-      return { ok: false, error: errorText(error), path };
+      const isMissing = errorCode(error) === 'ENOENT';
+      return {
+        ok: false,
+        error: isMissing ? `There is no such file: ${path}` : errorText(error),
+        path,
+      };
     }
   }
 

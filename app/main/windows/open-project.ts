@@ -1,3 +1,4 @@
+import type { Dialogs } from '../../platform/dialogs';
 import type { ReadProject } from '../shows/show-files';
 import type { Windows } from './windows';
 
@@ -22,4 +23,19 @@ export function createProjectOpener(needs: {
     });
     return { ok: true, path: show.path };
   };
+}
+
+/** Tells the operator beside the start window, which has no place for it, why no show has opened. */
+export function tellWhyNotOpened(dialogs: Pick<Dialogs, 'showMessageBox'>, error: string): void {
+  console.warn(error);
+  const box = {
+    kind: 'error',
+    title: 'Open Project',
+    message: 'The show was not opened.',
+    detail: error,
+    buttons: ['OK'],
+    defaultId: 0,
+    cancelId: 0,
+  } as const;
+  dialogs.showMessageBox(box).catch(() => {});
 }

@@ -26,6 +26,9 @@ export class DecoderDied extends Error {}
 /** The file has more channels than it says loudspeakers for, so they can't be mixed down. */
 export class UnknownLayout extends Error {}
 
+const NO_FFMPEG =
+  'Sound can’t be read without the program ffmpeg, and that can’t be started. Install it, then start Tavolen again.';
+
 /** A program that has crashed has a greater one on Windows, and none on other systems. */
 const LARGEST_EXIT_CODE = 255;
 
@@ -54,7 +57,7 @@ export class Decoder {
     this.#output = this.#program.stdout[Symbol.asyncIterator]();
     this.#failure = this.#program.ended.then(
       (code) => (code === 0 ? null : this.#failureOf(code)),
-      () => new Error(`${ffmpeg} can't be started. Without it no sound can be read.`),
+      () => new Error(NO_FFMPEG),
     );
     this.container = new Promise((tell) => {
       createInterface(this.#program.stderr).on('line', (line) => {
