@@ -34,6 +34,14 @@ test('the bit depth of sound comes from whatever tells it first', () => {
   }
 });
 
+test('a song with a cover holds no film, and a film with one is the film', () => {
+  const cover = { codec_type: 'video', width: 600, disposition: { attached_pic: 1 } };
+  const film = { codec_type: 'video', width: 1920, disposition: { attached_pic: 0 } };
+  assert.equal(read({ codec_type: 'audio' }, cover).video.present, false);
+  const { video } = read(cover, film);
+  assert.equal(video.present && video.width, 1920);
+});
+
 test('a report that leaves things out still makes a whole record', () => {
   const sound = {
     codec_type: 'audio',

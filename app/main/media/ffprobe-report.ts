@@ -20,7 +20,10 @@ export function normalizeFfprobeResult(
   const { format: given, streams } = recordOf(report);
   const format = recordOf(given);
   const ofType = (type: string) =>
-    (Array.isArray(streams) ? streams.map(recordOf) : []).find((one) => one.codec_type === type);
+    (Array.isArray(streams) ? streams.map(recordOf) : []).find(
+      // The cover of a song is no film.
+      (one) => one.codec_type === type && recordOf(one.disposition).attached_pic !== 1,
+    );
   const video = ofType('video');
   const audio = ofType('audio');
   return {

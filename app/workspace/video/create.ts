@@ -40,11 +40,10 @@ export function createVideo(
   }
 
   /**
-   * Whether there is a picture in the cue's file, also one that an output can't show. Shows don't say
-   * it of every file.
+   * Whether there is a film in the cue's file, also one that an output can't show. The file is asked:
+   * not every show says it, and older ones took the cover of a song for a film.
    */
-  async function holdsPicture({ mvmedia, file }: Cue): Promise<boolean> {
-    if (mvmedia?.video) return mvmedia.video.present;
+  async function holdsPicture({ file }: Cue): Promise<boolean> {
     const inspection = await bridge.inspectMedia(getLocalPath(file ?? ''));
     return inspection.ok && inspection.video.present;
   }

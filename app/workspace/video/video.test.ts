@@ -157,15 +157,13 @@ test('a pause holds up the end of a cue whose picture another one has replaced',
 });
 
 test('a picture that can’t be shown fails its cue; a file of sound alone plays', async () => {
-  for (const [file, mvmedia, outcome] of [
-    ['/show/film.mp4', { video: { present: true } }, '0 No picture can be shown'],
-    ['/show/song.mp4', { video: { present: false } }, '0 started'],
-    // The show knows the length alone.
-    ['/show/film.mp4', { durationSeconds: 10 }, '0 No picture can be shown'],
-    ['/show/song.mp4', { durationSeconds: 10 }, '0 started'],
+  for (const [file, outcome] of [
+    ['/show/film.mp4', '0 No picture can be shown'],
+    ['/show/song.mp4', '0 started'],
   ] as const) {
     const { video, active, clock, happened, getId } = startVideo();
-    Object.assign(active.cue, { file, mvmedia });
+    // Older shows took the cover of a song for a film.
+    Object.assign(active.cue, { file, mvmedia: { video: { present: true } } });
     await clock.move(0);
     const times = { currentTime: 0, duration: 10 };
     video.handleStatus({ id: getId(), type: 'ready', ...times, hasPicture: false });
