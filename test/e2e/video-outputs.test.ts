@@ -261,9 +261,9 @@ test('pictures of a group appear on their displays, also on a warped zone', asyn
 test('test patterns stand on their displays until the settings window closes', async () => {
   await page.evaluate(() => PageBridge.openSettings());
   const settings = await app.page('settings');
-  const pattern = (id: string, output: string) => ({
+  const pattern = (id: string, display: string) => ({
     id,
-    output,
+    display,
     width: 1920,
     height: 1080,
     zones: [defaultVideoZone()],

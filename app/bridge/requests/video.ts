@@ -69,14 +69,20 @@ export interface VideoLayout {
   layers: readonly VideoLayer[];
 }
 
+/** The display of an output, as its profile names it. */
+export interface NamedDisplay {
+  /** "Display 2", as the system counts, or the system's id. */
+  display: string;
+  /** The system's id, in older profiles. It goes before `display` while one has it. */
+  displayId?: string;
+}
+
 /** Has an output load a picture, go to its start and wait there for `resume`. */
-export interface VideoPlay {
+export interface VideoPlay extends NamedDisplay {
   /** The output id, by which commands and reports name this picture. */
   id: string;
   src: string;
   startAtSeconds: number;
-  /** The display, as the settings name it. */
-  route: string;
   layout: VideoLayout;
   playbackMode: 'video-wall' | 'duplicate-zones' | 'selected-zones';
   selectedZoneIds: readonly string[];
@@ -110,11 +116,9 @@ export type VideoCommand = { ids: readonly string[] } & (
 );
 
 /** One output as the settings window shows it on its display. */
-export interface TestPattern extends VideoLayout {
+export interface TestPattern extends VideoLayout, NamedDisplay {
   /** The output's. */
   id: string;
-  /** The display, as the settings name it. */
-  output: string;
   editorOverlay: PencilOverlay | null;
 }
 
@@ -130,8 +134,8 @@ export interface PencilOverlay {
 
 /** What became of one output's pattern. */
 type TestPatternResult =
-  | { ok: true; id: string; output: string }
-  | { ok: false; skipped: true; id: string; output: string; reason: 'display-not-found' };
+  | { ok: true; id: string; display: string }
+  | { ok: false; skipped: true; id: string; display: string; reason: 'display-not-found' };
 
 /** What only the pages of video outputs hear. */
 export interface VideoOutputEvents {

@@ -1,17 +1,17 @@
 import type { Events, PageLoad } from '../../bridge/operations';
-import type { VideoOutputEvents } from '../../bridge/requests/video';
+import type { NamedDisplay, VideoOutputEvents } from '../../bridge/requests/video';
+import { findNamedDisplay } from '../../morvane-core/video/named-display';
 import type { OutputWindow } from '../../platform/platform';
 import { openOutputPage, type PageWindow, type PageWindowNeeds } from '../windows/page-window';
-import { getPreferredVideoDisplayStrict } from './routes';
 
 /** The windows of one kind of output. */
 export interface OutputWindows {
   all(): readonly Output[];
   /**
-   * Opens an output on the display that `route` names. It is returned at once, and takes messages
-   * while its window still opens.
+   * Opens an output on this display. It is returned at once, and takes messages while its window
+   * still opens.
    */
-  open(name: string, route: string): Output;
+  open(name: string, display: NamedDisplay): Output;
   /** Closes these outputs, or all. Resolves when their windows have gone. */
   close(outputs?: readonly Output[]): Promise<void>;
 }
@@ -45,7 +45,7 @@ export function createOutputWindows(
   /** Those that nobody has closed, also while they still open. */
   const windows = new Map<Output, Promise<PageWindow<OutputWindow>>>();
 
-  async function open(output: Output, route: string): Promise<PageWindow<OutputWindow>> {
+  async function open(output: Output, display: NamedDisplay): Promise<PageWindow<OutputWindow>> {
     const { name } = output;
     const page = await openOutputPage(
       { ...needs, onPageGone: () => {} },
@@ -53,7 +53,7 @@ export function createOutputWindows(
         title: title(name),
         background: '#000000',
         route: name,
-        findDisplay: (connected) => getPreferredVideoDisplayStrict(route, connected),
+        findDisplay: (connected) => findNamedDisplay(display, connected),
         staysBehind,
       },
     );
@@ -77,7 +77,7 @@ export function createOutputWindows(
   return {
     all: () => [...windows.keys()],
 
-    open(name, route) {
+    open(name, display) {
       let page: PageWindow<OutputWindow> | undefined;
       let seen: Promise<void> | undefined;
       const output: Output = {
@@ -103,7 +103,7 @@ export function createOutputWindows(
           return seen;
         },
       };
-      const opening = open(output, route);
+      const opening = open(output, display);
       // Until its page has loaded, the page's script hears nothing. It never does when it goes before.
       const loaded = opening.then(async (ready) => {
         await Promise.race([ready.window.loaded, ready.window.closed]);

@@ -1,13 +1,10 @@
 import type { Events, Handlers, PageLoad } from '../../bridge/operations';
-import type { TestPattern, VideoReports, videoRequests } from '../../bridge/requests/video';
+import type { NamedDisplay, TestPattern, VideoReports, videoRequests } from '../../bridge/requests/video';
 import type { SettingsDocument } from '../../morvane-core/settings/document';
+import { findNamedDisplay } from '../../morvane-core/video/named-display';
 import type { PageWindowNeeds } from '../windows/page-window';
 import { createOutputWindows, type Output } from './output-windows';
-import {
-  getPreferredVideoDisplayStrict,
-  getVideoDisplaySummaries,
-  normalizeVideoOutputSrc,
-} from './routes';
+import { getVideoDisplaySummaries, normalizeVideoOutputSrc } from './routes';
 
 type VideoChannel = (typeof videoRequests)[keyof typeof videoRequests]['channel'];
 
@@ -40,17 +37,17 @@ export function createVideo(needs: VideoNeeds): Video {
     staysBehind: true,
   });
 
-  async function isConnected(route: string): Promise<boolean> {
-    return getPreferredVideoDisplayStrict(route, await desktop.displays()) !== undefined;
+  async function isConnected(named: NamedDisplay): Promise<boolean> {
+    return findNamedDisplay(named, await desktop.displays()) !== undefined;
   }
 
   async function logRenderingDevice(what: string, route: string): Promise<void> {
     console.log('[VIDEO][RENDERING_DEVICE]', what, route, await needs.getRenderingDevice());
   }
 
-  function openCueOutput(route: string): Output {
-    logRenderingDevice('video-cue', route);
-    return cueOutputs.open(route, route);
+  function openCueOutput(name: string, display: NamedDisplay): Output {
+    logRenderingDevice('video-cue', name);
+    return cueOutputs.open(name, display);
   }
 
   /** Hands an output's report to the workspace, unless its picture was stopped meanwhile. */
@@ -63,14 +60,14 @@ export function createVideo(needs: VideoNeeds): Video {
   }
 
   async function showPattern(pattern: TestPattern) {
-    const { id, output: route } = pattern;
-    const output = patterns.open(id, route);
+    const { id, display } = pattern;
+    const output = patterns.open(id, pattern);
     output.send('video-output-test-pattern', pattern);
-    const which = { id, output: route };
-    if (!(await isConnected(route))) {
+    const which = { id, display };
+    if (!(await isConnected(pattern))) {
       return { ok: false, skipped: true, ...which, reason: 'display-not-found' } as const;
     }
-    logRenderingDevice('test-pattern', route);
+    logRenderingDevice('test-pattern', display);
     await output.show();
     return { ok: true, ...which } as const;
   }
@@ -85,12 +82,14 @@ export function createVideo(needs: VideoNeeds): Video {
       async 'video-output-play'(_from, message) {
         const src = normalizeVideoOutputSrc(message.src);
         if (!src) throw new Error('Its file lies where video outputs can’t reach it.');
-        const { id, route } = message;
-        const output = cueOutputs.all().find(({ name }) => name === route) ?? openCueOutput(route);
+        const { id, display, displayId } = message;
+        const route = displayId || display;
+        const output =
+          cueOutputs.all().find(({ name }) => name === route) ?? openCueOutput(route, message);
         output.pictures.add(id);
         output.send('video-output-play', { ...message, src });
-        if (!(await isConnected(route))) {
-          throw new Error(`Video output route not found: ${route || 'no display'}`);
+        if (!(await isConnected(message))) {
+          throw new Error(`Video output route not found: ${display}`);
         }
         await output.opened;
         return { ok: true };

@@ -30,7 +30,6 @@ test('a video cue without a display says why', () => {
   assert.deepEqual(resolveVideoCueOutputRoute({ videoOutput: 'Side' }, [main, side]), {
     ok: true,
     output: side,
-    route: 'Display 2',
   });
   const dark = { ...main, display: '' };
   const failed = resolveVideoCueOutputRoute({ videoOutput: 'gone' }, [dark, side]);

@@ -35,11 +35,6 @@ export function normalizeVideoCueRouteValue(outputs: Outputs, route: unknown): s
   return ['auto', 'default'].includes(plain(route)) ? '' : String(route ?? '').trim();
 }
 
-/** The display that the output stands on, as the settings name it; '' when it has none. */
-function getPhysicalVideoRouteForProfile(output: Output): string {
-  return (output.displayId ?? output.display ?? '').trim();
-}
-
 interface VideoRouted {
   readonly videoOutput?: string;
   readonly videoPlaybackMode?: string;
@@ -50,7 +45,7 @@ interface VideoRouted {
   };
 }
 
-export type VideoRoute = { ok: true; output: Output; route: string } | { ok: false; error: string };
+export type VideoRoute = { ok: true; output: Output } | { ok: false; error: string };
 
 export function resolveVideoCueOutputRoute(cue: VideoRouted, outputs: Outputs): VideoRoute {
   const output = getVideoProfileForRoute(outputs, cue.videoOutput);
@@ -60,8 +55,7 @@ export function resolveVideoCueOutputRoute(cue: VideoRouted, outputs: Outputs): 
       error: 'Video cue has no assigned output profile. Auto fallback is disabled for Phase 1.',
     };
   }
-  const route = getPhysicalVideoRouteForProfile(output);
-  if (route !== '') return { ok: true, output, route };
+  if (output.display.trim() || output.displayId) return { ok: true, output };
   const name = output.name || output.id || 'Output';
   return { ok: false, error: `Video profile "${name}" has no assigned display.` };
 }

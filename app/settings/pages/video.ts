@@ -43,7 +43,8 @@ export function createVideoPage(needs: PageNeeds): SettingsPage {
     return editor.mapping.outputs.map((output) => ({
       ...videoLayoutPayloadForProfile(output),
       id: output.id,
-      output: output.display || 'Display 1',
+      display: output.display,
+      displayId: output.displayId,
       editorOverlay: preview.pencilOn(output.id),
     }));
   }

@@ -1,5 +1,6 @@
 import type { VideoDisplay } from '../../bridge/requests/video';
 import type { VideoOutputProfile } from '../../morvane-core/settings/profiles';
+import { findNamedDisplay } from '../../morvane-core/video/named-display';
 
 /** The displays that an output can stand on. */
 
@@ -14,8 +15,8 @@ export interface DisplayOption {
   resolution: string;
   refreshRate: number;
   isConnected: boolean;
-  /** Other texts that shows may have stored for it. */
-  alsoStoredAs: readonly string[];
+  /** That of the system; empty while the display isn't connected. */
+  id: string;
 }
 
 /** The connected displays as far as they are known. */
@@ -27,20 +28,19 @@ export interface DisplayCatalog {
 /** The browser tells no refresh rate of displays. */
 const REFRESH_RATE = 60;
 
-type Placed = Pick<VideoOutputProfile, 'display' | 'resolution' | 'refreshRate'>;
+type Placed = Pick<VideoOutputProfile, 'display' | 'displayId' | 'resolution' | 'refreshRate'>;
 
 function connectedOptions({ displays }: DisplayCatalog): DisplayOption[] {
   return displays.map(({ id, index, label, bounds }) => {
     const [width, height] = [Math.max(1, bounds.width), Math.max(1, bounds.height)];
     const name = label.replace(' (Main)', ' (Primary)');
-    const text = `${name} — ${width} × ${height} @ ${REFRESH_RATE} Hz`;
     return {
       value: `Display ${index}`,
-      label: text,
+      label: `${name} — ${width} × ${height} @ ${REFRESH_RATE} Hz`,
       resolution: `${width}x${height}`,
       refreshRate: REFRESH_RATE,
       isConnected: true,
-      alsoStoredAs: [id, text.toLowerCase()],
+      id,
     };
   });
 }
@@ -51,8 +51,8 @@ export function videoDisplayOptionsForOutput(
   catalog: DisplayCatalog,
 ): DisplayOption[] {
   const connected = connectedOptions(catalog);
-  const saved = savedDisplay(output);
-  if (connected.some((option) => isSavedAs(option, saved))) return connected;
+  const saved = output.display;
+  if (findNamedDisplay(output, connected)) return connected;
   const waiting = catalog.isScanning ? 'Scanning displays...' : `${saved} — Not Checked`;
   const missing: DisplayOption = {
     value: saved,
@@ -60,7 +60,7 @@ export function videoDisplayOptionsForOutput(
     resolution: output.resolution,
     refreshRate: output.refreshRate,
     isConnected: false,
-    alsoStoredAs: [],
+    id: '',
   };
   return [...connected, missing];
 }
@@ -70,8 +70,8 @@ export function selectedVideoDisplayOption(
   output: Placed,
   options: readonly DisplayOption[],
 ): DisplayOption | undefined {
-  const saved = savedDisplay(output);
-  return options.find((option) => isSavedAs(option, saved)) ?? options[0];
+  const connected = options.filter(({ isConnected }) => isConnected);
+  return findNamedDisplay(output, connected) ?? options.find(({ isConnected }) => !isConnected);
 }
 
 /**
@@ -81,9 +81,7 @@ export function applyVideoDisplayStatus<Output extends VideoOutputProfile>(
   output: Output,
   catalog: DisplayCatalog,
 ): Output {
-  const deviceAvailable = connectedOptions(catalog).some((option) =>
-    isSavedAs(option, savedDisplay(output)),
-  );
+  const deviceAvailable = findNamedDisplay(output, catalog.displays) !== undefined;
   const status = deviceAvailable ? 'Ready' : 'Display Not Found';
   const isKnown = output.deviceAvailable === deviceAvailable && output.status === status;
   return isKnown ? output : { ...output, status, deviceAvailable };
@@ -95,17 +93,8 @@ export function chooseDisplayForNewOutput(
   catalog: DisplayCatalog,
 ): DisplayOption | undefined {
   const connected = connectedOptions(catalog);
-  const free = connected.filter(({ value }) => outputs.every(({ display }) => display !== value));
+  const taken = outputs.map((output) => findNamedDisplay(output, connected));
+  const free = connected.filter((option) => !taken.includes(option));
   const resolution = outputs.at(-1)?.resolution;
   return free.find((option) => option.resolution === resolution) ?? free[0] ?? connected[0];
-}
-
-function savedDisplay({ display }: Placed): string {
-  return display.trim() || 'Display 1';
-}
-
-function isSavedAs({ value, alsoStoredAs }: DisplayOption, saved: string): boolean {
-  return (
-    saved === value || alsoStoredAs.some((text) => text === saved || text === saved.toLowerCase())
-  );
 }

@@ -6,7 +6,7 @@ import { Scope } from '../../morvane-core/scope';
 import { createLivePattern } from './live-pattern';
 
 test('a display that comes while the patterns are shown gets its own', async () => {
-  const outputs = ['stage', 'side'].map((id) => ({ id, output: id }) as TestPattern);
+  const outputs = ['stage', 'side'].map((id) => ({ id, display: id }) as TestPattern);
   const connected = new Set(['stage']);
   const requests: string[] = [];
   const note = (request: string) => async () => {

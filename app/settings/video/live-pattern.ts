@@ -30,7 +30,9 @@ export function createLivePattern(
 
   async function send(): Promise<void> {
     const patterns = isOn ? read() : [];
-    const wanted = patterns.map(({ id, output }) => `${id} on ${output}`).join('\n');
+    const wanted = patterns
+      .map(({ id, display, displayId = '' }) => [id, 'on', displayId, display].join(' '))
+      .join('\n');
     if (wanted === '' && places === '') return;
     const isElsewhere = wanted !== places || hasDisplayCome;
     hasDisplayCome = false;

@@ -34,7 +34,8 @@ export function drawOutputCard(
     const display = options.find((option) => option.value === value);
     if (!display) return;
     const { isConnected, resolution, refreshRate } = display;
-    set((output) => {
+    // An id that another machine has stored would go before what is chosen here.
+    set(({ displayId: _, ...output }) => {
       const placed = { ...output, display: value };
       return isConnected ? { ...withResolution(placed, resolution), refreshRate } : placed;
     });

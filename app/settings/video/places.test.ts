@@ -54,8 +54,8 @@ test('an output finds its display by whatever a show has stored, and keeps one t
     bounds: { x: 0, y: 0, width, height },
   });
   const catalog = { displays: [display(1, 1920, 1080), display(2, 1280, 720)], isScanning: false };
-  const shown = (saved: string, displays = catalog.displays, isScanning = false) => {
-    const stored = { ...defaultVideoOutput(), display: saved };
+  const shown = (display: string, displays = catalog.displays, isScanning = false, id = '') => {
+    const stored = { ...defaultVideoOutput(), display, displayId: id };
     const options = videoDisplayOptionsForOutput(stored, { displays, isScanning });
     return selectedVideoDisplayOption(stored, options)?.label;
   };
@@ -63,6 +63,8 @@ test('an output finds its display by whatever a show has stored, and keeps one t
   assert.equal(shown('Display 1'), first);
   assert.equal(shown('id-1'), first);
   assert.equal(shown(first.toUpperCase()), first);
+  assert.equal(shown('Display 2', catalog.displays, false, 'id-1'), first);
+  assert.equal(shown('Display 1', catalog.displays, false, 'of another machine'), first);
   assert.equal(shown('Display 3'), 'Display 3 — Missing');
   assert.equal(shown('Display 3', []), 'Display 3 — Not Checked');
   assert.equal(shown('Display 3', [], true), 'Scanning displays...');
