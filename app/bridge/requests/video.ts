@@ -102,6 +102,7 @@ export interface OutputSound {
 /** Seconds of the media. */
 export interface VideoLoop {
   loopIn: number;
+  /** Infinity: the end of the media, which nobody knows. */
   loopOut: number;
 }
 

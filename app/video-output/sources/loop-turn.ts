@@ -47,7 +47,8 @@ export function createLoopTurn(
       const early = Math.min(inStep.moveDelay(), (loop.loopOut - loop.loopIn) / 2);
       const left = loop.loopOut - inStep.now() - early;
       stopWaiting();
-      stopWaiting = clock.after(Math.max(0, left * 1000), turn);
+      // Where nobody knows the end, the media turns once it is over.
+      if (Number.isFinite(left)) stopWaiting = clock.after(Math.max(0, left * 1000), turn);
       return true;
     },
 

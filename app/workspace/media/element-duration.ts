@@ -12,17 +12,21 @@ export function loadMediaDuration(
   return new Promise<number>((resolve, reject) => {
     const fail = () => reject(new Error('Failed to load media metadata'));
     const stopWaiting = clock.after(LONGEST_WAIT_MS[kind], fail);
-    const settle = (end: () => void) => () => {
+    const settle = (end: () => void) => {
       stopWaiting();
       end();
     };
-    const tell = () => resolve(Number.isFinite(player.duration) ? player.duration : 0);
-    player.onloadedmetadata = settle(tell);
-    player.onerror = settle(fail);
+    player.ondurationchange = () => {
+      const { duration } = player;
+      // A file that a browser has recorded doesn't tell its length. The player finds it at the end.
+      if (duration === Number.POSITIVE_INFINITY) player.currentTime = Number.MAX_SAFE_INTEGER;
+      else if (duration >= 0) settle(() => resolve(duration));
+    };
+    player.onerror = () => settle(fail);
     player.preload = 'metadata';
     player.src = source;
   }).finally(() => {
-    player.onloadedmetadata = null;
+    player.ondurationchange = null;
     player.onerror = null;
     // Without this, the player would keep the file open.
     player.removeAttribute('src');

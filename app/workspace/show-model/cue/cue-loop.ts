@@ -5,9 +5,8 @@ import { getDurationSeconds, isOpenEnd } from './durations';
 /** What a cue repeats, in seconds of its media. */
 export interface LoopRange {
   loopIn: number;
+  /** Infinity: the end of the media, which nobody knows. */
   loopOut: number;
-  /** 0 when the length isn't known. */
-  mediaEnd: number;
 }
 
 /** What a run says of its loop. */
@@ -36,18 +35,12 @@ function activeCueLoopIsEnabled(run: LoopState | null, cue: Cue): boolean {
 /** The cue's loop; null when it has none. A missing end is the end of the media. */
 export function getCueLoopRange(cue: Cue, run: LoopState | null = null): LoopRange | null {
   if (!activeCueLoopIsEnabled(run, cue)) return null;
-  const mediaEnd = getDurationSeconds(cue);
-  let loopIn = Math.max(0, parseDurationToSeconds(cue.loopIn));
-  let loopOut = parseDurationToSeconds(cue.loopOut);
-  if (loopOut <= 0) loopOut = mediaEnd;
-  if (mediaEnd > 0) {
-    loopOut = Math.min(loopOut, mediaEnd);
-    loopIn = Math.min(loopIn, Math.max(0, mediaEnd - SHORTEST_LOOP));
-  }
-  if (loopOut <= loopIn + SHORTEST_LOOP) {
-    loopOut = Math.max(mediaEnd, loopIn + SHORTEST_LOOP);
-  }
-  return { loopIn, loopOut, mediaEnd };
+  const end = getDurationSeconds(cue) || Number.POSITIVE_INFINITY;
+  const wantedIn = Math.max(0, parseDurationToSeconds(cue.loopIn));
+  const loopIn = Math.min(wantedIn, Math.max(0, end - SHORTEST_LOOP));
+  const wantedOut = parseDurationToSeconds(cue.loopOut);
+  const loopOut = wantedOut > loopIn + SHORTEST_LOOP ? Math.min(wantedOut, end) : end;
+  return { loopIn, loopOut };
 }
 
 /** The loop points that a cue still lacks: its whole media. */

@@ -78,22 +78,22 @@ test('groups are as long as what they play', () => {
 test('a loop stays inside the media and never becomes too short', () => {
   const cases: [cue: Partial<Cue>, range: LoopRange | null][] = [
     [{ loopMode: 'Off' }, null],
-    [{ loopMode: 'Count' }, { loopIn: 0, loopOut: 10, mediaEnd: 10 }],
+    [{ loopMode: 'Count' }, { loopIn: 0, loopOut: 10 }],
     [
       { loop: true, loopIn: '2', loopOut: '90' },
-      { loopIn: 2, loopOut: 10, mediaEnd: 10 },
+      { loopIn: 2, loopOut: 10 },
     ],
     [
       { loop: true, loopIn: '5', loopOut: '4' },
-      { loopIn: 5, loopOut: 10, mediaEnd: 10 },
+      { loopIn: 5, loopOut: 10 },
     ],
     [
       { loop: true, loopIn: '12' },
-      { loopIn: 9.95, loopOut: 10, mediaEnd: 10 },
+      { loopIn: 9.95, loopOut: 10 },
     ],
     [
       { loop: true, duration: '', loopIn: '1' },
-      { loopIn: 1, loopOut: 1.05, mediaEnd: 0 },
+      { loopIn: 1, loopOut: Number.POSITIVE_INFINITY },
     ],
   ];
   for (const [fields, range] of cases) {

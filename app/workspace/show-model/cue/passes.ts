@@ -53,7 +53,10 @@ export function getCuePasses(
   const loop = model || !isReleased ? getPlayedLoop(cue, model) : null;
   const duration = getDurationSeconds(cue);
   const end = loop?.to ?? model?.outSeconds ?? duration;
-  const isToTheEnd = end === 0 || (end > duration - TO_THE_END && (model !== null || !loop));
+  const isToTheEnd =
+    end === 0 ||
+    end === Number.POSITIVE_INFINITY ||
+    (end > duration - TO_THE_END && (model !== null || !loop));
   const to = isToTheEnd ? null : toFrame(end);
 
   const first = split(toFrame(model?.inSeconds ?? 0), to, model, { heard, isReleased });
