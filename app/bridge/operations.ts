@@ -20,6 +20,7 @@ import { packageRequests, projectRequests, showFileRequests } from './requests/s
 import {
   type VideoOutputEvents,
   type VideoReports,
+  type VideoWaiting,
   videoReports,
   videoRequests,
 } from './requests/video';
@@ -90,6 +91,7 @@ export const subscriptions = {
   onVideoOutputEnded: subscription<VideoReports['video-output-ended']>()('video-output-ended'),
   onVideoOutputError: subscription<VideoReports['video-output-error']>()('video-output-error'),
   onVideoOutputStatus: subscription<VideoReports['video-output-status']>()('video-output-status'),
+  onVideoOutputWaiting: subscription<VideoWaiting>()('video-output-waiting'),
   onMidiMessage: subscription<MidiMessage>()('midi:message', 'all'),
   onNativeWaveformProgress: subscription<WaveformProgress>()(
     'morvane-media:native-waveform-progress',

@@ -71,6 +71,13 @@ export interface OutputWindowOptions
   route: string;
   /** Where both are on one display, the window in which the operator works stays above it. */
   staysBehind: boolean;
+  /**
+   * Whether it has nothing to show by now. It then makes way for windows in which the operator works,
+   * and stays black on a display without any.
+   */
+  isIdle(): boolean;
+  /** Hears when the window begins to wait for its display, and when that is back. */
+  onWaiting(isWaiting: boolean): void;
 }
 
 /**

@@ -49,6 +49,8 @@ before(async () => {
   const cues = [
     cue('Film', film, { duration: '10:00' }),
     cue('Here', film, { duration: '10:00', videoOutput: '' }),
+    cue('Later', film, { duration: '10:00' }),
+    cue('Short here', shortSound, { videoOutput: '' }),
     cue('Short sound', shortSound, { postWait: '00:01' }),
     // The default output bends it.
     cue('Fading', fading, { videoOutput: '', postWait: '10:00' }),
@@ -64,6 +66,7 @@ before(async () => {
   const outputProfiles = [
     {
       ...defaultVideoOutput(),
+      displayId: 'of another machine',
       zones: [{ ...zone, id: 'warped', geometryMode: 'vertex', meshPoints: corners }],
     },
     {
@@ -180,6 +183,23 @@ test('what an output can’t show fails with its name', async () => {
   await stopAll();
 });
 
+test('where the operator works, an output goes when its film is over; elsewhere it stays black', async () => {
+  await go('Short here');
+  const here = await app.page('output', 'Display 1');
+  await seen(here, 'red');
+  await go('Short sound');
+  const side = await app.page('output', 'Display 2');
+  await seen(side, 'red');
+  await until('the workspace', async () => (await windowOf(here)).windowState === 'minimized');
+  await seen(side, 'black');
+  // By now it would have gone, too.
+  await go('Short here');
+  await seen(here, 'red');
+  assert.equal((await windowOf(here)).windowState, 'fullscreen');
+  assert.equal((await windowOf(side)).windowState, 'fullscreen');
+  await stopAll();
+});
+
 test('an output that crashes ends its cue, and the next GO opens another', async () => {
   await go('Film');
   const output = await app.page('output', 'Display 2');
@@ -198,6 +218,11 @@ test('an output that crashes ends its cue, and the next GO opens another', async
   await stopAll();
 });
 
+async function windowOf(output: Page) {
+  const session = await output.context().newCDPSession(output);
+  return (await session.send('Browser.getWindowForTarget')).bounds;
+}
+
 test('films stay whole on their displays, whatever those do', async () => {
   const browser = await page.context().browser()?.newBrowserCDPSession();
   // The types of Playwright don't know these commands yet.
@@ -211,11 +236,8 @@ test('films stay whole on their displays, whatever those do', async () => {
 
   await go('Here');
   await go('Film');
-  const outputs = [await app.page('output', 'Display 1'), await app.page('output', 'Display 2')];
-  const windowOf = async (output?: Page) => {
-    const session = await output?.context().newCDPSession(output);
-    return (await session?.send('Browser.getWindowForTarget'))?.bounds;
-  };
+  const side = await app.page('output', 'Display 2');
+  const outputs = [await app.page('output', 'Display 1'), side];
   const areWhole = async (what: string, ...places: ReturnType<typeof placeOf>[]) => {
     for (const [at, place] of places.entries()) {
       const output = outputs[at] as Page;
@@ -234,11 +256,15 @@ test('films stay whole on their displays, whatever those do', async () => {
   await areWhole('at first', desk, placeOf(1280, 0, 320, 180));
   await send('removeScreen', { screenId: second });
   await until('an unseen film 2', async () => {
-    return (await windowOf(outputs[1]))?.windowState === 'minimized';
+    return (await windowOf(side)).windowState === 'minimized';
   });
+  const warning = page.locator('.cue-row', { hasText: 'Later' }).locator('.cue-health-icon');
+  await go('Later');
+  assert.match((await warning.getAttribute('title')) ?? '', /^Display 2 is not connected/);
   const below = placeOf(0, 800, 320, 180);
   const added = (await send('addScreen', below)) as { screenInfo: { id: string } };
   await areWhole('where its display came back', desk, below);
+  await warning.waitFor({ state: 'detached' });
   const larger = placeOf(0, 800, 640, 360);
   await send('updateScreen', { screenId: added.screenInfo.id, ...larger });
   await areWhole('in another resolution', desk, larger);

@@ -18,10 +18,17 @@ export interface OutputWindows {
 
 export interface Output {
   readonly name: string;
-  /** The pictures that it has been given and that nobody has stopped, by their output ids. */
-  readonly pictures: Set<string>;
+  /** The one that it was opened for. */
+  readonly display: Readonly<NamedDisplay>;
+  /**
+   * The pictures that it has been given and that nobody has stopped, by their output ids, and whether
+   * there is something to see of each: a Video cue may play a song.
+   */
+  readonly pictures: Map<string, boolean>;
   /** Resolves when there is a window; rejects when there can't be one. */
   readonly opened: Promise<unknown>;
+  /** Its display is unplugged. What is shown meanwhile is seen once that is back. */
+  readonly isWaiting: boolean;
   /** Whether this is the output's page. */
   shows(page: PageLoad): boolean;
   /** Messages arrive in order, also those that are sent before the page has loaded. */
@@ -34,19 +41,25 @@ interface Kind {
   title(name: string): string;
   /** The operator's window stays above it. */
   staysBehind: boolean;
+  isIdle(output: Output): boolean;
+  onWaiting?(output: Output): void;
   /** The output's window has gone, or its page has crashed, though nobody here closed it. */
   onLost?(output: Output): void;
 }
 
 export function createOutputWindows(
   needs: Omit<PageWindowNeeds, 'onPageGone'>,
-  { title, staysBehind, onLost }: Kind,
+  { title, staysBehind, isIdle, onWaiting, onLost }: Kind,
 ): OutputWindows {
   /** Those that nobody has closed, also while they still open. */
   const windows = new Map<Output, Promise<PageWindow<OutputWindow>>>();
+  const waiting = new WeakSet<Output>();
 
-  async function open(output: Output, display: NamedDisplay): Promise<PageWindow<OutputWindow>> {
-    const { name } = output;
+  async function open(output: Output): Promise<PageWindow<OutputWindow>> {
+    const { name, display } = output;
+    if (!findNamedDisplay(display, await needs.desktop.displays())) {
+      throw new Error(`Video output route not found: ${display.display}`);
+    }
     const page = await openOutputPage(
       { ...needs, onPageGone: () => {} },
       {
@@ -55,6 +68,11 @@ export function createOutputWindows(
         route: name,
         findDisplay: (connected) => findNamedDisplay(display, connected),
         staysBehind,
+        isIdle: () => isIdle(output),
+        onWaiting(isWaiting) {
+          waiting[isWaiting ? 'add' : 'delete'](output);
+          onWaiting?.(output);
+        },
       },
     );
     page.window.onPageGone((how) => {
@@ -82,7 +100,11 @@ export function createOutputWindows(
       let seen: Promise<void> | undefined;
       const output: Output = {
         name,
-        pictures: new Set(),
+        display,
+        pictures: new Map(),
+        get isWaiting() {
+          return waiting.has(output);
+        },
         get opened() {
           return opening;
         },
@@ -103,7 +125,7 @@ export function createOutputWindows(
           return seen;
         },
       };
-      const opening = open(output, display);
+      const opening = open(output);
       // Until its page has loaded, the page's script hears nothing. It never does when it goes before.
       const loaded = opening.then(async (ready) => {
         await Promise.race([ready.window.loaded, ready.window.closed]);

@@ -33,7 +33,7 @@ test('a picture begins although the system refuses to show its window', async (t
     appFolder: '',
     desktop,
     bridge: () => bridge,
-    tellWorkspace: (_event, { id }) => told.push(id),
+    tellWorkspace: (_event, report) => 'id' in report && told.push(report.id),
     getRenderingDevice: async () => 'automatic',
   });
   const status = { type: 'ready', currentTime: 0, duration: 1, hasPicture: true } as const;

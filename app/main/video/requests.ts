@@ -1,5 +1,10 @@
 import type { Events, Handlers, PageLoad } from '../../bridge/operations';
-import type { NamedDisplay, TestPattern, VideoReports, videoRequests } from '../../bridge/requests/video';
+import type {
+  NamedDisplay,
+  TestPattern,
+  VideoReports,
+  videoRequests,
+} from '../../bridge/requests/video';
 import type { SettingsDocument } from '../../morvane-core/settings/document';
 import { findNamedDisplay } from '../../morvane-core/video/named-display';
 import type { PageWindowNeeds } from '../windows/page-window';
@@ -16,7 +21,10 @@ export interface Video {
 }
 
 interface VideoNeeds extends Omit<PageWindowNeeds, 'onPageGone'> {
-  tellWorkspace<R extends keyof VideoReports>(event: R, report: Events[R]): void;
+  tellWorkspace<R extends keyof VideoReports | 'video-output-waiting'>(
+    event: R,
+    report: Events[R],
+  ): void;
   getRenderingDevice(): Promise<SettingsDocument['video']['renderingDevice']>;
 }
 
@@ -26,16 +34,24 @@ export function createVideo(needs: VideoNeeds): Video {
   const cueOutputs = createOutputWindows(needs, {
     title: (route) => `Tavolen Video Output - ${route}`,
     staysBehind: false,
+    isIdle: ({ pictures }) => ![...pictures.values()].includes(true),
+    onWaiting: tellWaiting,
     onLost({ pictures }) {
       const error = 'The window of its video output was closed, or its page has crashed.';
-      for (const id of pictures) tellWorkspace('video-output-error', { id, error });
+      for (const id of pictures.keys()) tellWorkspace('video-output-error', { id, error });
     },
   });
   const patterns = createOutputWindows(needs, {
     title: () => 'Tavolen Test Pattern Output',
     // A pattern can be ended in the settings window alone.
     staysBehind: true,
+    isIdle: () => false,
   });
+
+  function tellWaiting({ name, isWaiting, pictures }: Output): void {
+    const display = isWaiting ? name : null;
+    tellWorkspace('video-output-waiting', { ids: [...pictures.keys()], display });
+  }
 
   async function isConnected(named: NamedDisplay): Promise<boolean> {
     return findNamedDisplay(named, await desktop.displays()) !== undefined;
@@ -45,9 +61,13 @@ export function createVideo(needs: VideoNeeds): Video {
     console.log('[VIDEO][RENDERING_DEVICE]', what, route, await needs.getRenderingDevice());
   }
 
-  function openCueOutput(name: string, display: NamedDisplay): Output {
-    logRenderingDevice('video-cue', name);
-    return cueOutputs.open(name, display);
+  function getCueOutput({ display, displayId }: NamedDisplay): Output {
+    const open = cueOutputs
+      .all()
+      .find((one) => one.display.display === display && one.display.displayId === displayId);
+    if (open) return open;
+    logRenderingDevice('video-cue', display);
+    return cueOutputs.open(display, { display, displayId });
   }
 
   /** Hands an output's report to the workspace, unless its picture was stopped meanwhile. */
@@ -82,16 +102,11 @@ export function createVideo(needs: VideoNeeds): Video {
       async 'video-output-play'(_from, message) {
         const src = normalizeVideoOutputSrc(message.src);
         if (!src) throw new Error('Its file lies where video outputs can’t reach it.');
-        const { id, display, displayId } = message;
-        const route = displayId || display;
-        const output =
-          cueOutputs.all().find(({ name }) => name === route) ?? openCueOutput(route, message);
-        output.pictures.add(id);
+        const output = getCueOutput(message);
+        output.pictures.set(message.id, true);
         output.send('video-output-play', { ...message, src });
-        if (!(await isConnected(message))) {
-          throw new Error(`Video output route not found: ${display}`);
-        }
         await output.opened;
+        if (output.isWaiting) tellWaiting(output);
         return { ok: true };
       },
 
@@ -130,7 +145,9 @@ export function createVideo(needs: VideoNeeds): Video {
         // The workspace lets pictures begin together, so by then their windows have to be there. Where
         // the system refuses to show one, the cue plays on, and the next picture tries again.
         if (report.type === 'ready') {
-          await findOutput(from, report)
+          const output = findOutput(from, report);
+          output?.pictures.set(report.id, report.hasPicture);
+          await output
             ?.show()
             .catch((error) =>
               console.warn('The window of a video output could not be shown:', error),

@@ -6,6 +6,8 @@ import { createHeldKeys, type HeldKeys } from './held-keys';
 /** The window that the operator used last, and what may cover it. All windows of a browser share one. */
 export interface LastUsed {
   window?: EmptyWindow;
+  /** All in which the operator can work. */
+  readonly windows: Set<EmptyWindow>;
   /** By the target ids of their outputs. An output stays when its film has ended. */
   readonly films: Map<string, Film>;
   /** The windows whose pages wait for an answer. They are in front of every film. */
@@ -24,7 +26,7 @@ interface Film {
 }
 
 export function createLastUsed(): LastUsed {
-  return { films: new Map(), asking: new Set(), heldKeys: createHeldKeys() };
+  return { windows: new Set(), films: new Map(), asking: new Set(), heldKeys: createHeldKeys() };
 }
 
 /** The operator uses this window. Only where that proves it to be seen, no film is in front of it. */

@@ -1,21 +1,26 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Display } from '../platform';
-import { besideDisplay, followDisplay, standOn } from './output-place';
+import { besideDisplay, followDisplay, goWithFilm, standOn } from './output-place';
 
 test('an output goes with its display, and never to one that was there all the time', () => {
   const show = (...ids: string[]) => ids.map((id) => ({ id }) as Display);
   const [desk, hall, foyer] = show('desk', 'hall', 'foyer') as [Display, Display, Display];
   // It is meant for "Display 2", which is the hall.
   const before = standOn(hall, [desk, hall, foyer]);
-  for (const [connected, goesTo] of [
-    [[desk, foyer, hall], 'hall'],
-    [[desk, foyer], null],
-    [[desk, ...show('hall by another id')], 'hall by another id'],
-    [[desk], null],
+  for (const [connected, goesTo, filmGoesTo] of [
+    [[desk, foyer, hall], 'hall', 'foyer'],
+    [[desk, foyer], null, null],
+    [[desk, ...show('hall by another id')], 'hall by another id', 'hall by another id'],
+    [[desk], null, null],
   ] as const) {
-    const { display, isThere } = followDisplay(before, connected, connected[1]);
-    assert.equal(isThere ? display.id : null, goesTo);
+    for (const [go, to] of [
+      [followDisplay, goesTo],
+      [goWithFilm, filmGoesTo],
+    ] as const) {
+      const { display, isThere } = go(before, connected, connected[1]);
+      assert.equal(isThere ? display.id : null, to);
+    }
   }
 });
 

@@ -29,6 +29,19 @@ export function followDisplay(
   return display ? standOn(display, connected) : { ...before, isThere: false };
 }
 
+/**
+ * Where an output goes with a new film: to the display that is named by now. One that waits for its
+ * own goes on waiting, or the film would be seen on the display that has taken over the number.
+ */
+export function goWithFilm(
+  before: OutputPlace,
+  connected: readonly Display[],
+  named: Display | undefined,
+): OutputPlace {
+  const isHere = connected.some(({ id }) => id === before.display.id);
+  return isHere && named ? standOn(named, connected) : followDisplay(before, connected, named);
+}
+
 /** A window that covers so much of a display stands on it. */
 const STRIP = 4;
 /**

@@ -9,11 +9,22 @@ import type { LastUsed } from './last-used';
 import { createOperatorFocus } from './operator-focus';
 import { createOutputFrame } from './output-frame';
 import { reportFromOutput } from './output-page';
-import { besideDisplay, followDisplay, type OutputPlace, standOn } from './output-place';
+import {
+  besideDisplay,
+  followDisplay,
+  goWithFilm,
+  type OutputPlace,
+  standOn,
+} from './output-place';
 import { guardLoads } from './page-load';
 import { pageScript, readPageMessage } from './page-script';
 import { handText } from './page-texts';
 import { beginConversation } from './window';
+
+/** How often it is looked whether the operator works where an idle output stands. */
+const LOOK_MS = 500;
+/** One that has been idle for so long isn't about to show the film that follows. */
+const IDLE_MS = 1000;
 
 /** Opens an output minimised: so it appears nowhere and the operator keeps the keyboard. */
 export async function openOutputWindow(
@@ -45,10 +56,12 @@ export async function openOutputWindow(
   const operator = createOperatorFocus(browser, lastUsed, {
     output: targetId,
     staysBehind: options.staysBehind,
-    display: () => (place.isThere ? place.display.bounds : null),
+    display: () => (place.isThere && !makesWay ? place.display.bounds : null),
   });
   const { load, loaded } = guardLoads(page);
   let wanted = false;
+  let makesWay = false;
+  let lastBusy = performance.now();
   let last = Promise.resolve();
 
   /** One change after the other, or the window manager mixes them up. */
@@ -73,17 +86,18 @@ export async function openOutputWindow(
 
   async function goTo(next: OutputPlace): Promise<void> {
     const isSame = isDeepStrictEqual(next.display, place.display);
+    if (next.isThere !== place.isThere) options.onWaiting(!next.isThere);
     place = next;
     if (!isSame) await fitPage();
     if (!wanted) return;
     const { display, isThere } = place;
-    if (isThere) {
+    if (isThere && !makesWay) {
       if (await frame.isFilling(display.bounds)) return operator.goBehind();
       await operator.keepKeys();
       await frame.fill(display.bounds, besideDisplay(place));
       await operator.giveBack();
     } else if (await frame.minimize()) {
-      // It had been moved over another display.
+      // The operator's window may have lost the keyboard with it.
       await operator.giveBack();
     }
   }
@@ -96,11 +110,24 @@ export async function openOutputWindow(
   async function show(): Promise<void> {
     wanted = true;
     const connected = await listDisplays(browser);
-    const display = options.findDisplay(connected);
-    await goTo(display ? standOn(display, connected) : followDisplay(place, connected, undefined));
+    const next = goWithFilm(place, connected, options.findDisplay(connected));
+    makesWay = options.isIdle() && (await operator.worksOn(next.display.bounds));
+    await goTo(next);
   }
 
+  /** Nobody is told when a window has been moved, so the output has to look. */
+  async function makeWay(): Promise<void> {
+    if (!options.isIdle()) lastBusy = performance.now();
+    if (!wanted || performance.now() - lastBusy < IDLE_MS) return;
+    const isInTheWay = await operator.worksOn(place.display.bounds);
+    if (isInTheWay === makesWay || !options.isIdle()) return;
+    makesWay = isInTheWay;
+    await goTo(place);
+  }
+  const looking = setInterval(() => inTurn(makeWay), LOOK_MS);
+
   page.ended.then(() => {
+    clearInterval(looking);
     lastUsed.films.delete(targetId);
     pageGone.emit('closed');
   });

@@ -39,8 +39,10 @@ export async function furnishWindow(
   };
 
   lastUsed.heldKeys.add(page);
+  lastUsed.windows.add(window);
   const before = lastUsed.window;
   page.ended.then(() => {
+    lastUsed.windows.delete(window);
     lastUsed.asking.delete(window);
     if (lastUsed.window === window) lastUsed.window = before;
     pageGone.emit('closed');

@@ -7,6 +7,7 @@ export function bindVideoEvents({ bridge, video, log }: Needs<'bridge' | 'video'
     if (report.type === 'vu') return;
     log(`Video output: ${report.type}${'error' in report ? ` - ${report.error}` : ''}`);
   });
+  bridge.onVideoOutputWaiting((waiting) => video.handleWaiting(waiting));
   bridge.onVideoOutputEnded((report) => video.handleEnded(report));
   bridge.onVideoOutputError((report) => {
     if (report.details) log(`Video output: ${report.details}`);

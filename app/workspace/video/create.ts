@@ -27,6 +27,7 @@ export function createVideo(
     | 'playback'
     | 'transport'
     | 'mixer'
+    | 'cueList'
     | 'log'
     | 'watchdogLog'
   >,
@@ -48,11 +49,18 @@ export function createVideo(
     return inspection.ok && inspection.video.present;
   }
 
+  function noteMissing(picture: Picture, display: string): void {
+    if (picture.missingDisplay === display) return;
+    picture.missingDisplay = display;
+    services.cueList.checkAgain();
+  }
+
   function stop(active: ActiveCue): void {
     const picture = pictures.get(active);
     if (!picture) return;
     picture.end();
     pictures.delete(active);
+    noteMissing(picture, '');
     bridge.commandVideoOutput({ command: 'stop', ids: [picture.id] });
   }
 
@@ -189,14 +197,31 @@ export function createVideo(
     stop,
 
     closeVideoOutputScreen() {
-      for (const picture of pictures.values()) picture.end();
+      const ended = [...pictures.values()];
       pictures.clear();
+      for (const picture of ended) {
+        picture.end();
+        noteMissing(picture, '');
+      }
       bridge.commandVideoOutput({ command: 'close' });
     },
 
     getLevel(active) {
       const level = pictures.get(active)?.level;
       return level && clock.now() - level.at < STALE_MS ? level : null;
+    },
+
+    getMissingDisplay(cue) {
+      const missing = [...pictures.values()].find(
+        ({ active, missingDisplay }) => active.cue === cue && missingDisplay !== '',
+      );
+      return missing?.missingDisplay ?? '';
+    },
+
+    handleWaiting({ ids, display }) {
+      for (const picture of pictures.values()) {
+        if (ids.includes(picture.id)) noteMissing(picture, display ?? '');
+      }
     },
 
     async handleStatus(report) {

@@ -1,5 +1,6 @@
-import type { VideoReports } from '../../bridge/requests/video';
+import type { VideoReports, VideoWaiting } from '../../bridge/requests/video';
 import type { ActiveCue } from '../playback';
+import type { Cue } from '../show-model';
 
 /** Shows running cues on the video outputs. */
 export interface Video {
@@ -25,10 +26,14 @@ export interface Video {
   /** How loud the output plays the cue, linear; null when it is silent or unknown. */
   getLevel(active: ActiveCue): { left: number; right: number } | null;
 
+  /** The display that the running cue's picture waits for, as the settings name it; else ''. */
+  getMissingDisplay(cue: Cue): string;
+
   /** What the outputs report. */
   handleStatus(report: VideoReports['video-output-status']): void;
   handleEnded(report: VideoReports['video-output-ended']): void;
   handleError(report: VideoReports['video-output-error']): void;
+  handleWaiting(waiting: VideoWaiting): void;
 }
 
 export interface VideoStart {

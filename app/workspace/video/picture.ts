@@ -17,6 +17,8 @@ export class Picture {
   readonly id: string;
   /** Playback has let the picture appear. One that is paused waits for its resume all the same. */
   isReleased = false;
+  /** Its display is unplugged; '' when it isn't. */
+  missingDisplay = '';
   level: { left: number; right: number; at: number } | null = null;
   /** Ends telling the output where the picture's sound is. */
   endFollowing = () => {};

@@ -16,7 +16,15 @@ export interface Problems
 
 export function createProblems(
   services: Needs<
-    'bridge' | 'clock' | 'settings' | 'show' | 'mixer' | 'control' | 'cueList' | 'inspector'
+    | 'bridge'
+    | 'clock'
+    | 'settings'
+    | 'show'
+    | 'mixer'
+    | 'video'
+    | 'control'
+    | 'cueList'
+    | 'inspector'
   >,
 ): Problems {
   const { show, settings, mixer } = services;
@@ -34,6 +42,7 @@ export function createProblems(
       networkProfiles: settings.document.network.profiles,
       midiProfiles: midiProfiles(settings.document.control.midi),
       getCueAudioRoutingHealth: mixer.getCueAudioRoutingHealth,
+      getMissingDisplay: (cue) => services.video.getMissingDisplay(cue),
     });
     found.set(cue, warnings);
     return warnings;

@@ -7,6 +7,7 @@ import { findCueWarnings } from './warnings';
 const around = {
   networkProfiles: [{ id: 'net', enabled: true, osc: { send: true } } as NetworkProfile],
   midiProfiles: [{ id: 'keys', enabled: true, send: true, outputName: 'None' } as MidiProfile],
+  getMissingDisplay: ({ videoOutput }: Cue) => (videoOutput === 'hall' ? 'Display 2' : ''),
   getCueAudioRoutingHealth: ({ audioOutput }: Cue) => (audioOutput === 'gone' ? 'Gone' : ''),
 };
 
@@ -16,6 +17,10 @@ test('each type of cue says what keeps it from playing', () => {
     [{ type: 'Audio', fileObjectUrl: 'blob:1' }, []],
     [{ type: 'Video', file: 'blob:1' }, ['No video source assigned']],
     [{ type: 'Video', file: '/a.mp4' }, []],
+    [
+      { type: 'Video', file: '/a.mp4', videoOutput: 'hall' },
+      ['Display 2 is not connected. The film is seen once it is back.'],
+    ],
     [{ type: 'OSC', oscProfileId: 'net', oscMessage: 'go' }, ['OSC Message Must Start With /']],
     [{ type: 'OSC', oscProfileId: 'net', oscMessage: '/go' }, []],
     [{ type: 'MIDI', midiProfileId: 'keys' }, ['Select MIDI Output']],

@@ -10,6 +10,7 @@ export interface CueWarning {
     | 'missing_audio_source'
     | 'audio_routing'
     | 'missing_video_source'
+    | 'missing_display'
     | 'osc_action'
     | 'midi_action'
     | 'timecode_action'
@@ -24,6 +25,8 @@ export interface Surroundings {
   readonly midiProfiles: readonly DeepReadonly<MidiProfile>[];
   /** What is wrong with an Audio cue's devices; empty when nothing is. */
   getCueAudioRoutingHealth(cue: Cue): string;
+  /** The display for which the cue's film waits; empty when it is seen, or doesn't run. */
+  getMissingDisplay(cue: Cue): string;
 }
 
 export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWarning[] {
@@ -52,7 +55,12 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
       // A video output can't reach a file that only this page holds.
       const ok = Boolean(cue.file) && !/^blob:/i.test(cue.file ?? '');
       const source = { ok, message: 'No video source assigned' };
-      return unless(source, 'missing_video_source', 'Missing Video Source');
+      const display = around.getMissingDisplay(cue);
+      const message = `${display} is not connected. The film is seen once it is back.`;
+      return [
+        ...unless(source, 'missing_video_source', 'Missing Video Source'),
+        ...unless({ ok: display === '', message }, 'missing_display', 'Missing Display'),
+      ];
     }
     case 'OSC':
       return unless(getOscCueValidation(cue, around.networkProfiles), 'osc_action', 'OSC Cue');
