@@ -39,9 +39,11 @@ async function enter(page: Page, id: string, entry: string | true): Promise<void
 
 /** Chooses the first entry that has this text in it, once it is there. */
 export async function choose(list: Locator, text: string): Promise<void> {
-  const entry = list.locator('option', { hasText: text }).first();
-  await entry.waitFor({ state: 'attached' });
-  await list.selectOption(await entry.getAttribute('value'));
+  const label = await until(`the choice ${text}`, async () => {
+    const entries = await list.locator('option').allTextContents();
+    return entries.find((entry) => entry.includes(text));
+  });
+  await list.selectOption({ label });
 }
 
 /** Drags a grip of the cue editor from its middle to a share of the waveform's width and height. */

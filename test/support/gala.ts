@@ -118,7 +118,7 @@ export async function buildCues(page: Page): Promise<void> {
 }
 
 /** The first child is dragged into the group; the next are added beside it. */
-async function addGroup(
+export async function addGroup(
   page: Page,
   mode: string,
   type: string,

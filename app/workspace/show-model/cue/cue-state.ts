@@ -1,7 +1,7 @@
 import { createSignal } from '../../../morvane-core/signal';
 import type { Cue } from './cue';
 
-/** What changes while a cue runs. It is no edit, never stored, and goes with the cue. */
+/** The state of a running cue. It is no edit, never stored, and goes with the cue. */
 
 export type CueRuntimeState = 'READY' | 'PREPARING' | 'PLAYING' | 'STOPPING' | 'ERROR';
 
