@@ -1,9 +1,11 @@
 import assert from 'node:assert/strict';
+import { copyFileSync, renameSync } from 'node:fs';
+import path from 'node:path';
 import test from 'node:test';
 import { startTavolen } from '../support/app';
-import { makeMedia } from '../support/media';
+import { makeMedia, makeNoise } from '../support/media';
 import { processesOf } from '../support/processes';
-import { newProject } from '../support/steps';
+import { newProject, startWithShow } from '../support/steps';
 import { processFolder } from '../support/systems';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
@@ -57,4 +59,22 @@ test('what a page has prepared goes with the page', processFolder, async (t) => 
     return stats.ok && stats.result.entryCount === 1 && stats.result.preparedBytes === 48_000 * 8;
   });
   await until('the end of its decoder', () => decoders().length === 1);
+});
+
+test('a cue whose file is away says which one, until that is back', async (t) => {
+  const file = path.join(temporaryFolder(), 'rain.wav');
+  const away = `${file}.away`;
+  copyFileSync(await makeNoise('wav', 1), away);
+  const [app, page] = await startWithShow([{ type: 'Audio', name: 'Rain', file }]);
+  t.after(app.close);
+  const problems = page.locator('#statusCueProblems');
+  const sign = page.getByRole('button', { name: `Missing file: ${file}` });
+  for (let times = 0; times < 2; times += 1) {
+    await sign.waitFor();
+    await problems.getByText('1').waitFor();
+    renameSync(away, file);
+    await sign.waitFor({ state: 'detached' });
+    await problems.waitFor({ state: 'hidden' });
+    renameSync(file, away);
+  }
 });

@@ -32,14 +32,15 @@ test('a cue is led to outputs and zones, and a lost output is told', soundServer
   ];
   const projectSettings = { audio: { outputProfiles }, video: { outputProfiles: video } };
   const file = await makeMedia({ type: 'wav', seconds: 2, sound: [440] });
+  const clip = await makeMedia({ type: 'mp4', seconds: 1, picture: '#ff0000' });
   const cues = [
     { number: '1', name: 'Song', type: 'Audio', file, audioOutput: 'sold' },
-    { number: '2', name: 'Clip', type: 'Video', file: '/clip.mp4' },
+    { number: '2', name: 'Clip', type: 'Video', file: clip },
     {
       number: '3',
       name: 'Next',
       type: 'Video',
-      file: '/clip.mp4',
+      file: clip,
       videoPlaybackMode: 'selected-zones',
       selectedVideoZoneIds: ['z1'],
     },

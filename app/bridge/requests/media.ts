@@ -126,6 +126,11 @@ export const mediaRequests = {
     'morvane-media:inspect',
     (filePath?: string) => [text(filePath)],
   ),
+  /** Answers those of the files that aren't there, and none of which nobody can tell. */
+  findMissingFiles: request<Result<{ missing: string[] }>>()(
+    'morvane-media:find-missing-files',
+    (files: readonly string[]) => [files],
+  ),
   analyzeNativeWaveform: request<Detailed<WaveformAnalysis>>()(
     'morvane-media:native-waveform-analyze',
     (filePath?: string, requestId?: string) => [text(filePath), text(requestId)],

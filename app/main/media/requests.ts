@@ -5,6 +5,7 @@ import type { Clock } from '../../morvane-core/clock';
 import { errorText } from '../../morvane-core/error-text';
 import { loadNativeMedia } from '../../morvane-native/media';
 import { lookAtFile } from '../files/look-at';
+import { findMissingFiles } from '../files/missing-files';
 import { createInspection } from './inspection';
 import { mayBeMedia } from './may-be-media';
 import { findMediaProgram } from './media-programs';
@@ -48,6 +49,10 @@ export function createMedia({ appFolder, userData, clock, usesProbeCache, push }
         inspection
           .inspectMediaWithFfprobe(filePath)
           .catch((error) => ({ ok: false, code: 'INSPECTION_ERROR', error: errorText(error) })),
+      'morvane-media:find-missing-files': async (_from, files) => ({
+        ok: true,
+        missing: await findMissingFiles(files),
+      }),
       'morvane-media:native-waveform-analyze': waveforms.analyzeNativeWaveform,
       'morvane-media:waveform-cache-read': (_from, filePath, known) =>
         waveformCache.read(filePath, known),

@@ -4,6 +4,7 @@ import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
 import type { CueListView } from '..';
+import { watchCueFiles } from './missing-files';
 import { createProblemsPanel } from './panel';
 import { type CueWarning, findCueWarnings } from './warnings';
 
@@ -33,6 +34,7 @@ export function createProblems(
    * list may hold thousands.
    */
   let found = new WeakMap<Cue, readonly CueWarning[]>();
+  const isFileMissing = watchCueFiles(services, () => services.cueList.checkAgain());
   const panel = createProblemsPanel(services, getCueValidationWarnings);
 
   function getCueValidationWarnings(cue: Cue): readonly CueWarning[] {
@@ -41,6 +43,7 @@ export function createProblems(
     const warnings = findCueWarnings(cue, {
       networkProfiles: settings.document.network.profiles,
       midiProfiles: midiProfiles(settings.document.control.midi),
+      isFileMissing,
       getCueAudioRoutingHealth: mixer.getCueAudioRoutingHealth,
       getMissingDisplay: (cue) => services.video.getMissingDisplay(cue),
     });

@@ -8,6 +8,7 @@ const around = {
   networkProfiles: [{ id: 'net', enabled: true, osc: { send: true } } as NetworkProfile],
   midiProfiles: [{ id: 'keys', enabled: true, send: true, outputName: 'None' } as MidiProfile],
   getMissingDisplay: ({ videoOutput }: Cue) => (videoOutput === 'hall' ? 'Display 2' : ''),
+  isFileMissing: ({ file }: Cue) => file === '/stick/a.wav',
   getCueAudioRoutingHealth: ({ audioOutput }: Cue) => (audioOutput === 'gone' ? 'Gone' : ''),
 };
 
@@ -15,6 +16,8 @@ test('each type of cue says what keeps it from playing', () => {
   const cases: [cue: Partial<Cue>, messages: string[]][] = [
     [{ type: 'Audio', audioOutput: 'gone' }, ['No audio source assigned', 'Gone']],
     [{ type: 'Audio', fileObjectUrl: 'blob:1' }, []],
+    [{ type: 'Audio', file: '/stick/a.wav' }, ['Missing file: /stick/a.wav']],
+    [{ type: 'Video', file: '/stick/a.wav' }, ['Missing file: /stick/a.wav']],
     [{ type: 'Video', file: 'blob:1' }, ['No video source assigned']],
     [{ type: 'Video', file: '/a.mp4' }, []],
     [

@@ -23,6 +23,8 @@ export interface CueWarning {
 export interface Surroundings {
   readonly networkProfiles: readonly DeepReadonly<NetworkProfile>[];
   readonly midiProfiles: readonly DeepReadonly<MidiProfile>[];
+  /** The cue's file was chosen, but isn't there: it may lie on a stick, or on another computer. */
+  isFileMissing(cue: Cue): boolean;
   /** What is wrong with an Audio cue's devices; empty when nothing is. */
   getCueAudioRoutingHealth(cue: Cue): string;
   /** The display for which the cue's film waits; empty when it is seen, or doesn't run. */
@@ -44,7 +46,7 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
   }
   switch (cue.type) {
     case 'Audio': {
-      const source = { ok: hasSound(cue), message: 'No audio source assigned' };
+      const source = sourceOf(cue, hasSound(cue), around);
       const health = around.getCueAudioRoutingHealth(cue);
       return [
         ...unless(source, 'missing_audio_source', 'Missing Audio Source'),
@@ -54,7 +56,7 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
     case 'Video': {
       // A video output can't reach a file that only this page holds.
       const ok = Boolean(cue.file) && !/^blob:/i.test(cue.file ?? '');
-      const source = { ok, message: 'No video source assigned' };
+      const source = sourceOf(cue, ok, around);
       const display = around.getMissingDisplay(cue);
       const message = `${display} is not connected. The film is seen once it is back.`;
       return [
@@ -79,6 +81,11 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
     default:
       return [];
   }
+}
+
+function sourceOf(cue: Cue, isAssigned: boolean, { isFileMissing }: Surroundings) {
+  if (isAssigned && isFileMissing(cue)) return { ok: false, message: `Missing file: ${cue.file}` };
+  return { ok: isAssigned, message: `No ${cue.type.toLowerCase()} source assigned` };
 }
 
 function hasSound({ file, fileBlob, fileObjectUrl }: Cue): boolean {

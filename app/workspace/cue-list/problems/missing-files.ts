@@ -1,0 +1,46 @@
+import type { Needs } from '../../services';
+import { type Cue, getCueFilePath, isMediaCue } from '../../show-model';
+
+const PAUSE_MS = 1000;
+/** The main process has other things to do meanwhile. */
+const AT_ONCE = 100;
+
+/**
+ * Keeps an eye on the files of all cues, since a stick may be plugged in or pulled out at any time.
+ * Answers whether a cue's file was missing at the last look; `onNews` is called when that changes.
+ */
+export function watchCueFiles(
+  { bridge, clock, show }: Needs<'bridge' | 'clock' | 'show'>,
+  onNews: () => void,
+): (cue: Cue) => boolean {
+  /** Whether each file was missing, the oldest look first. */
+  const looks = new Map<string, boolean>();
+  let hasNews = false;
+
+  async function look(): Promise<void> {
+    const cues = show.lists.flatMap((list) => list.cues.filter(isMediaCue));
+    const files = new Set(cues.map(getCueFilePath).filter((file) => file !== ''));
+    for (const file of looks.keys()) if (!files.has(file)) looks.delete(file);
+    const fresh = [...files].filter((file) => !looks.has(file));
+    const asked = (fresh.length > 0 ? fresh : [...looks.keys()]).slice(0, AT_ONCE);
+
+    const reply = asked.length > 0 ? await bridge.findMissingFiles(asked) : null;
+    if (reply?.ok) {
+      const missing = new Set(reply.missing);
+      for (const file of asked) {
+        hasNews ||= (looks.get(file) ?? false) !== missing.has(file);
+        looks.delete(file);
+        looks.set(file, missing.has(file));
+      }
+    }
+    const isBehind = reply?.ok === true && fresh.length > asked.length;
+    if (hasNews && !isBehind) {
+      hasNews = false;
+      onNews();
+    }
+    clock.after(isBehind ? 0 : PAUSE_MS, look);
+  }
+
+  clock.after(0, look);
+  return (cue) => looks.get(getCueFilePath(cue)) ?? false;
+}
