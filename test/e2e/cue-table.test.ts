@@ -98,13 +98,13 @@ test('rows are selected, named, nested and moved by mouse, and each edit is undo
 });
 
 test('dropped songs become cues behind an open group, and nothing elsewhere', async () => {
-  const text = path.join(temporaryFolder(), 'notes.txt');
-  writeFileSync(text, '');
-  const files = [...(await Promise.all([1, 2, 3].map(makeSong))), text];
+  const picture = path.join(temporaryFolder(), 'stage.jpg');
+  writeFileSync(picture, '');
+  const files = [...(await Promise.all([1, 2, 3].map(makeSong))), picture];
 
   await rowOf('open').scrollIntoViewIfNeeded();
   await drop(files, '.cue-row[data-cue="open"]', 0.9);
-  await page.getByText('Imported 3 files').waitFor();
+  await page.getByText('Imported 3 files • Still pictures can’t be shown').waitFor();
   const count = await page.locator('.cue-row').count();
   const names = await namesIn('.cue-row');
   assert.equal(names.indexOf('Video') - names.indexOf('Hold 39'), 4);

@@ -4,6 +4,7 @@ import { ReadableStream, TextEncoderStream } from 'node:stream/web';
 import type { Handlers } from '../../bridge/operations';
 import { errorText } from '../../morvane-core/error-text';
 import { createQueue } from '../../morvane-core/queue';
+import { PLAYED_FILES } from '../../morvane-core/shows/media-files';
 import type { Dialogs } from '../../platform/dialogs';
 import { completedPath } from '../files/completed-path';
 import { errorCode } from '../files/error-code';
@@ -99,7 +100,11 @@ export function createShowFiles({
       },
 
       async 'show-open-target'() {
-        const chosen = await dialogs.showOpenDialog({ title: 'Select Cue Target', choose: 'file' });
+        const chosen = await dialogs.showOpenDialog({
+          title: 'Select Cue Target',
+          choose: 'file',
+          filters: [{ name: 'Audio and Video', extensions: PLAYED_FILES }],
+        });
         return chosen?.[0] ?? null;
       },
     },

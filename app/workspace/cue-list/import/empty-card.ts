@@ -1,3 +1,4 @@
+import { IMPORTED_FILES } from '../../../morvane-core/shows/media-files';
 import { findElement } from '../../../page/find-element';
 import { atTheEnd } from './drop-target';
 import { type ImportNeeds, importMedia } from './import-media';
@@ -7,6 +8,7 @@ export function setupEmptyImportCard(services: ImportNeeds): void {
   const { show, bridge } = services;
   const card = findElement('emptyImportCard');
   const picker = findElement('emptyImportFileSelect', HTMLInputElement);
+  picker.accept = IMPORTED_FILES.map((ending) => `.${ending}`).join();
 
   const refresh = () => {
     card.hidden = show.active.cues.length > 0;

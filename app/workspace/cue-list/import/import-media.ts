@@ -1,31 +1,24 @@
 import { errorText } from '../../../morvane-core/error-text';
+import {
+  getMediaCueType,
+  isStillPicture,
+  NO_STILL_PICTURES,
+} from '../../../morvane-core/shows/media-files';
 import { countText } from '../../count-text';
 import type { Needs } from '../../services';
 import { assignCueToGroup, createCue, getFoldedGroups, getNextCueNumber } from '../../show-model';
 import type { ImportPlace } from './drop-target';
 
-/** How long the status bar says what was imported. */
+/** How long the status bar says what was imported, and what was not. */
 const IMPORTED_MS = 2500;
-
-const TYPES = {
-  Audio: ['mp3', 'wav', 'm4a', 'aac', 'ogg', 'flac'],
-  Video: ['mp4', 'mov', 'mkv', 'avi', 'webm', 'mpeg', 'mpg'],
-} as const;
-
-/** What kind of cue plays a file of this name; null when none does. */
-export function getMediaCueType(name: string): keyof typeof TYPES | null {
-  const extension = name.match(/\.([^.]*)$/)?.[1]?.toLowerCase() ?? '';
-  const plays = (extensions: readonly string[]) => extensions.includes(extension);
-  if (plays(TYPES.Audio)) return 'Audio';
-  return plays(TYPES.Video) ? 'Video' : null;
-}
+const LEFT_OUT_MS = 6000;
 
 export type ImportNeeds = Needs<
   'bridge' | 'show' | 'settings' | 'media' | 'workspaceWindow' | 'log'
 >;
 
 /**
- * Imports the files and says in the status bar how many became cues. What goes wrong stands in the
+ * Imports the files and says in the status bar how many became cues, and why others didn't. What goes wrong stands in the
  * log, after `failure`.
  */
 export async function importMedia(
@@ -37,11 +30,20 @@ export async function importMedia(
   const { workspaceWindow, log } = services;
   try {
     const count = await importMediaFilesAsCues(services, files, place);
-    if (count === 0) return;
-    workspaceWindow.setTemporaryStatusMessage(`Imported ${countText(count, 'file')}`, IMPORTED_MS);
+    const imported = count > 0 ? `Imported ${countText(count, 'file')}` : '';
+    const leftOut = whyLeftOut(files.filter(({ name }) => !getMediaCueType(name)));
+    const message = [imported, leftOut].filter(Boolean).join(' • ');
+    if (message) {
+      workspaceWindow.setTemporaryStatusMessage(message, leftOut ? LEFT_OUT_MS : IMPORTED_MS);
+    }
   } catch (error) {
     log(`${failure}: ${errorText(error)}`);
   }
+}
+
+function whyLeftOut(files: readonly File[]): string {
+  if (files.some(({ name }) => isStillPicture(name))) return NO_STILL_PICTURES;
+  return files[0] ? `No sound or film: ${files[0].name}` : '';
 }
 
 /**

@@ -1,9 +1,10 @@
+import { getMediaCueType } from '../../../morvane-core/shows/media-files';
 import { findElement } from '../../../page/find-element';
 import { countText } from '../../count-text';
 import { createDropMark } from '../table/drop-mark';
 import type { RowAt } from '../table/row-drag';
 import { atTheEnd, resolveDropTarget } from './drop-target';
-import { getMediaCueType, type ImportNeeds, importMedia } from './import-media';
+import { type ImportNeeds, importMedia } from './import-media';
 
 /** Buttons and fields refuse files. */
 const REFUSING = 'input, textarea, select, option, button, [contenteditable]';
@@ -69,11 +70,10 @@ export function setupMediaDragDrop(services: ImportNeeds, rowAt: RowAt): void {
     const { target } = getTarget(event);
     leave();
     const files = [...(event.dataTransfer?.files ?? [])];
-    if (files.some(({ name }) => getMediaCueType(name))) {
-      importMedia(services, files, target, 'Drag drop import failed');
-    } else {
+    if (!files.some(({ name }) => getMediaCueType(name))) {
       log('Drag drop ignored: no supported audio/video files');
     }
+    importMedia(services, files, target, 'Drag drop import failed');
   }
 
   const inCapture = { capture: true };

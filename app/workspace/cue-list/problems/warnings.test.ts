@@ -18,6 +18,7 @@ test('each type of cue says what keeps it from playing', () => {
     [{ type: 'Audio', fileObjectUrl: 'blob:1' }, []],
     [{ type: 'Audio', file: '/stick/a.wav' }, ['Missing file: /stick/a.wav']],
     [{ type: 'Video', file: '/stick/a.wav' }, ['Missing file: /stick/a.wav']],
+    [{ type: 'Video', file: '/stage.JPG' }, ['Still pictures can’t be shown']],
     [{ type: 'Video', file: 'blob:1' }, ['No video source assigned']],
     [{ type: 'Video', file: '/a.mp4' }, []],
     [

@@ -2,6 +2,7 @@ import { getMidiReadiness } from '../../../morvane-core/control/midi-readiness';
 import { getTimecodeCueValidation } from '../../../morvane-core/control/timecode';
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
 import type { MidiProfile, NetworkProfile } from '../../../morvane-core/settings/profiles';
+import { isStillPicture, NO_STILL_PICTURES } from '../../../morvane-core/shows/media-files';
 import { type Cue, getOscCueValidation, isControlCue } from '../../show-model';
 
 /** Something that keeps a cue from playing as it is set up. */
@@ -84,6 +85,7 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
 }
 
 function sourceOf(cue: Cue, isAssigned: boolean, { isFileMissing }: Surroundings) {
+  if (isStillPicture(cue.file ?? '')) return { ok: false, message: NO_STILL_PICTURES };
   if (isAssigned && isFileMissing(cue)) return { ok: false, message: `Missing file: ${cue.file}` };
   return { ok: isAssigned, message: `No ${cue.type.toLowerCase()} source assigned` };
 }

@@ -1,3 +1,4 @@
+import { isStillPicture, NO_STILL_PICTURES } from '../../../morvane-core/shows/media-files';
 import type { Needs } from '../../services';
 import { type Cue, type CueFields, getCueRuntimeState, setCueRuntimeState } from '../../show-model';
 import { type Entry, type Field, readEntry } from './field';
@@ -19,7 +20,11 @@ const PUT_RIGHT_BY: readonly string[] = [
   'timecodeSource',
 ];
 
-export function createEntering(services: Needs<'show' | 'media' | 'playback' | 'log'>): Entering {
+const SAID_MS = 6000;
+
+export function createEntering(
+  services: Needs<'show' | 'media' | 'playback' | 'workspaceWindow' | 'log'>,
+): Entering {
   const { show, media } = services;
 
   function store(changes: ReadonlyMap<Cue, CueFields>, undo?: string): void {
@@ -32,6 +37,9 @@ export function createEntering(services: Needs<'show' | 'media' | 'playback' | '
         if (file !== undefined) void media.setCueSourceAndAnalyze(cue, file);
       }
     });
+    if ([...changes.values()].some(({ file }) => isStillPicture(file ?? ''))) {
+      services.workspaceWindow.setTemporaryStatusMessage(NO_STILL_PICTURES, SAID_MS);
+    }
     if (PUT_RIGHT_BY.some((field) => fields.has(field))) {
       const failed = [...changes.keys()].filter((cue) => getCueRuntimeState(cue) === 'ERROR');
       for (const cue of failed) setCueRuntimeState(cue, 'READY');

@@ -1,0 +1,34 @@
+/** What cues can do with files, by the endings of their names. */
+const IMPORTED = {
+  Audio: ['mp3', 'wav', 'm4a', 'aac', 'ogg', 'flac'],
+  Video: ['mp4', 'mov', 'mkv', 'avi', 'webm', 'mpeg', 'mpg'],
+} as const;
+/** They make no cue by themselves, but one plays them. */
+const ALSO_PLAYED = ['aif', 'aiff', 'caf', 'm4v', 'mka', 'mp2', 'oga', 'ogv', 'opus', 'wma'];
+const STILL_PICTURES =
+  'avif bmp gif heic heif ico jfif jpeg jpg png psd svg tga tif tiff webp'.split(' ');
+
+export const IMPORTED_FILES: readonly string[] = [...IMPORTED.Audio, ...IMPORTED.Video];
+export const PLAYED_FILES: readonly string[] = [...IMPORTED_FILES, ...ALSO_PLAYED];
+export const NO_STILL_PICTURES = 'Still pictures can’t be shown';
+
+/** What kind of cue a file of this name becomes; null when it becomes none. */
+export function getMediaCueType(name: string): 'Audio' | 'Video' | null {
+  const isOf = (type: keyof typeof IMPORTED) =>
+    IMPORTED[type].some((one) => one === endingOf(name));
+  if (isOf('Audio')) return 'Audio';
+  return isOf('Video') ? 'Video' : null;
+}
+
+export function isStillPicture(name: string): boolean {
+  return STILL_PICTURES.includes(endingOf(name));
+}
+
+function endingOf(name: string): string {
+  return (
+    name
+      .match(/\.([^.]*)$/)?.[1]
+      ?.trim()
+      .toLowerCase() ?? ''
+  );
+}
