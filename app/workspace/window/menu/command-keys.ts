@@ -1,5 +1,5 @@
 import { isOverlayOpen } from '../../../page/overlays';
-import { isTypingInEditable } from '../../../page/typing';
+import { isTypingInEditable, stopWriting } from '../../../page/typing';
 import { confirmTrace } from '../../confirm-trace';
 import type { Needs } from '../../services';
 import { showMorvaneLifecycleDiagnostics } from '../diagnostics/show-diagnostics';
@@ -16,6 +16,7 @@ export function handleCommandKeydown(
   if (key === 'F12' && event.ctrlKey && event.shiftKey) {
     event.preventDefault();
     event.stopImmediatePropagation();
+    stopWriting();
     if (!repeat) void showMorvaneLifecycleDiagnostics(services);
     return;
   }

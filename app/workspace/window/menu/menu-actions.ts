@@ -1,10 +1,12 @@
-import { isTypingInEditable, isWritingText, stopWriting } from '../../../page/typing';
+import {
+  isFocusInField,
+  isTypingInEditable,
+  isWritingText,
+  stopWriting,
+} from '../../../page/typing';
 import type { Needs } from '../../services';
 
 type MenuNeeds = Needs<'bridge' | 'show' | 'cueList' | 'control'>;
-
-/** What asks the operator about unsaved work, and may put another show in the place of this one. */
-const LEAVING = ['new', 'open', 'import', 'closeProject', 'exit'];
 
 /** Runs a menu entry by its name; does nothing for one that there isn't. */
 export async function runMorvaneMenuAction(services: MenuNeeds, action: string): Promise<void> {
@@ -40,9 +42,9 @@ export async function runMorvaneMenuAction(services: MenuNeeds, action: string):
     viewFullScreen: () => bridge.runMenuRole('morvane-role-toggle-fullscreen'),
   };
   if (!Object.hasOwn(actions, action)) return;
-  if (LEAVING.includes(action)) stopWriting();
   await actions[action]?.();
-  if (LEAVING.includes(action)) stopWriting();
+  // Whoever has opened another show knows that their text has gone with the old one.
+  if (!isFocusInField()) stopWriting();
 }
 
 /** The browser's own command, while the operator types. False when no field has the focus. */

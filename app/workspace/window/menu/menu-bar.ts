@@ -1,5 +1,6 @@
 import { findElement } from '../../../page/find-element';
 import { closeByEscape } from '../../../page/popup-menu';
+import { stopWriting } from '../../../page/typing';
 import type { Needs } from '../../services';
 
 const NAMES = ['customFileMenu', 'customEditMenu', 'customViewMenu'];
@@ -51,6 +52,8 @@ export function bindMenuBar({ workspaceWindow }: Needs<'workspaceWindow'>): void
       const item = click.target instanceof Element && click.target.closest('button');
       if (!item) return;
       open(null);
+      // What the File menu asks is answered at once, also when the caret stands in a note.
+      if (items.id === 'customFileMenu') stopWriting();
       workspaceWindow.runMorvaneMenuAction(item.dataset.menuAction ?? '');
     });
   }
