@@ -12,6 +12,7 @@ import { keepDisplayAwake } from '../platform/keep-awake';
 import type { Desktop } from '../platform/platform';
 import { createProcessTable } from '../platform/process-table';
 import { createAudio } from './audio/requests';
+import { setConsoleAside } from './console/set-console-aside';
 import { createCpuUsage } from './cpu-usage';
 import { createDiagnosticsRequests } from './diagnostics/requests';
 import { createInstallationRequests } from './installation/requests';
@@ -42,6 +43,7 @@ import { createWindows } from './windows/windows';
 
 const clock = createSystemClock();
 const appFolder = path.dirname(import.meta.dirname);
+setConsoleAside(appFolder);
 const start = { args: process.argv.slice(2), folder: process.cwd() };
 const testSupport = readTestSupport(start.args);
 const answers = testSupport?.dialogs ?? 'native';

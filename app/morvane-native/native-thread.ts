@@ -48,6 +48,7 @@ export function startNativeThread<Start>(
     wake();
   };
   running.set(thread, { tellToEnd, ended });
+  endAtExit();
   thread.once('exit', () => running.delete(thread));
   return thread;
 }
@@ -63,22 +64,28 @@ export function beginNativeThread<Start>(): Start {
   const life: Life<Start> = workerData;
   life.end.once('message', () => process.exit()).unref();
   own = life;
+  endAtExit();
   return life.start;
 }
 
 /** Whether the calling thread has been told to end, without waiting for its event loop. */
 export const mustEnd = () => own !== null && receiveMessageOnPort(own.end) !== undefined;
 
-process.on('exit', () => {
+/** Whoever else has something to do at the exit does it first: this may be its end. */
+function endAtExit(): void {
+  process.off('exit', end).on('exit', end);
+}
+
+function end(): void {
   for (const { tellToEnd } of running.values()) tellToEnd();
   const latest = performance.now() + LONGEST_WAIT_MS;
   for (const { ended } of running.values()) {
     const left = Math.max(0, latest - performance.now());
     const hangs = Atomics.wait(ended, 0, 0, left) === 'timed-out';
-    // Node would wait for it. Whoever else had something to do at the exit has done it before.
+    // Node would wait for it.
     if (hangs && isMainThread) process.kill(process.pid, 'SIGKILL');
   }
   if (!own) return;
   Atomics.store(own.ended, 0, 1);
   Atomics.notify(own.ended, 0);
-});
+}

@@ -20,3 +20,4 @@ export const loopbackNetwork = only(['linux'], 'only on Linux the machine is a n
 export const shellScripts = only(UNIX, 'it starts shell scripts, which Windows has not');
 export const unzipProgram = only(UNIX, 'unzip, which looks through the archive, is not on Windows');
 export const symbolicLinks = only(UNIX, 'on Windows few may make symbolic links');
+export const terminals = only(['linux'], 'the program that opens a terminal is another one there');

@@ -63,6 +63,8 @@ async function work(): Promise<void> {
     lost: (lost) => tell({ lost }),
     restored: () => tell({ restored: true }),
   });
+  // Before this thread says that it has ended.
+  process.prependListener('exit', output.end);
 
   async function outcomeOf(doing: Promise<void>): Promise<Outcome> {
     let failure = 'The audio output has been closed.';

@@ -28,6 +28,8 @@ export interface Output {
   /** The endpoint that is open. */
   endpoint(): Endpoint | null;
   timecode(order: LtcOrder): void;
+  /** Lets the device go at once. */
+  end(): void;
 }
 
 interface OutputNeeds {
@@ -221,6 +223,7 @@ export function createOutput({
   return {
     order: (order) => inTurn(() => carryOut(order)),
     endpoint: () => open?.endpoint ?? null,
+    end: closeDevice,
 
     timecode(order) {
       const signal = mixer.ltc.get(order.session);
