@@ -22,24 +22,27 @@ const PREPARED_MS = 1000;
 /** 0.5 throughout, so that whatever is missing is silent. */
 const steady = (type: string, seconds: number) =>
   makeMedia({ type, seconds, sound: ['steady', 'steady'] });
-const [one, five, almostTwoMinutes, long, tenMinutes, twoHours] = await Promise.all([
+const [one, five, almostTwoMinutes, long, tenMinutes, twoHours, song] = await Promise.all([
   steady('wav', 1),
   steady('wav', 5),
   steady('wav', 110),
   steady('wav', 125),
   steady('flac', 600),
   steady('flac', 7200),
+  steady('mp3', 180),
 ]);
 
 const folder = temporaryFolder();
 const show = path.join(folder, 'sound.tavl');
-const songs = Array.from({ length: 76 }, (_, i) => {
-  const name = `Song ${i + 1}`;
-  // Under the same name it would be decoded once for all.
-  const file = path.join(folder, `${name}.wav`);
-  linkSync(almostTwoMinutes, file);
-  return { name, file };
-});
+/** Under the same name it would be decoded once for all. */
+const copies = (of: string, name: string, length: number) =>
+  Array.from({ length }, (_, i) => {
+    const file = path.join(folder, `${name} ${i + 1}${path.extname(of)}`);
+    linkSync(of, file);
+    return { name: `${name} ${i + 1}`, file };
+  });
+const songs = copies(almostTwoMinutes, 'Song', 76);
+const stems = copies(song, 'Stem', 8);
 const cue = (name: string, file: string, durationSeconds: number, fields?: object) => ({
   id: name,
   number: name,
@@ -67,6 +70,10 @@ writeFileSync(
       ...allGroup(
         'Thirty',
         Array.from({ length: 30 }, (_, i) => cue(`Child ${i}`, five, 5)),
+      ).map((row) => ({ ...row, stopFadeEnabled: false })),
+      ...allGroup(
+        'Stems',
+        stems.map(({ name, file }) => cue(name, file, 180)),
       ).map((row) => ({ ...row, stopFadeEnabled: false })),
       ...songs.map(({ name, file }) => cue(name, file, 110)),
     ],
@@ -209,6 +216,11 @@ await showFigure({
   atMost: 1.2,
   runs: RUNS,
   measure: async () => (await goOnce('Long')) / (await goOnce('Short')),
+});
+await showFigure({
+  name: 'GO of eight stems, beside one of them',
+  atMost: 1.5,
+  measure: async () => (await goOnce('Stems')) / (await goOnce('Stem 1')),
 });
 await showFigure({
   name: 'First GO after the start, beside ffplay',

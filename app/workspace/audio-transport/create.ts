@@ -48,7 +48,7 @@ export function createTransport(
     preparations,
     decodeCache,
     loadVoice: createLoadVoice(services, requests, longAudio),
-    isForcedBounded: window.isForcedBounded,
+    window,
   });
 
   return {

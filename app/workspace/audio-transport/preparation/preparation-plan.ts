@@ -84,29 +84,42 @@ export function estimateDecodedBytes(seconds: number, sampleRate: number): numbe
   return Math.ceil(seconds * sampleRate * CHANNELS * BYTES_PER_SAMPLE);
 }
 
-/**
- * What is to be decoded so that the cue can sound from this second of its media on. Throws when it
- * can't.
- */
-export function getWantedSound(
+/** What is to be decoded so that a cue can sound. */
+export interface WantedSounds {
+  /** Its first seconds are enough for GO: the rest follows while they are heard. */
+  beginning: WantedSound;
+  /** All of its file; null for one that is never held whole, or is no longer than the beginning. */
+  whole: WantedSound | null;
+}
+
+/** From this second of the media on. Throws when the cue can't sound. */
+export function getWantedSounds(
   cue: Cue,
-  { plannedMode, targetSampleRate: sampleRate, startupWindowSeconds }: HybridPlan,
+  plan: HybridPlan,
   atSeconds: number,
   stream?: string,
-): WantedSound {
+): WantedSounds {
+  const { plannedMode, targetSampleRate: sampleRate, durationSeconds } = plan;
   const path = getCueFilePath(cue);
   if (!path) throw new Error(`Cue ${cue.number} has no file on this machine.`);
-  if (plannedMode === 'full-file') {
-    return { path, sampleRate, range: { startSeconds: 0, seconds: WHOLE_SECONDS } };
-  }
   if (plannedMode === 'pending-duration') {
     throw new Error(`MEDIA_DURATION_NOT_READY: the length of ${path} is unknown.`);
   }
   const range = {
     startSeconds: toWholeFrames(atSeconds, sampleRate),
-    seconds: startupWindowSeconds,
+    seconds: Math.min(plan.startupWindowSeconds, STARTUP_SECONDS),
   };
-  return { path, sampleRate, range, ...(isSequentialMp3(path) && { stream }) };
+  const isHeldWhole = plannedMode === 'full-file' && durationSeconds > range.seconds;
+  return {
+    beginning: { path, sampleRate, range, ...(isSequentialMp3(path) && { stream }) },
+    whole: isHeldWhole
+      ? { path, sampleRate, range: { startSeconds: 0, seconds: WHOLE_SECONDS } }
+      : null,
+  };
+}
+
+export function sizeOf({ range, sampleRate }: WantedSound): number {
+  return estimateDecodedBytes(range.seconds, sampleRate);
 }
 
 /** Pieces begin on a frame, so that the next one joins. */

@@ -13,13 +13,18 @@ import { ensureNativeHybridDurationForPreparation } from './media-length';
 import {
   estimateDecodedBytes,
   getNativeAudioHybridPreparationPlan,
-  getWantedSound,
+  getWantedSounds,
   type HybridPlan,
   MORVANE_NATIVE_GROUP_AGGREGATE_BOUNDED_BYTES,
 } from './preparation-plan';
-import type { Preparations } from './preparations';
+import type { Preparations, WantedSound } from './preparations';
+import { createPrepareInOrder } from './prepare-in-order';
 import { type CueToPrepare, createPreparedCues, type PreparedCue } from './prepared-cues';
-import { collectNativeAudioPreparationCandidates } from './window-candidates';
+import {
+  collectNativeAudioPreparationCandidates,
+  getCuesStartedBy,
+  getStarter,
+} from './window-candidates';
 
 /** Keeps ready what GO plays next, and no more. */
 export interface PreparationWindow
@@ -32,13 +37,13 @@ export interface PreparationWindow
     | 'initializeNativeAudioPreparationAfterProjectLoad'
   > {
   readonly prepared: readonly PreparedCue[];
+  /** Whether all of this file is ready, so that nothing more of it has to be read. */
+  isWhole(sound: WantedSound): boolean;
   /** The cue starts with more than fits into memory, so that none of them is held whole. */
   isForcedBounded(cue: Cue): boolean;
 }
 
 const MORVANE_NATIVE_PREPARATION_DEBOUNCE_MS = 250;
-/** The next cue is prepared by then, however slow the first one's disk is. */
-const LONGEST_WAIT_MS = 15_000;
 
 export function createPreparationWindow(
   services: Needs<
@@ -49,7 +54,9 @@ export function createPreparationWindow(
 ): PreparationWindow {
   const { bridge, clock } = services;
   const prepared = createPreparedCues(services, preparations);
-  const launches = new Set<{ cues: ReadonlySet<Cue>; isBounded: boolean }>();
+  const prepareInOrder = createPrepareInOrder(services, prepared);
+  /** Groups that are to begin again with these cues. */
+  const launches = new Set<readonly Cue[]>();
   const identities = new WeakMap<Cue, string>();
   /** Counts the times that somebody asked what plays next. Only the latest one prepares it. */
   let looks = 0;
@@ -72,43 +79,32 @@ export function createPreparationWindow(
   function describeNext(): string {
     const { document } = services.settings;
     return JSON.stringify(
-      collectNativeAudioPreparationCandidates(services).map((cue) => [
-        cue.id,
-        cue.file,
-        getCueAudioOutput(cue, document),
-        getCueEditorRuntimeModel(cue)?.inSeconds,
-      ]),
+      collectNativeAudioPreparationCandidates(services)
+        .flat()
+        .map((cue) => [
+          cue.id,
+          cue.file,
+          getCueAudioOutput(cue, document),
+          getCueEditorRuntimeModel(cue)?.inSeconds,
+        ]),
     );
   }
 
   async function prepareNext(isPast: () => boolean): Promise<void> {
-    const wanted = new Map<string, CueToPrepare>();
     const next = collectNativeAudioPreparationCandidates(services);
-    keepStreamReady(next[0]);
-    const launched = [...launches].flatMap(({ cues }) => [...cues]);
-    for (const cue of [...next, ...launched]) {
-      // GO tells what is wrong with the others.
-      const toPrepare = (await isSilentFilm(cue)) ? null : await describe(cue).catch(() => null);
+    keepStreamReady(next[0]?.[0]);
+    const cues = new Map<string, CueToPrepare>();
+    // A group that repeats needs its sounds again before anybody presses GO.
+    for (const together of [...launches, ...next]) {
+      const areHeard = await Promise.all(together.map(isHeard));
       if (isPast()) return;
-      if (toPrepare) wanted.set(toPrepare.key, toPrepare);
-    }
-    for (const one of prepared.all) if (!wanted.has(one.key)) prepared.drop(one);
-    for (const toPrepare of wanted.values()) {
-      const one = prepared.hold(toPrepare);
-      analyseWhenWrittenAnew(one.cue);
-      await new Promise<void>((resolve) => {
-        const stopWaiting = clock.after(LONGEST_WAIT_MS, resolve);
-        one.settled.then(stopWaiting).then(resolve);
-      });
-      if (isPast()) return;
-      if (/PREPARATION_MEMORY_LIMIT/i.test(one.error)) {
-        // Nothing is wrong with the file, and what comes later must not take the room either.
-        prepared.drop(one);
-        const details = { cueId: one.cue.id, key: one.key };
-        services.watchdogLog('native-audio-background-memory-pressure-neutralized', details);
-        return;
+      for (const cue of together.filter((_, at) => areHeard[at])) {
+        const toPrepare = describe(cue);
+        if (toPrepare) cues.set(toPrepare.key, toPrepare);
+        analyseWhenWrittenAnew(cue);
       }
     }
+    await prepareInOrder([...cues.values()], isPast);
   }
 
   function keepStreamReady(cue: Cue | undefined): void {
@@ -125,18 +121,34 @@ export function createPreparationWindow(
     return hasSound() === false;
   }
 
-  async function describe(cue: Cue): Promise<CueToPrepare> {
-    await ensureNativeHybridDurationForPreparation(services, cue);
+  /** Whether it has a sound. By then its length is known, by which all that start with it go. */
+  async function isHeard(cue: Cue): Promise<boolean> {
+    if (await isSilentFilm(cue)) return false;
+    const isKnown = ensureNativeHybridDurationForPreparation(services, cue);
+    return isKnown.then(() => true).catch(() => false);
+  }
+
+  /** Null for one that can't play: GO tells what is wrong. */
+  function describe(cue: Cue): CueToPrepare | null {
     const { sampleRate } = stream;
     const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, isForcedBounded(cue));
     publishPlan(cue, plan);
     const startSeconds = getCueEditorRuntimeModel(cue)?.inSeconds ?? 0;
-    const sound = getWantedSound(cue, plan, startSeconds);
-    return { key: JSON.stringify(sound), cue, plan, sound };
+    try {
+      const sounds = getWantedSounds(cue, plan, startSeconds);
+      return { key: JSON.stringify(sounds), cue, plan, ...sounds };
+    } catch {
+      return null;
+    }
   }
 
   function isForcedBounded(cue: Cue): boolean {
-    return [...launches].some(({ cues, isBounded }) => isBounded && cues.has(cue));
+    const together = getCuesStartedBy(getStarter(cue, services), services);
+    // Nobody waits until lengths are known: those cues may be long.
+    const seconds = together.map((one) => getDurationSeconds(one) || Number.POSITIVE_INFINITY);
+    const sum = seconds.reduce((sum, one) => sum + one, 0);
+    const bytes = estimateDecodedBytes(sum, stream.sampleRate);
+    return together.length > 1 && bytes >= MORVANE_NATIVE_GROUP_AGGREGATE_BOUNDED_BYTES;
   }
 
   /** The show keeps the plan with the cue. */
@@ -169,6 +181,11 @@ export function createPreparationWindow(
     get prepared() {
       return prepared.all;
     },
+    isWhole: (sound) =>
+      prepared.all.some(
+        ({ isWhole, whole }) =>
+          isWhole && whole?.path === sound.path && whole.sampleRate === sound.sampleRate,
+      ),
     isForcedBounded,
 
     followShow() {
@@ -197,12 +214,7 @@ export function createPreparationWindow(
     scheduleNativeAudioPreparationCandidates: schedule,
 
     reserveLaunch(cues) {
-      // Nobody waits until lengths are known: those cues may be long.
-      const seconds = cues.map((cue) => getDurationSeconds(cue) || Number.POSITIVE_INFINITY);
-      const sum = seconds.reduce((sum, one) => sum + one, 0);
-      const bytes = estimateDecodedBytes(sum, stream.sampleRate);
-      const isBounded = bytes >= MORVANE_NATIVE_GROUP_AGGREGATE_BOUNDED_BYTES;
-      const launch = { cues: new Set(cues), isBounded };
+      const launch = [...cues];
       launches.add(launch);
       return () => void launches.delete(launch);
     },

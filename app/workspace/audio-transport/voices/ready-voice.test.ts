@@ -30,7 +30,7 @@ test('a file that the page alone has is decoded there, on either engine', async 
       clear() {},
     },
     loadVoice: async (_voice, _wanted, { frameCount }) => void loaded.push(frameCount),
-    isForcedBounded: () => false,
+    window: { isForcedBounded: () => false, isWhole: () => true },
   });
   for (const engine of ['wasapi', 'asio'] as const) {
     await readyVoice(new CueVoice(active, engine, 1, clock.now()), 0);

@@ -5,23 +5,23 @@ import type { DecodeCache } from '../preparation/decode-cache';
 import { ensureNativeHybridDurationForPreparation } from '../preparation/media-length';
 import {
   getNativeAudioHybridPreparationPlan,
-  getWantedSound,
+  getWantedSounds,
 } from '../preparation/preparation-plan';
+import type { PreparationWindow } from '../preparation/preparation-window';
 import type { Preparations, PreparedSound, WantedSound } from '../preparation/preparations';
 import { tellMissingOutputs } from '../unheard';
 import type { LoadVoice } from './load-voice';
 import type { CueVoice } from './voices';
 
-/** How long the operator waits for a whole file that nobody has prepared. */
-const WHOLE_FILE_TIMEOUT_MS = 12_000;
+/** How long the operator waits for sound that nobody has prepared. */
+const LONGEST_WAIT_MS = 12_000;
 
 interface Parts {
   stream: OutputStream;
   preparations: Preparations;
   decodeCache: DecodeCache;
   loadVoice: LoadVoice;
-  /** The cue starts with too many others to be held whole. */
-  isForcedBounded(cue: Cue): boolean;
+  window: Pick<PreparationWindow, 'isForcedBounded' | 'isWhole'>;
 }
 
 interface Decoded {
@@ -41,7 +41,7 @@ export function createReadyVoice(
   parts: Parts,
 ): ReadyVoice {
   const { bridge } = services;
-  const { stream, preparations, decodeCache, loadVoice, isForcedBounded } = parts;
+  const { stream, preparations, decodeCache, loadVoice, window } = parts;
 
   async function decode(voice: CueVoice, atSeconds: number): Promise<Decoded> {
     const { cue } = voice.active;
@@ -58,10 +58,11 @@ export function createReadyVoice(
     // In and Out are shares of the file's length, which is known by now.
     Object.assign(voice, voice.entryAt(atSeconds));
     const { sampleRate } = stream;
-    const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, isForcedBounded(cue));
-    const wanted = getWantedSound(cue, plan, voice.startSeconds, voice.stream);
+    const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, window.isForcedBounded(cue));
+    const { beginning, whole } = getWantedSounds(cue, plan, voice.startSeconds, voice.stream);
+    const wanted = whole && window.isWhole(whole) ? whole : beginning;
     holdings.own(() => void bridge.resetNativeAudioSequentialStream(voice.stream));
-    const sound = await preparations.take(wanted, holdings, { timeoutMs: WHOLE_FILE_TIMEOUT_MS });
+    const sound = await preparations.take(wanted, holdings, { timeoutMs: LONGEST_WAIT_MS });
     return { wanted, sound };
   }
 

@@ -163,7 +163,7 @@ function openShowWithEngine(pick: Pick, cues = SINGLE_CUES) {
     preparations,
     decodeCache: { get: () => assert.fail(), clear: () => {} },
     loadVoice: createLoadVoice(services, requests, longAudio),
-    isForcedBounded: () => false,
+    window: { isForcedBounded: () => false, isWhole: () => true },
   });
   Object.assign(services.transport, createVoiceControl(services, { ...parts, readyVoice }));
   return { show, engine, unplug };

@@ -51,9 +51,17 @@ export function getNextVisibleCue(cues: readonly Cue[], row: number): Cue | null
 }
 
 /** All from this row on that can play, and what groups hold as well. */
-export function* playableCuesFrom(cues: readonly Cue[], row: number): Iterable<Cue> {
+function* playableCuesFrom(cues: readonly Cue[], row: number): Iterable<Cue> {
   for (let at = playableRow(cues, row); at < cues.length; at = playableRow(cues, at + 1)) {
     yield cues[at] as Cue;
+  }
+}
+
+/** The same, but without what groups hold: each has its turn in the list. */
+export function* cuesInTurn(cues: readonly Cue[], row: number): Iterable<Cue> {
+  for (let at = playableRow(cues, row); at < cues.length; ) {
+    yield cues[at] as Cue;
+    at = playableRow(cues, rowAfter(at, cues));
   }
 }
 
