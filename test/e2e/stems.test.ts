@@ -5,7 +5,8 @@ import type { RunningTavolen } from '../support/app';
 import { captureSound, SAMPLE_RATE } from '../support/capture';
 import { startChild } from '../support/child';
 import { makeNumberedSound, NUMBER_FRAMES, numberOf } from '../support/numbered-sound';
-import { allGroup, selectCue, startWithShow } from '../support/steps';
+import { allProcesses } from '../support/processes';
+import { allGroup, selectCue, startWithShow, withoutStopQuestion } from '../support/steps';
 import { until } from '../support/until';
 
 /** A song that comes as files of their own, each on its own output. */
@@ -14,11 +15,12 @@ const STEMS = ['Voices', 'Band', 'Strings', 'Click'];
 const SECONDS = 125;
 const outputs = STEMS.map((_, stem) => stem + 1);
 const sound = captureSound(outputs.length);
+let files: string[];
 let app: RunningTavolen;
 let page: Page;
 
 before(async () => {
-  const files = await Promise.all(
+  files = await Promise.all(
     STEMS.map((_, stem) => makeNumberedSound(stem % 2 === 0 ? 'wav' : 'flac', SECONDS)),
   );
   const stems = STEMS.map((name, stem) => ({
@@ -30,7 +32,8 @@ before(async () => {
     stopFadeEnabled: false,
     ...sound.routeTo(stem + 1),
   }));
-  [app, page] = await startWithShow({ cues: allGroup('Song', stems) }, { args: sound.args });
+  const show = { cues: allGroup('Song', stems) };
+  [app, page] = await startWithShow(show, { args: sound.args, userData: withoutStopQuestion() });
 });
 after(() => app.close());
 
@@ -77,4 +80,43 @@ test('they stay on one frame over pauses and jumps, on a busy machine, too', asy
     if (isPaused) await page.locator('#previewPlayBtn').click();
     await assertTogether(share * SECONDS);
   }
+});
+
+test('one whose decoder has stood still is back on the frame of the others', async (t) => {
+  await page.locator('#previewStopBtn').click();
+  await selectCue(page, 'Song');
+  await page.waitForFunction((count) => {
+    const prepared: object = Reflect.get(globalThis, 'MorvaneNativeAudioPreparation');
+    return Object.values(prepared).filter(({ state }) => state === 'ready').length === count;
+  }, STEMS.length);
+
+  const stopped = new Set<number>();
+  const signal = (id: number, what: 'SIGSTOP' | 'SIGCONT') => {
+    try {
+      process.kill(id, what);
+    } catch {
+      // It has ended meanwhile.
+    }
+  };
+  const goOn = () => {
+    clearInterval(stopping);
+    for (const id of stopped) signal(id, 'SIGCONT');
+  };
+  const stopping = setInterval(() => {
+    for (const { id, command } of allProcesses()) {
+      if (!command.includes(files[0] ?? '') || stopped.has(id)) continue;
+      stopped.add(id);
+      signal(id, 'SIGSTOP');
+    }
+  }, 50);
+  t.after(goOn);
+
+  await page.locator('#goBtn').click();
+  await assertTogether();
+  await until('the end of what was decoded', () => {
+    const [first, ...others] = sound.latestOn(NUMBER_FRAMES, ...outputs);
+    return first?.every((sample) => sample === 0) && others.every((heard) => numberOf(heard));
+  });
+  goOn();
+  await assertTogether();
 });
