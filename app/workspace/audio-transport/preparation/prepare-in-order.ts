@@ -14,11 +14,11 @@ export type PrepareInOrder = (
 
 /** The next cue is prepared by then, however slow the disk of the one before is. */
 const LONGEST_WAIT_MS = 15_000;
-/** What sounds needs decoders, too. */
+/** As long as nothing plays that needs decoders, too. */
 const AT_ONCE = 3;
 
 export function createPrepareInOrder(
-  { clock, watchdogLog }: Needs<'clock' | 'watchdogLog'>,
+  { clock, playback, watchdogLog }: Needs<'clock' | 'playback' | 'watchdogLog'>,
   prepared: PreparedCues,
 ): PrepareInOrder {
   function inTime(work: Promise<void>): Promise<void> {
@@ -54,7 +54,8 @@ export function createPrepareInOrder(
         if (isFull && one.state === 'failed') prepared.drop(one);
       }
     }
-    await Promise.all(Array.from({ length: AT_ONCE }, readyBeginnings));
+    const atOnce = playback.activeCues().length > 0 ? 1 : AT_ONCE;
+    await Promise.all(Array.from({ length: atOnce }, readyBeginnings));
     for (const cue of whole) {
       if (isOver()) return;
       // Its beginning is ready, and tells when the file can't be read.

@@ -1,5 +1,5 @@
 import type { Needs } from '../../services';
-import { type Cue, getCueFilePath } from '../../show-model';
+import { getCueFilePath } from '../../show-model';
 import type { OutputStream } from '../engines/stream';
 import type { DecodeCache } from '../preparation/decode-cache';
 import { ensureNativeHybridDurationForPreparation } from '../preparation/media-length';
