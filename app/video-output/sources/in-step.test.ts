@@ -3,13 +3,95 @@ import { test } from 'node:test';
 import { createHandClock } from '../../../test/support/clock';
 import { createInStep } from './in-step';
 
-test('a video that is paused shortly before its end isn’t over', () => {
-  const video = { paused: false, currentTime: 5, duration: 10 };
-  const inStep = createInStep(createHandClock(), video as HTMLVideoElement);
-  // The sound is ahead: the video takes a moment to start, and is to stand that much further.
-  inStep.starts();
-  inStep.follow(5.2, Date.now());
-  Object.assign(video, { paused: true, currentTime: 9.98 });
-  inStep.follow(9.98, Date.now());
-  assert.ok(video.currentTime > 9.98 && video.currentTime < 10, String(video.currentTime));
+/** A video that takes its time to begin, and to go somewhere else, and tells when it plays. */
+function startVideo(delayMs: number) {
+  const clock = createHandClock();
+  let [place, since, begins] = [0, clock.now(), clock.now()];
+  let speed = 1;
+  const video = {
+    paused: true,
+    ended: false,
+    duration: 100,
+    get seeking() {
+      return clock.now() < begins;
+    },
+    get currentTime() {
+      const playedMs = video.paused ? 0 : Math.max(0, clock.now() - since);
+      return place + (playedMs / 1000) * speed;
+    },
+    set currentTime(seconds) {
+      place = seconds;
+      if (!video.paused) goOn();
+    },
+    set playbackRate(rate: number) {
+      place = video.currentTime;
+      since = Math.max(since, clock.now());
+      speed = rate;
+    },
+    play() {
+      inStep.starts();
+      video.paused = false;
+      goOn();
+    },
+    pause() {
+      place = video.currentTime;
+      video.paused = true;
+      inStep.forget();
+    },
+  };
+  const inStep = createInStep(clock, video as unknown as HTMLVideoElement, true);
+  function goOn(): void {
+    since = clock.now() + delayMs;
+    begins = since;
+    clock.after(delayMs, inStep.plays);
+  }
+  return { clock, video, inStep };
+}
+
+test('half a second after each start, pause and jump a video is in step with its sound', async () => {
+  for (const delayMs of [20, 180, 60, 120]) {
+    const { clock, video, inStep } = startVideo(delayMs);
+    let began = 0;
+    /** As the workspace tells it. */
+    async function follow(what: string): Promise<void> {
+      const place = () => (clock.now() - began) / 1000;
+      await clock.move(100);
+      inStep.follow(place(), clock.date().getTime());
+      await clock.move(200);
+      inStep.follow(place(), clock.date().getTime());
+      await clock.move(200);
+      const apart = 1000 * (video.currentTime - place());
+      assert.ok(Math.abs(apart) < 50, `${what}, ${delayMs} ms: ${apart} ms`);
+      await clock.move(500);
+      inStep.follow(place(), clock.date().getTime());
+    }
+    began = clock.now();
+    video.play();
+    await follow('start');
+    for (const seconds of [50, 20, 70]) {
+      began = clock.now() - 1000 * seconds;
+      inStep.moveTo(seconds);
+      await follow(`jump to ${seconds} s`);
+      video.pause();
+      const place = (clock.now() - began) / 1000;
+      await clock.move(300);
+      inStep.follow(place, clock.date().getTime());
+      await clock.move(700);
+      began = clock.now() - 1000 * place;
+      video.play();
+      await follow('resume');
+    }
+  }
+});
+
+test('a video that is paused shortly before its end isn’t over', async () => {
+  const { clock, video, inStep } = startVideo(50);
+  // It takes a moment to start, and is to stand that much further.
+  video.play();
+  inStep.follow(0, clock.date().getTime());
+  await clock.move(1000);
+  video.pause();
+  Object.assign(video, { currentTime: 99.98 });
+  inStep.follow(99.98, clock.date().getTime());
+  assert.ok(video.currentTime > 99.98 && video.currentTime < 100, String(video.currentTime));
 });

@@ -10,6 +10,8 @@ export interface InStep {
   moveDelay(): number;
   /** To be called before the video plays on. */
   starts(): void;
+  /** It plays, after a start or a move. */
+  plays(): void;
   /** The sound was at this second at that time of the system's clock. */
   follow(seconds: number, at: number): void;
   /** The sound is stopped or moved, so where it was before means nothing any more. */
@@ -22,44 +24,119 @@ const FAR_OFF_SECONDS = 0.25;
 const LARGEST_CHANGE = 0.01;
 /** Within this time the video comes back into step. By then it is told anew where the sound is. */
 const CLOSE_IN_SECONDS = 5;
-/** A start or a move leaves more to catch up with, which is done before anybody notices. */
-const CATCH_UP = { largestChange: 0.1, seconds: 0.7 };
+/**
+ * A start leaves more to catch up with, which is done before anybody notices. What can't be done by
+ * then takes a move.
+ */
+const CATCH_UP = { largestChange: 0.1, seconds: 0.7, farthest: 0.06 };
+/** The time of a video that has just begun to play isn't steady yet. */
+const SETTLE_MS = 80;
 const LONGEST_DELAY = 1;
+/** Better too early by this part, which nobody sees, than too late. */
+const RESERVE = 1.2;
 const ROUNDING = 0.005;
 
 /**
- * How long a video takes to begin playing, and to go on from somewhere else, in seconds. Every
- * picture of this output learns it a little better.
+ * How long a video takes to begin playing, and to go somewhere else, in seconds. Every picture of
+ * this output learns it a little better.
  */
-const delays = { start: 0, move: 0 };
+const delays = { start: 0, move: 0.1 };
 
-export function createInStep(clock: Clock, video: HTMLVideoElement): InStep {
+/** `follows`: its sound plays elsewhere. */
+export function createInStep(clock: Clock, video: HTMLVideoElement, follows: boolean): InStep {
   /** When the sound was at 0, by the system's clock. */
   let soundBegan: number | null = null;
-  let justDid: keyof typeof delays | null = null;
+  /** What it does until it plays steadily. */
+  let doing: 'start' | 'move' | null = null;
+  let movedAt = 0;
+  /** How far ahead of its sound it stands in a pause, for the time that its start takes. */
+  let lead = 0;
   let wasFarOff = false;
-  let endCatchingUp = () => {};
+  let stopWaiting = () => {};
+  let endCatchingUp: (() => void) | null = null;
 
-  const now = () => (soundBegan === null ? video.currentTime : (Date.now() - soundBegan) / 1000);
+  const systemTime = () => clock.date().getTime();
+  const now = () => (soundBegan === null ? video.currentTime : (systemTime() - soundBegan) / 1000);
+
+  function wait(ms: number, then: () => void): void {
+    stopWaiting();
+    stopWaiting = clock.after(ms, then);
+  }
 
   /** Plays faster or slower by this part. */
   function changeSpeed(part: number, largest: number): void {
-    endCatchingUp();
+    endCatchingUp?.();
+    endCatchingUp = null;
     video.playbackRate = 1 + Math.min(largest, Math.max(-largest, part));
   }
 
-  function moveTo(seconds: number, dueIn = 0): void {
-    changeSpeed(0, 0);
-    wasFarOff = false;
-    if (soundBegan !== null) soundBegan = Date.now() + (dueIn - seconds) * 1000;
-    const isPlaying = !video.paused && !video.ended;
-    video.currentTime = isPlaying ? seconds + Math.max(0, delays.move - dueIn) : seconds;
-    if (isPlaying) justDid = 'move';
+  function catchUp(ahead: number): void {
+    changeSpeed(-ahead / CATCH_UP.seconds, CATCH_UP.largestChange);
+    // The sound may end before it is compared again.
+    endCatchingUp = clock.after(CATCH_UP.seconds * 1000, () => changeSpeed(0, 0));
   }
 
-  /** Corrects the delay of the video's last start or move by how far it is ahead now. */
-  function learn(did: keyof typeof delays, ahead: number): void {
-    delays[did] = Math.min(LONGEST_DELAY, Math.max(0, delays[did] - ahead / 2));
+  function moveTo(seconds: number, dueIn = 0): void {
+    stopWaiting();
+    changeSpeed(0, 0);
+    wasFarOff = false;
+    doing = null;
+    lead = 0;
+    const isPlaying = !video.paused && !video.ended;
+    video.currentTime = isPlaying ? seconds + Math.max(0, delays.move - dueIn) : seconds;
+    if (!isPlaying || !follows) return;
+    doing = 'move';
+    movedAt = systemTime();
+    soundBegan = movedAt + (dueIn - seconds) * 1000;
+    // It stands still until its sound is there, too: no two moves take equally long.
+    video.playbackRate = 0;
+  }
+
+  function arrive(): void {
+    const took = Math.min(LONGEST_DELAY, (systemTime() - movedAt) / 1000);
+    delays.move = Math.max(RESERVE * took, (delays.move + took) / 2);
+    const early = video.currentTime - now();
+    if (early < -CATCH_UP.farthest) {
+      moveTo(now());
+      return;
+    }
+    wait(early * 1000, () => {
+      changeSpeed(0, 0);
+      settle();
+    });
+  }
+
+  function settle(): void {
+    wait(SETTLE_MS, () => {
+      const isStart = doing === 'start';
+      doing = null;
+      // Nobody has said yet where its sound is.
+      if (soundBegan === null) return;
+      const ahead = video.currentTime - now();
+      if (isStart) {
+        const took = Math.min(LONGEST_DELAY, Math.max(0, lead - ahead));
+        delays.start = (delays.start + took) / 2;
+        // A move begins with a start.
+        delays.move = Math.max(delays.move, RESERVE * took);
+      }
+      if (isStart && Math.abs(ahead) > CATCH_UP.farthest) moveTo(now());
+      else catchUp(ahead);
+    });
+  }
+
+  function compare(): void {
+    const ahead = video.currentTime - now();
+    if (endCatchingUp) {
+      catchUp(ahead);
+      return;
+    }
+    const isFarOff = Math.abs(ahead) > FAR_OFF_SECONDS;
+    if (isFarOff && wasFarOff) {
+      moveTo(now());
+      return;
+    }
+    wasFarOff = isFarOff;
+    changeSpeed(-ahead / CLOSE_IN_SECONDS, LARGEST_CHANGE);
   }
 
   return {
@@ -67,39 +144,33 @@ export function createInStep(clock: Clock, video: HTMLVideoElement): InStep {
     moveTo,
     moveDelay: () => delays.move,
     starts() {
-      justDid = 'start';
+      stopWaiting();
+      changeSpeed(0, 0);
+      doing = 'start';
+    },
+    plays() {
+      if (video.paused || video.seeking) return;
+      if (doing === 'move') arrive();
+      else if (doing === 'start') settle();
     },
     forget() {
       soundBegan = null;
+      lead = 0;
+      stopWaiting();
       changeSpeed(0, 0);
     },
     follow(seconds, at) {
-      if (video.seeking || video.ended) return;
-      if (video.paused) {
+      if (video.ended) return;
+      if (!video.paused) {
+        soundBegan = at - seconds * 1000;
+        if (!doing) compare();
+      } else if (!video.seeking) {
         // Sound and video stand still, and are to go on together. At its very end the video would be
         // over, though its cue is only paused.
-        const place = Math.min(seconds + delays.start, video.duration - ROUNDING);
+        lead = delays.start;
+        const place = Math.min(seconds + lead, video.duration - ROUNDING);
         if (Math.abs(video.currentTime - place) > ROUNDING) video.currentTime = place;
-        return;
       }
-      soundBegan = at - seconds * 1000;
-      const ahead = video.currentTime - now();
-      const isFarOff = Math.abs(ahead) > FAR_OFF_SECONDS;
-      if (justDid) {
-        learn(justDid, ahead);
-        justDid = null;
-        wasFarOff = isFarOff;
-        changeSpeed(-ahead / CATCH_UP.seconds, CATCH_UP.largestChange);
-        // The sound may end before it is compared again.
-        endCatchingUp = clock.after(CATCH_UP.seconds * 1000, () => changeSpeed(0, 0));
-        return;
-      }
-      if (isFarOff && wasFarOff) {
-        moveTo(now());
-        return;
-      }
-      wasFarOff = isFarOff;
-      changeSpeed(-ahead / CLOSE_IN_SECONDS, LARGEST_CHANGE);
     },
   };
 }

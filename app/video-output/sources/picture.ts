@@ -59,7 +59,7 @@ export function createPicture(
   const sound = createOwnSound(clock, video, play.sound, (error) =>
     tell({ type: 'audio-route-muted', error }),
   );
-  const inStep = createInStep(clock, video);
+  const inStep = createInStep(clock, video, play.sound === null);
   const loopTurn = createLoopTurn(clock, video, inStep, () => tell({ type: 'loop' }));
   loopTurn.set(play.loop);
   const stage = createStage({
@@ -104,9 +104,13 @@ export function createPicture(
   listen('seeked', () => {
     readyWhenLoaded();
     stage.draw();
+    inStep.plays();
     tell({ type: 'seeked' });
   });
-  listen('playing', () => tell({ type: 'playing' }));
+  listen('playing', () => {
+    inStep.plays();
+    tell({ type: 'playing' });
+  });
   listen('pause', () => {
     if (!video.ended) tell({ type: 'paused' });
   });
@@ -139,7 +143,6 @@ export function createPicture(
           inStep.forget();
           return;
         case 'seek':
-          inStep.forget();
           inStep.moveTo(command.seconds);
           return;
         case 'follow':

@@ -2,19 +2,23 @@ import type { Needs } from '../services';
 import type { Picture } from './picture';
 
 /** After so long a picture that was moved or resumed plays again, or stands where it was paused. */
-const SOON_MS = [300, 1000];
+const SOON_MS = [100, 300, 1000];
 const REGULARLY_MS = 5000;
 
 /**
  * Picture and native voice go by two clocks. Returns what has a picture told where its sound is:
- * soon, since each start, pause and jump parts them a little, and then regularly.
+ * soon, since each start, pause and jump parts them a little, and then regularly. A silent picture
+ * goes by its cue's own clock, and so stays with the sounds that it was started with.
  */
-export function createFollowing(services: Needs<'bridge' | 'clock' | 'transport'>) {
+export function createFollowing(services: Needs<'bridge' | 'clock' | 'playback' | 'transport'>) {
   const { bridge, clock } = services;
 
-  async function tell({ active, id }: Picture): Promise<void> {
+  async function tell({ active, id, sound }: Picture): Promise<void> {
     const asked = clock.date().getTime();
-    const seconds = await services.transport.getSeconds(active);
+    const seconds =
+      sound === 'native'
+        ? await services.transport.getSeconds(active)
+        : services.playback.getMediaSeconds(active);
     if (seconds === null) return;
     // The answer was given in the middle between question and reply, as far as anybody can tell.
     const at = (asked + clock.date().getTime()) / 2;
@@ -23,7 +27,7 @@ export function createFollowing(services: Needs<'bridge' | 'clock' | 'transport'
 
   return (picture: Picture): void => {
     picture.endFollowing();
-    if (picture.sound !== 'native') return;
+    if (picture.hasOwnSound) return;
     const ends = SOON_MS.map((ms) => clock.after(ms, () => tell(picture)));
     ends.push(clock.every(REGULARLY_MS, () => tell(picture)));
     picture.endFollowing = () => {

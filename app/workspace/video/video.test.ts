@@ -41,6 +41,7 @@ function startVideo(sound: 'none' | 'output' = 'none') {
         return { ok: true, video: { present: path === '/show/film.mp4' } };
       },
       commandVideoOutput({ command, ...more }: VideoCommand) {
+        if (command === 'follow') return;
         if ('loop' in more) note(`loop to ${more.loop?.loopOut}`);
         else note([command, 'seconds' in more ? more.seconds : ''].join(' ').trim());
       },
