@@ -1,19 +1,22 @@
 import { errorText } from '../../../morvane-core/error-text';
+import { isMediaCue } from '../../show-model';
 import type { Engine } from '../engine';
 import { releaseMedia } from '../release-media';
 import { CueError, getActiveBranch, type Launch, type ReadyMedia, type Run } from '../run/run';
 import { createGathering } from './gathering';
 
 const LONGEST_WAIT_MS = 15_000;
+/** A picture that takes longer appears later, by itself. */
+const LONGEST_WAIT_FOR_PICTURES_MS = 3000;
 
 /**
- * Lets the Audio cues that the group has just started sound from the same frame on, on the native
- * engines: also those in groups inside it, which have no launches of their own then.
+ * Lets all media that the group has just started begin in the same moment, on the native engines, and
+ * their sounds on the same frame: also in groups inside it, which have no launches of their own then.
  */
 export function launchAudio(engine: Engine, group: Run): void {
   const { settings, clock, log, watchdogLog } = engine.services;
   const members = getActiveBranch(group, engine.activeCues()).filter(
-    ({ cue, phase }) => phase === 'starting' && cue.type === 'Audio',
+    ({ cue, phase }) => phase === 'starting' && isMediaCue(cue),
   );
   if (members.length < 2 || settings.document.audio.engine === 'standard') return;
   for (const run of members) run.launch?.leave(run);
@@ -37,6 +40,12 @@ export function launchAudio(engine: Engine, group: Run): void {
     },
   };
   for (const run of members) run.launch = launch;
+  group.timers.after(LONGEST_WAIT_FOR_PICTURES_MS, () => {
+    for (const run of members) {
+      const isLate = run.cue.type === 'Video' && !ready.some((media) => media.run === run);
+      if (isLate && run.launch === launch) launch.leave(run);
+    }
+  });
 
   function missing(): string {
     const waiting = members.filter((run) => !ready.some((media) => media.run === run));

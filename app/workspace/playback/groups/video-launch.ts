@@ -6,11 +6,14 @@ import { createGathering } from './gathering';
 
 const LONGEST_WAIT_MS = 3000;
 
-/** Lets the pictures among these that have zones of their own appear in the same moment. */
+/**
+ * Lets the pictures among these that have zones of their own appear in the same moment, where they
+ * don't begin together with sounds.
+ */
 export function launchVideo({ services }: Engine, group: Run, started: readonly Run[]): void {
-  const members = started.filter(({ cue, phase }) => {
+  const members = started.filter(({ cue, phase, launch }) => {
     const hasOwnZones = getVideoPlaybackMode(cue) === 'selected-zones';
-    return phase === 'starting' && cue.type === 'Video' && hasOwnZones;
+    return phase === 'starting' && !launch && cue.type === 'Video' && hasOwnZones;
   });
   if (members.length < 2) return;
 
