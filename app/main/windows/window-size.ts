@@ -38,6 +38,9 @@ const rules: Record<ShellWindowKind, Rule> = {
   },
 };
 
+/** Some desktops put it above the window's own place. */
+const TITLE_BAR = 40;
+
 /** Where a window opens, in the middle of the work area, and how small it may become. */
 export function placeWindow(
   kind: ShellWindowKind,
@@ -45,20 +48,19 @@ export function placeWindow(
 ): { bounds: Rect; minSize: Size } {
   const rule = rules[kind];
   const area = workArea ?? { x: 0, y: 0, ...rule.fallback };
-  const width = sideWithin(rule.width, area.width);
-  const height = sideWithin(rule.height, area.height);
+  // However small the display is, the whole window has to be in sight.
+  const widthFor = (side: Side) => Math.min(area.width, sideWithin(side, area.width));
+  const heightFor = (side: Side) =>
+    Math.min(area.height - TITLE_BAR, sideWithin(side, area.height));
+  const [width, height] = [widthFor(rule.width), heightFor(rule.height)];
   return {
     bounds: {
-      // A window larger than the work area keeps its title bar in sight.
-      x: area.x + Math.max(0, Math.floor((area.width - width) / 2)),
-      y: area.y + Math.max(0, Math.floor((area.height - height) / 2)),
+      x: area.x + Math.floor((area.width - width) / 2),
+      y: area.y + Math.max(TITLE_BAR, Math.floor((area.height - height) / 2)),
       width,
       height,
     },
-    minSize: {
-      width: sideWithin(rule.minWidth, area.width),
-      height: sideWithin(rule.minHeight, area.height),
-    },
+    minSize: { width: widthFor(rule.minWidth), height: heightFor(rule.minHeight) },
   };
 }
 
