@@ -13,17 +13,23 @@ import { until } from '../support/until';
 test('what is typed while a file dialog is open runs no show', windowSystem, async (t) => {
   const song = await makeMedia({ type: 'wav', seconds: 300, sound: [440] });
   const film = await makeMedia({ type: 'mp4', seconds: 60, picture: '#ff0000' });
+  const byKey = (hotCueKey: string) => ({ hotCueEnabled: true, hotCueKey });
   const cues = [
     { number: '1', name: 'Song', type: 'Audio', file: song },
     { number: '2', name: 'Film', type: 'Video', file: film },
-    { number: '3', name: 'Storm', type: 'Audio', file: song },
-    { number: '4', name: 'Rain', type: 'Audio', file: song },
+    { number: '3', name: 'Storm', type: 'Audio', file: song, startRules: byKey('Q') },
+    { number: '4', name: 'Rain', type: 'Audio', file: song, startRules: byKey('W') },
   ].map((cue) => ({ id: cue.name, ...cue }));
   const screen = await startScreen();
   const device = await startSoundDevice();
   const [app, page] = await startWithShow(
-    { cuelists: [{ id: 'main', name: 'Main', cues }] },
-    { screen, dialogs: 'native', environment: device.environment },
+    {
+      cuelists: [
+        { id: 'new', name: 'New', cues: [] },
+        { id: 'main', name: 'Main', cues },
+      ],
+    },
+    { screen, dialogs: 'native', environment: { ...device.environment, LANGUAGE: 'en' } },
   );
   t.after(async () => {
     await app.close();
@@ -39,8 +45,21 @@ test('what is typed while a file dialog is open runs no show', windowSystem, asy
   const workspace = await page.title();
 
   await screen.startWindowManager();
+  // The dialog behind "Add Cues" is the browser's own.
+  await screen.click(await placeOf(page, page.getByRole('button', { name: 'Add cues' })));
+  await screen.press('q');
+  await screen.focus('Open Files');
+  await screen.focus(workspace);
+  await screen.press('q');
+  await screen.focus('Open Files');
+  await screen.press('Escape');
+  await screen.focus(workspace);
+  await screen.press('w');
+  await areRunning('4 · Rain');
+
+  await screen.click(await placeOf(page, page.getByRole('tab', { name: 'Main' })));
   await screen.click(go);
-  await areRunning('1 · Song');
+  await areRunning('4 · Rain', '1 · Song');
   // The dialog takes a while to open.
   await screen.press('ctrl+shift+s', 'space');
   await screen.focus('Save Tavolen Project');
@@ -57,7 +76,7 @@ test('what is typed while a file dialog is open runs no show', windowSystem, asy
   // The dialog lies forgotten behind the window, which has its keys back.
   await screen.click({ x: go.x, y: go.y + 60 });
   await screen.press('space');
-  await areRunning('1 · Song', '2 · Film');
+  await areRunning('4 · Rain', '1 · Song', '2 · Film');
   assert.equal(await page.locator('.cue-row').count(), cues.length);
 
   await screen.focus('Save Tavolen Project');

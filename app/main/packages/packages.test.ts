@@ -154,7 +154,7 @@ test('a package that is not sound leaves nothing behind', async () => {
     assert.deepEqual(readdirSync(projects), [], String(error));
   }
 
-  // Windows PowerShell writes backslashes.
+  // Programs of Windows may write backslashes.
   const backslashes = (bytes: string) =>
     bytes.replaceAll('project/Gala', 'project\\Gala').replaceAll('media/rain', 'media\\rain');
   const reply = await unpack(
