@@ -7,11 +7,27 @@ const darkThemes = {
   'gtk-4.0': '/org/gtk/libgtk/theme/Default/gtk-dark.css',
 };
 const NAME = 'Tavolen';
+/**
+ * All parts from which a window has colours before its page fills it: those of its frame, also while it
+ * isn't in use, and of a text, which is what the browser puts behind a page.
+ */
+const BLACK_PARTS = `
+.background, window.solid-csd,
+headerbar, headerbar:backdrop,
+.titlebar:not(headerbar), .titlebar:backdrop:not(headerbar),
+.view, .view text, textview text,
+decoration, decoration:backdrop, .solid-csd decoration, .solid-csd decoration:backdrop {
+  background: #000;
+  border-color: #000;
+  box-shadow: none;
+  transition: none;
+}
+`;
 
 /**
  * Makes a theme in this folder, and returns the environment of a browser that uses it. GTK fills a
- * window with the theme's background until the browser has drawn it. So that is black: an audience
- * sees it on a video output.
+ * window with the theme's background until the browser has drawn it, and the browser draws a frame
+ * until the window fills its display. So both are black: an audience sees them on a video output.
  */
 export function useBlackWindows(folder: string): NodeJS.ProcessEnv {
   for (const [version, theme] of Object.entries(darkThemes)) {
@@ -19,7 +35,7 @@ export function useBlackWindows(folder: string): NodeJS.ProcessEnv {
     mkdirSync(place, { recursive: true });
     writeFileSync(
       path.join(place, 'gtk.css'),
-      `@import url("resource://${theme}");\n.background { background: #000; }\n`,
+      `@import url("resource://${theme}");\n${BLACK_PARTS}`,
     );
   }
   const others = process.env.XDG_DATA_DIRS || '/usr/local/share:/usr/share';

@@ -1,5 +1,6 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 
 /** What the browser would otherwise do on its own, such as to translate or to keep passwords. */
 const preferences = {
@@ -8,6 +9,8 @@ const preferences = {
   translate: { enabled: false },
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
+  // Linux alone: the browser takes the colours of its frames from `gtk-theme.ts`, on every desktop.
+  extensions: { theme: { system_theme: 1 } },
 };
 
 /**
@@ -19,10 +22,30 @@ export function profileFor(program: string, folder: string, home: string): strin
   return snap ? path.posix.join(home, 'snap', snap, 'common', 'Tavolen') : folder;
 }
 
-/** Makes the browser's folder ready for its first start. Later it keeps the preferences itself. */
+/** Makes the browser's folder ready for its start. All other preferences in there stay. */
 export function prepareProfile(folder: string): void {
   const file = path.join(folder, 'Default', 'Preferences');
-  if (existsSync(file)) return;
+  const stored = readStored(file);
+  const wanted = withPreferences(stored, preferences);
+  if (isDeepStrictEqual(stored, wanted)) return;
   mkdirSync(path.dirname(file), { recursive: true });
-  writeFileSync(file, JSON.stringify(preferences));
+  writeFileSync(file, JSON.stringify(wanted));
+}
+
+/** Nothing before the first start. What is damaged the browser would begin anew, too. */
+function readStored(file: string): unknown {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'));
+  } catch {
+    return {};
+  }
+}
+
+function withPreferences(stored: unknown, wanted: object): object {
+  const kept: Record<string, unknown> = typeof stored === 'object' ? { ...stored } : {};
+  const changed = Object.entries(wanted).map(([name, value]) => [
+    name,
+    typeof value === 'object' ? withPreferences(kept[name], value) : value,
+  ]);
+  return { ...kept, ...Object.fromEntries(changed) };
 }
