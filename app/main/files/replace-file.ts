@@ -15,6 +15,7 @@ import { basename, dirname, join, resolve } from 'node:path';
 import { Readable } from 'node:stream';
 import { setTimeout } from 'node:timers/promises';
 import { errorCode } from './error-code';
+import { writeRefusal } from './write-refusal';
 
 /**
  * Files that are being written. When the program ends before they are in their places, it deletes
@@ -39,7 +40,8 @@ type Placing = (takePlace: () => Promise<void>) => Promise<void>;
 
 /**
  * Replaces the file at `path` in one step: at any moment it holds the old content or the new one,
- * whole. A failure leaves the old one. Several replacements of one file happen in order.
+ * whole. A failure leaves the old one, and says why in words. Several replacements of one file happen
+ * in order.
  */
 export function replaceFile(
   path: string,
@@ -65,14 +67,17 @@ async function replace(
   content: string | Uint8Array | Readable,
   placing: Placing,
 ): Promise<void> {
+  let target = path;
   try {
-    const target = await followLinks(path);
+    target = await followLinks(path);
     const mode = await modeOfWritable(target);
     await withTemporary(target, async (temporary) => {
       await writeFlushed(temporary, content, mode);
       await placing(() => insist(() => rename(temporary, target)));
     });
     await flushFolder(dirname(target));
+  } catch (error) {
+    throw writeRefusal(target, error);
   } finally {
     if (content instanceof Readable) content.destroy();
   }
