@@ -1,9 +1,8 @@
 import { spawn } from 'node:child_process';
-import { powershell } from './powershell';
 
 /** Something that keeps the display, and with it the machine, awake. */
 export interface Wakefulness {
-  /** The process that does it. */
+  /** The process that asks for it. */
   readonly id: number;
   readonly active: boolean;
   end(): void;
@@ -11,6 +10,7 @@ export interface Wakefulness {
 
 /** Null when the machine has no program for it. */
 export function keepDisplayAwake(): Wakefulness | null {
+  if (process.platform === 'win32') return keepWindowsAwake();
   for (const { program, args } of wakefulPrograms(
     process.platform,
     process.env.XDG_CURRENT_DESKTOP,
@@ -43,12 +43,34 @@ export function keepDisplayAwake(): Wakefulness | null {
   return null;
 }
 
+/** Windows asks no program for it, but this very thread. */
+function keepWindowsAwake(): Wakefulness {
+  let active = true;
+  const require = (isRequired: boolean) =>
+    import('./power')
+      .then(({ requireDisplay }) => requireDisplay(isRequired))
+      .catch((error) => {
+        active = false;
+        console.warn('[Tavolen] The display may go to sleep:', error);
+      });
+  require(true);
+  return {
+    id: process.pid,
+    get active() {
+      return active;
+    },
+    end() {
+      active = false;
+      require(false);
+    },
+  };
+}
+
 /** Programs that keep the display awake while this process lives; the first one found does. */
 function wakefulPrograms(
   system: NodeJS.Platform,
   desktop = '',
 ): { program: string; args: string[] }[] {
-  if (system === 'win32') return [powershell(STAY_AWAKE)];
   if (system === 'darwin') return [{ program: 'caffeinate', args: ['-d', '-i', 'cat'] }];
 
   const inhibit = ['--inhibit', 'idle:suspend', '--reason', REASON, 'cat'];
@@ -83,11 +105,3 @@ const REASON = 'Tavolen runs a show.';
  * that is done until the input ends.
  */
 const AWAKE_ON_X = 'while :; do xset s reset; timeout 50 cat; [ $? = 124 ] || exit; done';
-
-/** 2147483651: until told otherwise, both the display and the system are required. */
-const STAY_AWAKE = `
-$power = Add-Type -PassThru -Namespace Tavolen -Name Power -MemberDefinition '
-  [DllImport("kernel32.dll")] public static extern uint SetThreadExecutionState(uint state);'
-[void]$power::SetThreadExecutionState([uint32]2147483651)
-$input | Out-Null
-`;

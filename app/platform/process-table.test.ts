@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { createProcessTable, processLister } from './process-table';
+import { createProcessTable, processLister, tableOf } from './process-table';
 
 test('each system tells its processes in its own form', () => {
   const stat = '42 (a) b (c d)) S 7 42 42 0 -1 4194304 99 0 0 0 150 25 8 9 20 0 1 0 60885 3133440';
@@ -8,8 +8,6 @@ test('each system tells its processes in its own form', () => {
     ['linux', stat, { id: 42, parent: 7, cpuSeconds: 1.75 }],
     ['linux', '', null],
     ['darwin', '   42     7  61:02.50', { id: 42, parent: 7, cpuSeconds: 3662.5 }],
-    ['win32', '42 7 0.0625', { id: 42, parent: 7, cpuSeconds: 0.0625 }],
-    ['win32', '', null],
   ];
   for (const [system, line, found] of cases) {
     assert.deepEqual(processLister(system).parse(line), found, line);
@@ -28,7 +26,7 @@ test('this process is found with its times, and a lost lister is reported', asyn
   }
   table.end();
 
-  const lost = createProcessTable({
+  const lost = tableOf({
     program: process.execPath,
     args: ['--version'],
     parse: () => null,

@@ -1,6 +1,5 @@
 import { spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
-import { powershell } from './powershell';
 
 export interface RunningProcess {
   id: number;
@@ -26,13 +25,20 @@ interface Question {
   reject(error: Error): void;
 }
 
+/** What runs on this machine. */
+export function createProcessTable(): ProcessTable {
+  if (process.platform !== 'win32') return tableOf(processLister(process.platform));
+  return {
+    read: async () => (await import('./windows-processes')).listProcesses(),
+    end() {},
+  };
+}
+
 /**
- * What runs on this machine. One program stands by to tell it, since starting one each time, or
- * reading hundreds of files, would hold up the main process. It ends with this process at the latest.
+ * One program stands by to tell what runs, since starting one each time, or reading hundreds of files,
+ * would hold up the main process. It ends with this process at the latest.
  */
-export function createProcessTable(
-  { program, args, parse }: Lister = processLister(process.platform),
-): ProcessTable {
+export function tableOf({ program, args, parse }: Lister): ProcessTable {
   let running: { ask(question: Question): void; end(): void } | null = null;
 
   function start() {
@@ -78,8 +84,6 @@ export function processLister(system: NodeJS.Platform): Lister {
     args: ['-c', `while read -r line; do ${list}; echo; done`],
   });
   switch (system) {
-    case 'win32':
-      return { ...powershell(LIST_PROCESSES), parse: (line) => fromColumns(line, Number) };
     case 'darwin':
       return {
         ...shell('LC_ALL=C ps -A -o pid=,ppid=,time='),
@@ -93,16 +97,6 @@ export function processLister(system: NodeJS.Platform): Lister {
       return { ...shell(`grep -ahs '' /proc/[0-9]*/stat`), parse: fromStat };
   }
 }
-
-const LIST_PROCESSES = `
-$input | ForEach-Object {
-  Get-CimInstance Win32_Process | ForEach-Object {
-    $seconds = ($_.KernelModeTime + $_.UserModeTime) / 10000000
-    [Console]::Out.WriteLine("$($_.ProcessId) $($_.ParentProcessId) $seconds")
-  }
-  [Console]::Out.WriteLine()
-}
-`;
 
 function fromColumns(line: string, toSeconds: (time: string) => number): RunningProcess | null {
   const [id, parent, time] = line.trim().split(/\s+/);

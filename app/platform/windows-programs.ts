@@ -1,8 +1,6 @@
 import { win32 } from 'node:path';
 
 const places = {
-  explorer: 'explorer.exe',
-  powershell: 'System32\\WindowsPowerShell\\v1.0\\powershell.exe',
   reg: 'System32\\reg.exe',
 };
 

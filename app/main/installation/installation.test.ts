@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { associationWrites, readAssociation } from './file-association';
-import { compareVersions, installerCommand, installerVersion } from './installer-file';
+import { compareVersions, installerVersion } from './installer-file';
 
 test('only installers are taken for updates, and the older of two versions is known', () => {
   const versions = {
@@ -20,19 +20,6 @@ test('only installers are taken for updates, and the older of two versions is kn
     Math.sign(compareVersions(version, '1.1.0')),
   );
   assert.deepEqual(order, [-1, 0, 1, 1, 1]);
-});
-
-test('on Windows the shell starts installers, and no path stands in its script', () => {
-  const path = "C:\\Ana's Ωr\\Tavolen Setup 1.2.msi";
-  const { program, args, input = '' } = installerCommand('win32', path);
-  assert.match(program, /^[A-Z]:\\.*\\powershell\.exe$/);
-  assert.equal(Buffer.from(input, 'base64').toString(), path);
-  assert.ok(
-    !Buffer.from(args.at(-1) ?? '', 'base64')
-      .toString('utf16le')
-      .includes('Ana'),
-  );
-  assert.deepEqual(installerCommand('linux', '/a b'), { program: '/a b', args: [] });
 });
 
 test('show files open with the program that the registry names, in whatever language it answers', () => {
