@@ -24,7 +24,7 @@ export function openForKeys(
   let hasMovedFocus = false;
 
   function takeKeys(): void {
-    if (signal.aborted) return;
+    if (signal.aborted || dialog.matches(':modal')) return;
     stopWriting();
     openedAt = performance.now();
     dialog.open = false;
