@@ -18,12 +18,12 @@ const LONGEST_WAIT_MS = 15_000;
 const AT_ONCE = 3;
 
 export function createPrepareInOrder(
-  { clock, playback, watchdogLog }: Needs<'clock' | 'playback' | 'watchdogLog'>,
+  services: Needs<'clock' | 'playback' | 'watchdogLog'>,
   prepared: PreparedCues,
 ): PrepareInOrder {
   function inTime(work: Promise<void>): Promise<void> {
     return new Promise<void>((resolve, reject) => {
-      const stopWaiting = clock.after(LONGEST_WAIT_MS, resolve);
+      const stopWaiting = services.clock.after(LONGEST_WAIT_MS, resolve);
       work.finally(stopWaiting).then(resolve, reject);
     });
   }
@@ -42,7 +42,7 @@ export function createPrepareInOrder(
       if (!/PREPARATION_MEMORY_LIMIT/i.test(error)) return;
       isFull = true;
       const details = { cueId: cue.id, key };
-      watchdogLog('native-audio-background-memory-pressure-neutralized', details);
+      services.watchdogLog('native-audio-background-memory-pressure-neutralized', details);
     }
 
     const waiting = [...held];
@@ -54,7 +54,7 @@ export function createPrepareInOrder(
         if (isFull && one.state === 'failed') prepared.drop(one);
       }
     }
-    const atOnce = playback.activeCues().length > 0 ? 1 : AT_ONCE;
+    const atOnce = services.playback.activeCues().length > 0 ? 1 : AT_ONCE;
     await Promise.all(Array.from({ length: atOnce }, readyBeginnings));
     for (const cue of whole) {
       if (isOver()) return;
