@@ -114,8 +114,8 @@ function prepare(
   start: Start,
   options: number,
 ): void {
-  fileDialog.SetTitle(dialog, title);
   fileDialog.SetOptions(dialog, fileDialog.GetOptions(dialog) | ON_DISK | options);
+  fileDialog.SetTitle(dialog, title);
   if (filters.length > 0) {
     const types = filters.map(({ name, extensions }) => ({
       name,
