@@ -4,13 +4,19 @@ const TEXTS = 'input:not([type="checkbox"], [type="radio"], [type="range"]), tex
 const WRITTEN =
   'input:not([type="checkbox"], [type="radio"], [type="range"], [type="color"]), textarea';
 
+/** Whoever has seen that the field is gone rests for so long before the next key is GO. */
+const REST_MS = 5000;
+
 /** Whether the last key or press was for a field. */
 let isWriting = false;
+/** The last key, and when it came or the field went. */
+let last = { key: '', at: 0 };
 
 /**
- * Follows whether the operator is writing. Only they end it: by Enter, Escape, Tab or a press
- * elsewhere. When the field is taken from under their hands, with its row or its show, the letters
- * that still come were meant for it, and are nobody's commands.
+ * Follows whether the operator is writing. They end it by Enter, Escape, Tab or a press elsewhere.
+ * When the field is taken from under their hands, with its row or its show, the letters that still
+ * come were meant for it, and are nobody's commands. But GO must not get lost there: after a rest, or
+ * with the second of two blanks, which nobody writes, keys are commands again.
  */
 export function followWriting(): void {
   const inCapture = { capture: true };
@@ -20,6 +26,9 @@ export function followWriting(): void {
   document.addEventListener('focusin', ({ target }) => {
     if (!isInQuestion(target)) look();
   });
+  document.addEventListener('focusout', () => {
+    last = { ...last, at: performance.now() };
+  });
   for (const press of ['pointerdown', 'click']) {
     // The press may take the focus with it.
     window.addEventListener(press, () => setTimeout(look), inCapture);
@@ -27,7 +36,10 @@ export function followWriting(): void {
   window.addEventListener(
     'keydown',
     (event) => {
-      if (isFocusInField()) isWriting = event.key !== 'Tab' && !endsWriting(event);
+      const { key } = event;
+      if (isFocusInField()) isWriting = key !== 'Tab' && !endsWriting(event);
+      else if (isFieldGone() && !event.repeat && key === ' ' && last.key === ' ') isWriting = false;
+      last = { key, at: performance.now() };
     },
     inCapture,
   );
@@ -39,7 +51,7 @@ export function followWriting(): void {
 
 /** Whether keys are for a field, whatever opens or goes meanwhile. */
 export function isOperatorWriting(): boolean {
-  return isWriting;
+  return isWriting && (!hasNoFocus() || isFieldGone());
 }
 
 /** The operator is done with the field: the next key is for something else, also if the field stays. */
@@ -106,8 +118,12 @@ function isFocusIn(selector: string): boolean {
 
 /** The operator goes on writing in a field that isn't there any more. */
 function isFieldGone(): boolean {
+  return isWriting && hasNoFocus() && performance.now() - last.at < REST_MS;
+}
+
+function hasNoFocus(): boolean {
   const focused = document.activeElement;
-  return isWriting && (focused === null || focused === document.body);
+  return focused === null || focused === document.body;
 }
 
 function isInQuestion(target: EventTarget | null): boolean {

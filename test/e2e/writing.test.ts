@@ -90,9 +90,9 @@ test(
     await press('undo');
     await untilEqual(() => rows.count(), 3);
     await screen.type(' p');
-    await screen.press('Escape');
     assert.deepEqual([await signs(), await question.count()], [running, 0]);
-    await screen.type(' ');
+    // Nobody writes two blanks: this is GO, pressed again since nothing happened.
+    await screen.type('  ');
     await until('GO', async () => (await signs()) !== running);
 
     await screen.press('ctrl+s');
