@@ -1,5 +1,13 @@
 import { dirname, resolve } from 'node:path';
-import { lookAt, type Seen } from './look-at';
+import { setTimeout as wait } from 'node:timers/promises';
+import { lookAt, lookAtFile } from './look-at';
+
+const LONGEST_WAIT_MS = 1000;
+/** With more of them nobody else could look at files: that takes a place for each until it answers. */
+const MOST_SILENT = 64;
+
+/** The looks at folders that have no answer yet. */
+const underWay = new Map<string, ReturnType<typeof lookAtFile>>();
 
 /**
  * Which of these files aren't there. Their folders are looked at first: where a drive doesn't answer,
@@ -7,16 +15,28 @@ import { lookAt, type Seen } from './look-at';
  */
 export async function findMissingFiles(files: readonly string[]): Promise<string[]> {
   const folderOf = (file: string) => dirname(resolve(file));
-  const folders = await lookAtAll([...new Set(files.map(folderOf))]);
-  const isReached = (file: string) => typeof folders.get(folderOf(file)) === 'object';
-  const found = await lookAtAll(files.filter(isReached));
-  return files.filter((file) => {
-    const seen = found.get(file) ?? folders.get(folderOf(file));
-    return seen === 'missing' || (typeof seen === 'object' && !seen.isFile);
+  const folders = new Map<string, 'there' | 'missing' | 'silent'>();
+  const look = async (folder: string) => folders.set(folder, await lookAtFolder(folder));
+  await Promise.all([...new Set(files.map(folderOf))].map(look));
+
+  const reached = files.filter((file) => folders.get(folderOf(file)) === 'there');
+  const seen = await lookAt(reached);
+  const missing = reached.filter((_, i) => {
+    const found = seen[i];
+    return found === 'missing' || (typeof found === 'object' && !found.isFile);
   });
+  return [...missing, ...files.filter((file) => folders.get(folderOf(file)) === 'missing')];
 }
 
-async function lookAtAll(paths: readonly string[]): Promise<Map<string, Seen | undefined>> {
-  const seen = await lookAt(paths);
-  return new Map(paths.map((path, i) => [path, seen[i]]));
+async function lookAtFolder(folder: string): Promise<'there' | 'missing' | 'silent'> {
+  let look = underWay.get(folder);
+  if (!look) {
+    if (underWay.size >= MOST_SILENT) return 'silent';
+    look = lookAtFile(folder).finally(() => underWay.delete(folder));
+    underWay.set(folder, look);
+  }
+  const found = await Promise.race([look, wait(LONGEST_WAIT_MS, null, { ref: false })]);
+  if (!found) return 'silent';
+  if ('size' in found) return 'there';
+  return found.isMissing ? 'missing' : 'silent';
 }
