@@ -14,7 +14,8 @@ const STEMS = ['Voices', 'Band', 'Strings', 'Click'];
 /** So long that they are fetched bit by bit. */
 const SECONDS = 125;
 const outputs = STEMS.map((_, stem) => stem + 1);
-const sound = captureSound(outputs.length);
+const rainOutput = outputs.length + 1;
+const sound = captureSound(rainOutput);
 let files: string[];
 let app: RunningTavolen;
 let page: Page;
@@ -32,7 +33,13 @@ before(async () => {
     stopFadeEnabled: false,
     ...sound.routeTo(stem + 1),
   }));
-  const show = { cues: allGroup('Song', stems) };
+  const rain = {
+    number: '5',
+    name: 'Rain',
+    type: 'Audio',
+    file: await makeNumberedSound('wav', 60),
+  };
+  const show = { cues: [{ ...rain, ...sound.routeTo(rainOutput) }, ...allGroup('Song', stems)] };
   [app, page] = await startWithShow(show, { args: sound.args, userData: withoutStopQuestion() });
 });
 after(() => app.close());
@@ -60,6 +67,29 @@ test('the stems of a song begin on one frame', async () => {
   await assertTogether();
 });
 
+async function pauseAndResume(): Promise<void> {
+  await page.locator('#previewPauseBtn').click();
+  await until('silence', () => sound.latestOn(1, ...outputs).every(([sample]) => sample === 0));
+  await page.locator('#previewPlayBtn').click();
+}
+
+test('a cue that was started later keeps its distance to them over pauses', async () => {
+  const framesApart = () =>
+    until('both', () => {
+      const [song = null, rain = null] = sound.latestOn(NUMBER_FRAMES, 1, rainOutput).map(numberOf);
+      return song !== null && rain !== null && song - rain;
+    });
+  await selectCue(page, 'Rain');
+  await page.locator('#goBtn').click();
+  const expected = await framesApart();
+  for (let pause = 0; pause < 3; pause += 1) {
+    await pauseAndResume();
+    assert.equal(await framesApart(), expected);
+  }
+  await page.locator('.running-cue-card', { hasText: 'Rain' }).locator('button').first().click();
+  await selectCue(page, 'Song');
+});
+
 test('they stay on one frame over pauses and jumps, on a busy machine, too', async (t) => {
   for (let core = 0; core < 4; core += 1) {
     const busy = startChild('node', ['-e', 'for (;;);'], { stdio: 'ignore' });
@@ -68,9 +98,7 @@ test('they stay on one frame over pauses and jumps, on a busy machine, too', asy
   const bar = await page.locator('.running-cue-track').first().boundingBox();
   assert.ok(bar);
   for (let round = 0; round < 10; round += 1) {
-    await page.locator('#previewPauseBtn').click();
-    await until('silence', () => sound.latestOn(1, ...outputs).every(([sample]) => sample === 0));
-    await page.locator('#previewPlayBtn').click();
+    await pauseAndResume();
     await assertTogether();
 
     const isPaused = round % 2 === 1;
