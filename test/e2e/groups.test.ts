@@ -99,7 +99,7 @@ test('a playlist goes past a missing file, which plays once it is back', async (
 
   await page
     .locator('#cueTableBody')
-    .getByTitle(/thunder\.wav/)
+    .getByTitle(/^Audio play error: thunder\.wav/)
     .waitFor();
 
   copyFileSync(await makeMedia({ type: 'wav', seconds: 1, sound: ['steady'] }), missing);
