@@ -62,7 +62,7 @@ exec ffmpeg "$@"`;
 
 test('a missing decoder is named', async () => {
   const program = path.join(temporaryFolder(), 'ffmpeg');
-  assert.ok((await decode(program, new PcmMemory())).includes(program));
+  assert.match(await decode(program, new PcmMemory()), /without the program ffmpeg/);
 });
 
 test('what is no number in a file is silence: it would spoil all that plays beside it', async () => {
