@@ -38,7 +38,6 @@ test('what a page leaves out is completed before it is sent', () => {
   const pcm = new Float32Array(2);
   const cases: [operation: keyof PageBridge, given: unknown[], sent: unknown[]][] = [
     ['showSaveDialog', [], [undefined]],
-    ['exportMorvanePackage', [], [{}]],
     ['openSettings', [], ['']],
     ['startWindowAction', ['new'], ['new', {}]],
     ['broadcastLocale', [], ['en']],

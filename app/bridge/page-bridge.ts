@@ -46,13 +46,13 @@ export interface PageDesktop {
 
 /**
  * Each of these has the main process show a dialog. Before that is there, folders are looked up, and
- * a blank that is typed meanwhile would be GO.
+ * a blank that is typed meanwhile would be GO. An export sends its show first, so whoever asks for one
+ * holds the keys.
  */
 const ASKS_BY_DIALOG: ReadonlySet<Channel> = new Set([
   'show-save-dialog',
   'open-show',
   'show-open-target',
-  'export-morvane-package',
   'import-morvane-package',
   'settings-select-project-folder',
   'advanced-export-diagnostics',

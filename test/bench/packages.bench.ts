@@ -42,8 +42,9 @@ const packages = createPackages({
 });
 
 async function exportAll(files: readonly string[]): Promise<void> {
-  const project = { cues: files.map((file) => ({ file })) };
-  const reply = await packages['export-morvane-package']({} as PageLoad, { project });
+  const data = JSON.stringify({ cues: files.map((file) => ({ file })) });
+  const piece = { data, at: 0, length: data.length, projectName: 'Gala' };
+  const reply = await packages['export-morvane-package']({} as PageLoad, piece);
   if (!reply.ok) throw new Error(reply.error);
 }
 

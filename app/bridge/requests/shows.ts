@@ -12,12 +12,6 @@ export interface RecentProject {
   lastOpenedAt?: string;
 }
 
-export interface PackageExport {
-  project: object;
-  projectName: string;
-  projectPath: string;
-}
-
 export interface MissingMedia {
   cueId: string;
   cueName: string;
@@ -31,7 +25,7 @@ export interface ExternalMedia {
   source: string;
 }
 
-type ExportedPackage =
+export type PackageExport =
   | { canceled: true; missingMedia?: MissingMedia[] }
   | {
       canceled: false;
@@ -88,9 +82,10 @@ export const showFileRequests = {
 };
 
 export const packageRequests = {
-  exportMorvanePackage: request<Result<ExportedPackage>>()(
+  /** What has become of the export is known once the show's text is whole. */
+  exportMorvanePackage: request<Result<{ outcome?: PackageExport }>>()(
     'export-morvane-package',
-    (payload?: Partial<PackageExport>) => [payload ?? {}],
+    (piece: TextPiece & { projectName: string }) => [piece],
   ),
   importMorvanePackage: request<Result<ImportedPackage>>()('import-morvane-package', () => []),
 };

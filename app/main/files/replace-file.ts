@@ -15,7 +15,7 @@ import { basename, dirname, join, resolve } from 'node:path';
 import { Readable } from 'node:stream';
 import { setTimeout } from 'node:timers/promises';
 import { errorCode } from './error-code';
-import { writeRefusal } from './write-refusal';
+import { writeRefusal } from './refusals';
 
 /**
  * Files that are being written. When the program ends before they are in their places, it deletes

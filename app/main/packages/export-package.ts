@@ -2,7 +2,6 @@ import { createHash, type Hash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import path from 'node:path';
-import type { ReplyOf } from '../../bridge/operations';
 import type { MissingMedia, PackageExport } from '../../bridge/requests/shows';
 import { APP_VERSION } from '../../morvane-core/app-version';
 import type { Clock } from '../../morvane-core/clock';
@@ -10,6 +9,7 @@ import { type ArchiveFile, packArchive } from '../../platform/archive';
 import type { Dialogs } from '../../platform/dialogs';
 import { completedPath } from '../files/completed-path';
 import { lookAtFile } from '../files/look-at';
+import { readRefusal } from '../files/refusals';
 import { replaceFile } from '../files/replace-file';
 import type { ProjectFolder } from '../shows/project-folder';
 import {
@@ -40,29 +40,29 @@ export interface ExportNeeds {
 /** Packs a show with its media into one file, at a place that the operator chooses. */
 export async function exportPackage(
   { dialogs, folder, date, mayBeMedia }: ExportNeeds,
-  { project, projectName }: Partial<PackageExport>,
-): Promise<ReplyOf<'export-morvane-package'>> {
-  if (!project) return { ok: false, error: 'No Tavolen project data was supplied.' };
-  const name = sanitizePortableName(projectName ?? '');
+  show: object,
+  projectName: string,
+): Promise<PackageExport> {
+  const name = sanitizePortableName(projectName);
   const chosen = await dialogs.showSaveDialog({
     title: 'Export Tavolen Package',
     defaultPath: await folder.resolveProjectDialogPath(`${name}.tavlp`),
     filters: [{ name: 'Tavolen Package', extensions: ['tavlp'] }],
   });
   const filePath = chosen && (await completedPath(dialogs, chosen, withPackageExtension(chosen)));
-  if (!filePath) return { ok: true, canceled: true };
+  if (!filePath) return { canceled: true };
 
-  const plan = planPackage(project, await findMedia(getLocalMedia(project), mayBeMedia));
+  const plan = planPackage(show, await findMedia(getLocalMedia(show), mayBeMedia));
   const { missingMedia, externalMedia } = plan;
   if (missingMedia.length > 0 && !(await mayLack(dialogs, missingMedia))) {
-    return { ok: true, canceled: true, missingMedia };
+    return { canceled: true, missingMedia };
   }
 
   const now = date();
   await replaceFile(filePath, packArchive(filesOf(plan, name, now), now));
   const { size } = await stat(filePath);
   const mediaCount = plan.media.length;
-  return { ok: true, canceled: false, filePath, size, mediaCount, missingMedia, externalMedia };
+  return { canceled: false, filePath, size, mediaCount, missingMedia, externalMedia };
 }
 
 function withPackageExtension(path: string): string {
@@ -159,9 +159,13 @@ function json(name: string, document: () => object): ArchiveFile {
 }
 
 async function* readHashed(file: string, hash: Hash): AsyncGenerator<Buffer> {
-  for await (const chunk of createReadStream(file)) {
-    hash.update(chunk);
-    yield chunk;
+  try {
+    for await (const chunk of createReadStream(file)) {
+      hash.update(chunk);
+      yield chunk;
+    }
+  } catch (error) {
+    throw readRefusal(file, error);
   }
 }
 

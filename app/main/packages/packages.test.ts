@@ -35,6 +35,17 @@ function packages(...answers: Answer[]) {
   });
 }
 
+async function exported(
+  { 'export-morvane-package': add }: ReturnType<typeof createPackages>,
+  show: object,
+  projectName: string,
+) {
+  const data = JSON.stringify(show);
+  const reply = await add(page, { data, at: 0, length: data.length, projectName });
+  assert.ok(reply.ok && reply.outcome);
+  return reply.outcome;
+}
+
 function media(name: string, content: string): string {
   const file = join(folder, name);
   writeFileSync(file, content);
@@ -53,16 +64,13 @@ test('a package brings a show and each of its sounds once, and says what is miss
 
   const filePath = join(folder, 'Gala.tavlp');
   const ask = (...answers: Answer[]) =>
-    packages(join(folder, 'Gala'), ...answers)['export-morvane-package'](page, {
-      project,
-      projectName: 'Gala: Act/1',
-    });
+    exported(packages(join(folder, 'Gala'), ...answers), project, 'Gala: Act/1');
   const cancelled = await ask(0);
-  assert.ok(cancelled.ok && cancelled.canceled && cancelled.missingMedia?.length === 9);
+  assert.ok(cancelled.canceled && cancelled.missingMedia?.length === 9);
   assert.ok(!existsSync(filePath));
-  const exported = await ask(1);
-  assert.ok(exported.ok && !exported.canceled);
-  const { mediaCount, missingMedia, externalMedia } = exported;
+  const whole = await ask(1);
+  assert.ok(!whole.canceled);
+  const { mediaCount, missingMedia, externalMedia } = whole;
   assert.deepEqual([mediaCount, missingMedia.length], [2, 9]);
   assert.deepEqual(externalMedia, [{ cueId: '7', source: 'https://example.org/a.mp3' }]);
   if (!unzipProgram.skip) execFileSync('unzip', ['-t', filePath]);
@@ -85,7 +93,7 @@ test('a package brings a show and each of its sounds once, and says what is miss
     // Packed once more, they get no second number.
     const cues = [{ file: found[3] }, { file: found[0] }];
     const again = packages(join(folder, 'Again.tavlp'), join(folder, 'Again.tavlp'));
-    await again['export-morvane-package'](page, { project: { cues }, projectName: 'Again' });
+    await exported(again, { cues }, 'Again');
     const second = await again['import-morvane-package'](page);
     assert.ok(second.ok && !second.canceled);
     const names = readdirSync(join(second.importFolder, 'media'));

@@ -1,4 +1,7 @@
 import type { Handlers } from '../../bridge/operations';
+import { parseJson } from '../../morvane-core/parse-json';
+import { isRecord } from '../../morvane-core/settings/stored-values';
+import { createTextCollector } from '../shows/text-pieces';
 import { type ExportNeeds, exportPackage } from './export-package';
 import { createPackageImport, type ImportNeeds } from './import-package';
 
@@ -6,8 +9,15 @@ import { createPackageImport, type ImportNeeds } from './import-package';
 export function createPackages(
   needs: ExportNeeds & ImportNeeds,
 ): Pick<Handlers, 'export-morvane-package' | 'import-morvane-package'> {
+  const texts = createTextCollector();
   return {
-    'export-morvane-package': (_from, show) => exportPackage(needs, show),
+    async 'export-morvane-package'(from, { projectName, ...piece }) {
+      const pieces = texts.add(from, piece);
+      if (!pieces) return { ok: true };
+      const show = parseJson(pieces.join(''));
+      if (!isRecord(show)) return { ok: false, error: 'No Tavolen project data was supplied.' };
+      return { ok: true, outcome: await exportPackage(needs, show, projectName) };
+    },
     'import-morvane-package': createPackageImport(needs),
   };
 }

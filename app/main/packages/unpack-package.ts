@@ -7,6 +7,7 @@ import { parseShow } from '../../morvane-core/shows/show-document';
 import { unpackArchive } from '../../platform/archive';
 import { exists } from '../files/exists';
 import { readTextFile } from '../files/read-text';
+import { readRefusal, writeRefusal } from '../files/refusals';
 import { insist, replaceFile } from '../files/replace-file';
 import {
   MORVANE_PACKAGE_FORMAT,
@@ -39,7 +40,9 @@ export async function unpackPackage({
   projects,
   unpacked,
 }: ToUnpack): Promise<UnpackedPackage> {
-  const files = await unpackArchive(packagePath, unpacked);
+  const files = await unpackArchive(packagePath, unpacked).catch((error) => {
+    throw writeRefusal(unpacked, readRefusal(packagePath, error));
+  });
   const textIn = (file: string, kind: keyof typeof LARGEST) =>
     readTextWithin(path.join(unpacked, file), LARGEST[kind]);
   if (!files.includes('manifest.json')) {

@@ -7,7 +7,6 @@ import { createQueue } from '../../morvane-core/queue';
 import { PLAYED_FILES } from '../../morvane-core/shows/media-files';
 import type { Dialogs } from '../../platform/dialogs';
 import { completedPath } from '../files/completed-path';
-import { errorCode } from '../files/error-code';
 import { insistOnAnswer } from '../files/look-at';
 import { readTextFile } from '../files/read-text';
 import { replaceFile } from '../files/replace-file';
@@ -58,12 +57,7 @@ export function createShowFiles({
       const data = await readTextFile(path);
       return { ok: true, path, data };
     } catch (error) {
-      const isMissing = errorCode(error) === 'ENOENT';
-      return {
-        ok: false,
-        error: isMissing ? `There is no such file: ${path}` : errorText(error),
-        path,
-      };
+      return { ok: false, error: errorText(error), path };
     }
   }
 

@@ -2,6 +2,7 @@ import { mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { createQueue } from '../../morvane-core/queue';
+import { writeRefusal } from '../files/refusals';
 import { insist, replaceFile } from '../files/replace-file';
 
 const ENDING = '.recovery.json';
@@ -54,7 +55,9 @@ export function createSnapshotFiles(folder: string): SnapshotFiles {
         await writesInTurn(async () => {
           const pieces = await text();
           if (!pieces) return;
-          await mkdir(folder, { recursive: true });
+          await mkdir(folder, { recursive: true }).catch((error) => {
+            throw writeRefusal(folder, error);
+          });
           await replaceFile(fileOf(id), Readable.from(pieces), place);
         });
       } finally {

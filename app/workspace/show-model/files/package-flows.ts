@@ -1,7 +1,8 @@
 import { errorText } from '../../../morvane-core/error-text';
 import type { Needs } from '../../services';
 import type { PackageFlows } from '..';
-import { buildShowSavePayload } from './show-payload';
+import { inSteps, sendInPieces } from './send-text';
+import { showPayloadParts, writeCuesAhead } from './show-payload';
 import { leaving, type ShowWork } from './show-work';
 
 /** Big media take their time: until the reply has come, the operator sees that the work goes on. */
@@ -15,7 +16,14 @@ const IMPORT = leaving(
 
 export function createPackageFlows(
   services: Needs<
-    'bridge' | 'show' | 'settings' | 'mixer' | 'workspaceWindow' | 'editInProgress' | 'log'
+    | 'bridge'
+    | 'clock'
+    | 'show'
+    | 'settings'
+    | 'mixer'
+    | 'workspaceWindow'
+    | 'editInProgress'
+    | 'log'
   >,
   work: ShowWork,
 ): PackageFlows {
@@ -28,21 +36,22 @@ export function createPackageFlows(
   }
 
   async function exportPackage(): Promise<void> {
-    services.editInProgress.store();
-    const { path, name } = services.show.file;
+    const { bridge, clock, show, editInProgress, workspaceWindow } = services;
+    editInProgress.store();
     say('Preparing Tavolen package…', UNTIL_THE_REPLY_MS);
-    const reply = await services.bridge.exportMorvanePackage({
-      project: JSON.parse(buildShowSavePayload(services)),
-      projectName: name,
-      projectPath: path ?? '',
-    });
-    if (!reply.ok) return failed('export', reply.error);
-    if (reply.canceled) {
-      if (reply.missingMedia?.length) say('Package export cancelled', 2500);
-      else services.workspaceWindow.showSaveState();
+    await inSteps(clock, writeCuesAhead(show.lists));
+    const projectName = show.file.name;
+    const answer = await sendInPieces(showPayloadParts(services), (piece) =>
+      bridge.exportMorvanePackage({ ...piece, projectName }),
+    );
+    const outcome = answer?.outcome;
+    if (!outcome) return failed('export');
+    if (outcome.canceled) {
+      if (outcome.missingMedia?.length) say('Package export cancelled', 2500);
+      else workspaceWindow.showSaveState();
       return;
     }
-    const { mediaCount, missingMedia, filePath } = reply;
+    const { mediaCount, missingMedia, filePath } = outcome;
     say(`Package exported${counted(mediaCount, 'media')}${ifAny(missingMedia, 'missing')}`, 3500);
     services.log(`MVPACK exported: ${filePath}`);
   }
@@ -75,7 +84,10 @@ export function createPackageFlows(
   };
 
   return {
-    exportMorvanePackageFromFileMenu: run('export', exportPackage),
+    exportMorvanePackageFromFileMenu: run('export', () =>
+      // Keys that are pressed before its dialog is open are meant for that.
+      exportPackage().finally(services.bridge.holdKeys()),
+    ),
     importMorvanePackageFromFileMenu: run('import', importPackage),
   };
 }

@@ -18,21 +18,24 @@ export async function inSteps(clock: Clock, work: Iterable<unknown>): Promise<vo
 
 /**
  * Sends the text of these parts, which may have many megabytes, piece by piece. Stops when the main
- * process doesn't want it, or `isLetGo` says that nobody does any more.
+ * process doesn't want it, or `isLetGo` says that nobody does any more. Returns the latest answer.
  */
-export async function sendInPieces(
+export async function sendInPieces<Answer>(
   parts: readonly string[],
-  send: (piece: TextPiece) => Promise<Result<Skipped>>,
+  send: (piece: TextPiece) => Promise<Result<Answer & Skipped>>,
   isLetGo: () => boolean = () => false,
-): Promise<void> {
+): Promise<Answer | null> {
   const length = lengthOf(parts);
+  let answer: Answer | null = null;
   let at = 0;
   for (const data of inPieces(parts)) {
     const reply = await send({ data, at, length });
     if (!reply.ok) throw new Error(reply.error);
-    if (reply.skipped || isLetGo()) return;
+    answer = reply;
+    if (reply.skipped || isLetGo()) break;
     at += data.length;
   }
+  return answer;
 }
 
 export function lengthOf(parts: readonly string[]): number {

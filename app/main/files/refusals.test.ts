@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import path from 'node:path';
 import { test } from 'node:test';
 import { errorText } from '../../morvane-core/error-text';
-import { writeRefusal } from './write-refusal';
+import { readRefusal, writeRefusal } from './refusals';
 
 const folder = path.resolve('shows');
 const show = path.join(folder, 'gala.tavl');
@@ -27,9 +27,18 @@ test('whoever saves reads in words why that was refused', () => {
   }
 });
 
-test('what is wrong with a medium is not said of the export that it goes into', () => {
-  const medium = { code: 'EACCES', syscall: 'open', path: path.resolve('media/song.wav') };
-  for (const error of [Object.assign(new Error('no'), medium), new Error('The archive broke.')]) {
-    assert.equal(writeRefusal(show, error), error);
-  }
+test('of what is copied, the file that refuses is named', () => {
+  const medium = path.join(folder, 'song.wav');
+  const refused = (code: string, rest: object) =>
+    errorText(
+      writeRefusal(show, readRefusal(medium, Object.assign(new Error('no'), { code, ...rest }))),
+    );
+  const refusals: [code: string, rest: object, said: string][] = [
+    ['EACCES', { syscall: 'open', path: medium }, `This file may not be read: ${medium}`],
+    ['EIO', { syscall: 'read' }, `${medium} can't be read: no`],
+    ['ENOSPC', { syscall: 'write' }, `There is no room left on the drive for ${show}`],
+    ['EACCES', { syscall: 'open', path: show }, `Nothing may be written to this folder: ${folder}`],
+    ['ERR_OTHER', {}, 'no'],
+  ];
+  for (const [code, rest, said] of refusals) assert.ok(refused(code, rest).startsWith(said), said);
 });
