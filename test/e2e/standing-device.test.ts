@@ -8,7 +8,11 @@ import { until } from '../support/until';
 
 const file = await makeMedia({ type: 'flac', seconds: 16, sound: ['steady', 'steady'] });
 
-for (const seconds of [1.5, 4]) {
+/** After 2.5 s the cue runs on without its device. */
+for (const [seconds, told] of [
+  [1.5, []],
+  [8, ['Cues run on in silence', 'The sound device is back']],
+] as const) {
   test(
     `card and fade-out go by what is heard after a device stood still for ${seconds} s`,
     soundServer,
@@ -41,6 +45,9 @@ for (const seconds of [1.5, 4]) {
       );
       const apart = Number(await end.jsonValue()) - heardAt;
       assert.ok(Math.abs(apart) < 1000, `${apart} ms apart`);
+      const log = await page.locator('#drawer').innerText();
+      const news = /Cues run on in silence|The sound device is back/g;
+      assert.deepEqual(log.match(news) ?? [], told);
     },
   );
 }

@@ -99,6 +99,9 @@ export function createOutputStream(
   async function open(engine: Voice['engine'], wanted: string): Promise<void> {
     listen();
     const output = await engines[engine].find(wanted);
+    const doOthersPlay = [...holders.values()].some(({ isOn }) => isOn);
+    // The engine awaits the device, and this cue runs on in silence with the others until then.
+    if (doOthersPlay && opened?.isSilent && opened.output.name === output.name) return;
     const now = await engines[engine].status();
     if (now.started && !now.lastError) {
       if (output.isPlayedOnBy(now)) {
@@ -106,7 +109,7 @@ export function createOutputStream(
         opened = { engine, output, isSilent: opened?.isSilent === true };
         return;
       }
-      if ([...holders.values()].some(({ isOn }) => isOn)) {
+      if (doOthersPlay) {
         const details = { requestedOutput: wanted, deviceId: now.deviceId };
         services.watchdogLog('native-stream-rebind-deferred-active-voices', details);
         services.log(

@@ -16,7 +16,10 @@ const endpoint = (name: string): Endpoint => ({
 const sink: Sink = { lead: 256, gaps: 0, start: async () => {}, stop() {}, close() {} };
 
 /** Plays on the stage until that is unplugged. `open` opens devices from then on. */
-async function unplugStage(t: TestContext, open: (name: string) => Promise<Sink>) {
+async function unplugStage(
+  t: TestContext,
+  open: (name: string, source: SoundSource) => Promise<Sink>,
+) {
   const clock = createHandClock();
   const told: string[] = [];
   const mixer = new Mixer();
@@ -26,7 +29,7 @@ async function unplugStage(t: TestContext, open: (name: string) => Promise<Sink>
     devices: {
       endpoints: async () => [endpoint('Stage'), endpoint('Hall')],
       async open({ name }, source) {
-        if (stage) return open(name);
+        if (stage) return open(name, source);
         stage = source;
         return sink;
       },
@@ -45,14 +48,18 @@ async function unplugStage(t: TestContext, open: (name: string) => Promise<Sink>
   return { clock, told, output, mixer, stage };
 }
 
-test('a device that is back but fails to start is started again', async (t) => {
-  const starts = [async () => assert.fail('Loose plug'), async () => {}];
-  const { clock, told } = await unplugStage(t, async () => ({
-    ...sink,
-    start: starts.shift() ?? assert.fail('It was started already.'),
-  }));
-  await clock.move(2000);
-  assert.deepEqual(told, ['Unplugged', 'Loose plug', 'restored']);
+test('a device is back once it plays, and not while it refuses or stands still', async (t) => {
+  let play = () => {};
+  const starts = [async () => assert.fail('Loose plug'), async () => play()];
+  const { clock, told } = await unplugStage(t, async (_name, source) => {
+    play = () => source.render(new Float32Array(2 * 4800), 2);
+    return { ...sink, start: starts.shift() ?? assert.fail('It was started already.') };
+  });
+  await clock.move(60_000);
+  assert.deepEqual(told, ['Unplugged']);
+  for (let i = 0; i < 3; i += 1) play();
+  await clock.move(1000);
+  assert.deepEqual(told, ['Unplugged', 'restored']);
 });
 
 test('a device that takes long to refuse holds up no other', async (t) => {

@@ -3,6 +3,7 @@ import { errorText } from '../../../../morvane-core/error-text';
 import { createQueue } from '../../../../morvane-core/queue';
 import { LtcSignal } from '../mixer/ltc-signal';
 import type { Mixer } from '../mixer/mixer';
+import { SAMPLE_RATE } from '../mixer/rate';
 import { createCaptureDevice } from '../sinks/capture-device';
 import type { Endpoint, OutputDevices, Sink, SoundSource } from '../sinks/output-devices';
 import { findEndpoint } from './find-endpoint';
@@ -21,6 +22,11 @@ const LOOK_MS = 500;
 const LOOKS = 5;
 /** The same after a start: some devices take long before they first ask for sound. */
 const LOOKS_AT_START = 20;
+/**
+ * A device that stands still takes as much sound as it can hold. One that asks for more than this
+ * plays.
+ */
+const MORE_THAN_HELD = SAMPLE_RATE / 4;
 
 export interface Output {
   /** Carries out one order after the other. Rejects with a text for the operator. */
@@ -63,6 +69,8 @@ export function createOutput({
   restored,
 }: OutputNeeds): Output {
   let open: OpenDevice | null = null;
+  /** The device that has gone, there again, while it plays silence to show that it plays at all. */
+  let onTrial: Sink | null = null;
   let running = false;
   let looksLeft = 0;
   /** Whether the stream is open for voices. Timecode may need its device without that. */
@@ -84,6 +92,7 @@ export function createOutput({
     if (open?.endpoint.id === endpoint.id && !open.isGone) return open.endpoint;
     const wasRunning = running;
     const wasGone = open?.isGone === true;
+    endTrial();
     if (!wasGone) closeDevice();
     const sink: Sink = await devices.open(endpoint, {
       ...source,
@@ -121,13 +130,50 @@ export function createOutput({
     lost(error);
   }
 
+  /** It may be there and still stand still, so the stand-in plays on until the device does. */
+  async function tryDevice(endpoint: Endpoint): Promise<void> {
+    let asked = 0;
+    const sink: Sink = await devices.open(endpoint, {
+      render(target, channels) {
+        if (open?.sink === sink) return render(target, channels);
+        target.fill(0);
+        asked += target.length / channels;
+        if (asked > MORE_THAN_HELD) inTurn(async () => takeBack(endpoint, sink));
+      },
+      voices: () => (open?.sink === sink ? source.voices() : 0),
+      lost: (error) =>
+        inTurn(async () => (onTrial === sink ? endTrial() : loseDevice(sink, error))),
+    });
+    onTrial = sink;
+    await sink.start().catch(endTrial);
+  }
+
+  /** The device plays, so it takes the place of its stand-in. */
+  function takeBack(endpoint: Endpoint, sink: Sink): void {
+    if (onTrial !== sink) return;
+    onTrial = null;
+    breakOffVoices();
+    closeDevice();
+    open = { endpoint, sink, isGone: false };
+    running = true;
+    looksLeft = LOOKS;
+    restored();
+  }
+
+  function endTrial(): void {
+    onTrial?.close();
+    onTrial = null;
+  }
+
   /** Finds out whether the device has died, and asks for it again once it has. */
   async function lookAfterDevice(): Promise<void> {
     if (open?.isGone) {
+      if (onTrial) return;
       const { id } = open.endpoint;
-      const isThere = (await devices.endpoints()).some((endpoint) => endpoint.id === id);
+      const endpoint = (await devices.endpoints()).find((one) => one.id === id);
+      if (!endpoint) return;
       // A device that still refuses is asked again at the next look.
-      if (isThere) await openDevice(id).catch(() => {});
+      await (running ? tryDevice(endpoint) : openDevice(id)).catch(() => {});
     } else if (open && running) {
       looksLeft -= 1;
       const { endpoint, sink } = open;
@@ -156,6 +202,7 @@ export function createOutput({
   }
 
   function stopDevice(): void {
+    endTrial();
     open?.sink.stop();
     running = false;
     mixer.halt();
