@@ -9,10 +9,8 @@ import { createEditInProgress } from './write-text';
 
 test('what is held stays in sight while the selection moves on, as long as it is in the show', () => {
   const clock = createHandClock();
-  const services = createQuietAreas(
-    clock,
-    createPlayers(clock, {}, () => {}),
-  );
+  const players = createPlayers(clock, {}, () => services.playback);
+  const services = createQuietAreas(clock, players);
   const { show } = services;
   const [a, b, c] = cuesOf('a b c');
   assert.ok(a && b && c);

@@ -10,10 +10,14 @@ export interface PlayerFaults {
   decides?: number;
   /** Seconds until it is ready. */
   readies?: number;
+  /** Seconds until its picture is, when that takes longer. */
+  pictureReadies?: number;
   /** Seconds from its release until it is heard or seen. */
   begins?: number;
   /** What is wrong with the file. */
   fails?: string;
+  /** What is wrong with its picture alone. */
+  pictureFails?: string;
 }
 
 /** Stands for the sound engines and the video outputs: plays each cue for as long as it says. */
@@ -39,6 +43,7 @@ export interface Players {
 
 interface Player {
   active: Active;
+  ready: boolean;
   released: boolean;
   /** Where the media stands, and since when it runs on from there; null while it stands still. */
   seconds: number;
@@ -49,7 +54,7 @@ interface Player {
 export function createPlayers(
   clock: HandClock,
   faults: Readonly<Record<string, PlayerFaults>>,
-  finish: (active: Active) => void,
+  getPlayback: () => Services['playback'],
 ): Players {
   const begin = clock.now();
   const secondsOf = (at: number) => (at - begin) / 1000;
@@ -62,13 +67,14 @@ export function createPlayers(
   }
 
   /** Plays all voices, or all pictures. */
-  function createRack() {
+  function createRack(faultsOf: (cue: Cue) => PlayerFaults) {
     const players = new Map<Active, Player>();
     const played: string[] = [];
 
     function run(player: Player): void {
       const { active } = player;
-      if (!player.released || player.since !== null || active.pausedAt !== null) return;
+      if (!player.ready || !player.released) return;
+      if (player.since !== null || active.pausedAt !== null) return;
       const loop = getCueLoopRange(active.cue, active);
       const end = loop?.loopOut ?? getDurationSeconds(active.cue);
       player.since = clock.now();
@@ -76,7 +82,7 @@ export function createPlayers(
         stand(player);
         player.seconds = loop?.loopIn ?? end;
         if (getCueLoopRange(active.cue, active)) run(player);
-        else finish(active);
+        else getPlayback().finishCueWithPostWait(active);
       });
     }
 
@@ -94,18 +100,28 @@ export function createPlayers(
       played,
 
       async ready(active: Active, seconds: number): Promise<void> {
-        const { readies, fails } = faultsOf(active.cue);
-        players.set(active, {
+        const player: Player = {
           active,
+          ready: false,
           released: false,
           seconds,
           since: null,
           stopEnd: () => {},
-        });
+        };
+        players.set(active, player);
+        const { readies, fails } = faultsOf(active.cue);
         await wait(readies);
-        if (fails === undefined) return;
-        players.delete(active);
-        throw new Error(fails);
+        if (players.get(active) !== player) return;
+        if (fails !== undefined) {
+          players.delete(active);
+          if (player.released) getPlayback().stopActiveCue(active, { error: fails });
+          throw new Error(fails);
+        }
+        player.ready = true;
+        if (!player.released) return;
+        // What is released before joins the cue where it is by then.
+        player.seconds = getPlayback().getMediaSeconds(active);
+        run(player);
       },
       async release(active: Active): Promise<void> {
         await wait(faultsOf(active.cue).begins);
@@ -134,8 +150,11 @@ export function createPlayers(
     };
   }
 
-  const voices = createRack();
-  const pictures = createRack();
+  const voices = createRack(faultsOf);
+  const pictures = createRack((cue) => {
+    const { pictureReadies, pictureFails, ...all } = faultsOf(cue);
+    return { ...all, readies: pictureReadies ?? all.readies, fails: pictureFails ?? all.fails };
+  });
   return {
     heard: voices.played,
     seen: pictures.played,

@@ -73,9 +73,7 @@ export async function runShow(scenario: Scenario): Promise<RunningShow> {
 /** The same show, to be led by hand. */
 export function openShow({ cues, otherCues, media = {}, settings = {} }: Omit<Scenario, 'steps'>) {
   const clock = createHandClock();
-  const players = createPlayers(clock, media, (active) =>
-    services.playback.finishCueWithPostWait(active),
-  );
+  const players = createPlayers(clock, media, () => services.playback);
   const services = createQuietAreas(clock, players);
   const { journal, log } = listen(services);
   for (const [path, value] of Object.entries(settings)) {

@@ -71,8 +71,11 @@ export function createPicture(
     onError: fail,
   });
 
-  async function begin(): Promise<void> {
+  function appear(): void {
     root.classList.remove('waits');
+  }
+
+  async function begin(): Promise<void> {
     inStep.starts();
     try {
       await video.play();
@@ -94,6 +97,7 @@ export function createPicture(
     isReady = true;
     stage.draw();
     tell({ type: 'ready' });
+    // Its sound plays already, so the workspace moves it there now, and only then it appears.
     if (wanted === 'play') begin();
   }
 
@@ -102,6 +106,7 @@ export function createPicture(
   }
   listen('loadeddata', readyWhenLoaded);
   listen('seeked', () => {
+    if (isReady && wanted !== 'wait') appear();
     readyWhenLoaded();
     stage.draw();
     inStep.plays();
@@ -135,7 +140,9 @@ export function createPicture(
       switch (command.command) {
         case 'resume':
           wanted = 'play';
-          if (isReady) begin();
+          if (!isReady) return;
+          appear();
+          begin();
           return;
         case 'pause':
           if (wanted === 'play') wanted = 'pause';

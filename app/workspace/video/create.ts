@@ -147,6 +147,16 @@ export function createVideo(
     services.playback.finishCueWithPostWait(active, `Cue ${active.cue.number} finished`);
   }
 
+  /** Whoever waits for the picture hears of it there; once its cue has begun, playback does. */
+  function fail(picture: Picture, error: unknown): void {
+    if (picture.fail(error) || !picture.claimEnd()) return;
+    const { active } = picture;
+    const name = fileNameOf(active.cue.file ?? '');
+    const text = `Video output error: ${name}: ${errorText(error)}`;
+    services.log(text);
+    services.playback.stopActiveCue(active, { error: text, reason: 'video-output-error' });
+  }
+
   return {
     async start(active, how) {
       stop(active);
@@ -159,7 +169,7 @@ export function createVideo(
         const reply = await bridge.playVideoOutput(message);
         if (!reply.ok) throw new Error(reply.error);
       } catch (error) {
-        picture.fail(error);
+        fail(picture, error);
       }
       if ((await picture.readyWithin(LONGEST_LOADING_MS)) === 'late') {
         const name = fileNameOf(active.cue.file ?? '');
@@ -249,12 +259,7 @@ export function createVideo(
 
     handleError({ id, error }) {
       const picture = findPicture(id);
-      if (!picture || picture.fail(new Error(error)) || !picture.claimEnd()) return;
-      const { active } = picture;
-      const name = fileNameOf(active.cue.file ?? '');
-      const text = `Video output error: ${name}: ${errorText(error)}`;
-      services.log(text);
-      services.playback.stopActiveCue(active, { error: text, reason: 'video-output-error' });
+      if (picture) fail(picture, new Error(error));
     },
   };
 }

@@ -27,7 +27,8 @@ export function createFollowing(services: Needs<'bridge' | 'clock' | 'playback' 
 
   return (picture: Picture): void => {
     picture.endFollowing();
-    if (picture.hasOwnSound) return;
+    // One that still loads is brought there once it is ready.
+    if (picture.hasOwnSound || !picture.isReady) return;
     const ends = SOON_MS.map((ms) => clock.after(ms, () => tell(picture)));
     ends.push(clock.every(REGULARLY_MS, () => tell(picture)));
     picture.endFollowing = () => {

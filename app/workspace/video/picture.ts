@@ -30,6 +30,7 @@ export class Picture {
    * before.
    */
   readonly ready: Promise<void>;
+  isReady = false;
   #settle: { resolve(): void; reject(error: unknown): void } | null = null;
   #hasEnded = false;
   /** Of its media, in seconds; 0 while it isn't known. */
@@ -67,7 +68,10 @@ export class Picture {
   }
 
   take(report: VideoStatus): void {
-    if (report.type === 'ready') this.#settleStart()?.resolve();
+    if (report.type === 'ready') {
+      this.isReady = true;
+      this.#settleStart()?.resolve();
+    }
     if (report.type === 'vu') {
       this.level = { left: report.l, right: report.r, at: this.clock.now() };
     }
@@ -93,7 +97,7 @@ export class Picture {
   fail(error: unknown): boolean {
     const start = this.#settleStart();
     start?.reject(error);
-    return start !== null;
+    return start !== null && !this.isReleased;
   }
 
   /** Notes the end of the picture. False when it has ended before. */

@@ -180,12 +180,15 @@ test('what goes wrong is told to whoever waits, later to playback; a stop leaves
   await failing.clock.move(0);
   assert.deepEqual(failing.happened, ['0 play', '0 No picture']);
 
-  const later = startVideo();
-  await later.clock.move(0);
-  later.report('ready');
-  later.video.release([later.active]);
-  later.video.handleError({ id: later.getId(), error: 'It crashed' });
-  assert.match(later.happened.at(-1) ?? '', /film\.mp4: It crashed/);
+  // Once its sound plays, nobody waits for the picture any more, also when it isn't ready yet.
+  for (const isReady of [true, false]) {
+    const later = startVideo();
+    await later.clock.move(0);
+    if (isReady) later.report('ready');
+    later.video.release([later.active]);
+    later.video.handleError({ id: later.getId(), error: 'It crashed' });
+    assert.match(later.happened.at(-1) ?? '', /film\.mp4: It crashed/);
+  }
 
   // Its device is still being looked for.
   const stopped = startVideo('output');

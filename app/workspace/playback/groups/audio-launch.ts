@@ -6,12 +6,17 @@ import { CueError, getActiveBranch, type Launch, type ReadyMedia, type Run } fro
 import { createGathering } from './gathering';
 
 const LONGEST_WAIT_MS = 15_000;
-/** A picture that takes longer appears later, by itself. */
-const LONGEST_WAIT_FOR_PICTURES_MS = 3000;
+/** A film that takes longer begins later, by itself. */
+const LONGEST_WAIT_FOR_FILMS_MS = 3000;
+/**
+ * Once all sounds are ready, for the pictures beside them. One that takes longer joins its sound later.
+ */
+const GRACE_FOR_PICTURES_MS = 150;
 
 /**
  * Lets all media that the group has just started begin in the same moment, on the native engines, and
  * their sounds on the same frame: also in groups inside it, which have no launches of their own then.
+ * Where there is more to hear than films, no sound waits for a picture.
  */
 export function launchAudio(engine: Engine, group: Run): void {
   const { settings, clock, log, watchdogLog } = engine.services;
@@ -29,6 +34,7 @@ export function launchAudio(engine: Engine, group: Run): void {
   const ready: ReadyMedia[] = [];
   const begun = begin();
   const launch: Launch = {
+    picturesFollow: members.some(({ cue }) => cue.type === 'Audio'),
     join(media) {
       ready.push(media);
       release(media.run);
@@ -40,12 +46,20 @@ export function launchAudio(engine: Engine, group: Run): void {
     },
   };
   for (const run of members) run.launch = launch;
-  group.timers.after(LONGEST_WAIT_FOR_PICTURES_MS, () => {
+  group.timers.after(LONGEST_WAIT_FOR_FILMS_MS, () => {
     for (const run of members) {
       const isLate = run.cue.type === 'Video' && !ready.some((media) => media.run === run);
       if (isLate && run.launch === launch) launch.leave(run);
     }
   });
+
+  async function picturesReady(): Promise<void> {
+    await Promise.allSettled(ready.map(({ picture }) => picture));
+  }
+
+  function grace(): Promise<void> {
+    return new Promise((end) => group.timers.after(GRACE_FOR_PICTURES_MS, end));
+  }
 
   function missing(): string {
     const waiting = members.filter((run) => !ready.some((media) => media.run === run));
@@ -65,6 +79,7 @@ export function launchAudio(engine: Engine, group: Run): void {
   async function begin(): Promise<void> {
     try {
       if ((await over) === 'late') throw new CueError(`Not ready in time: ${missing()}.`);
+      await Promise.race([picturesReady(), grace()]);
       const alive = ready.filter(({ run }) => engine.isActiveCueStillRunning(run));
       await releaseMedia(alive, group, engine.services);
       note('audio-group-launch-released');

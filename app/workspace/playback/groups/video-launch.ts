@@ -24,6 +24,7 @@ export function launchVideo({ services }: Engine, group: Run, started: readonly 
   let ready: ReadyMedia[] | null = [];
   const begun = begin();
   const launch: Launch = {
+    picturesFollow: false,
     join(media) {
       // One that is late appears by itself.
       if (!ready) return releaseMedia([media], media.run, services);

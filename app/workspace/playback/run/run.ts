@@ -81,6 +81,11 @@ export interface Deck {
 
 /** Media that begin in the same moment. */
 export interface Launch {
+  /**
+   * Sounds don't wait for pictures here: a film joins as soon as its sound is ready, and appears once
+   * its picture is.
+   */
+  readonly picturesFollow: boolean;
   /** This one is ready. Resolves when all may begin, or have. */
   join(ready: ReadyMedia): Promise<void>;
   /** The others don't wait for this one any longer. */
@@ -91,6 +96,8 @@ export interface ReadyMedia {
   readonly run: Run;
   /** The second from which it will be heard or seen. */
   at: number;
+  /** Settles once its picture can be shown, or never will be. */
+  readonly picture?: Promise<void>;
 }
 
 /** What went wrong with a cue, in the words that the operator reads. */

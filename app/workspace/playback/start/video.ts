@@ -4,7 +4,7 @@ import { type Cue, getCueAudioOutput } from '../../show-model';
 import type { VideoStart } from '../../video';
 import type { Engine } from '../engine';
 import { releaseMedia } from '../release-media';
-import { CueError, during, insistOnRunning, type Run } from '../run/run';
+import { CueError, during, insistOnRunning, type ReadyMedia, type Run } from '../run/run';
 import type { Start } from './index';
 import { createVoiceDeck } from './voice-deck';
 
@@ -15,14 +15,23 @@ const NO_FILE =
 export function createVideoStart(engine: Engine): Start {
   const { services } = engine;
 
-  /** Resolves when the picture is seen, with the second from which it is. */
+  /** Resolves when it is heard or seen, with the second from which it is. */
   async function show(run: Run, sound: VideoStart['sound'], readied?: Promise<void>) {
     insistOnRunning(run);
-    const media = { run, at: run.startAtSeconds };
-    const picture = services.video.start(run, { atSeconds: media.at, sound });
-    await during(run, Promise.all([picture, readied]));
-    await during(run, run.launch?.join(media) ?? releaseMedia([media], run, services));
+    const at = run.startAtSeconds;
+    const picture = services.video.start(run, { atSeconds: at, sound });
+    const media = { run, at, picture };
+    const begun = release(media, readied);
+    // One that fails before fails the start. Later its output's error ends the cue.
+    await during(run, Promise.race([begun, picture.then(() => begun)]));
     return media.at;
+  }
+
+  async function release(media: Required<ReadyMedia>, readied?: Promise<void>): Promise<void> {
+    const { run, picture } = media;
+    await during(run, readied);
+    if (!run.launch?.picturesFollow) await during(run, picture);
+    await (run.launch?.join(media) ?? releaseMedia([media], run, services));
   }
 
   /** The show may not know yet that a film is silent. Nothing is wrong with that. */
