@@ -1,7 +1,10 @@
 import type { Needs } from '../../services';
 import { type Cue, getCueFilePath, isMediaCue } from '../../show-model';
 
+/** How often the show is looked through for new files, and those that are missing are looked for. */
 const PAUSE_MS = 1000;
+/** Files that are there seldom go. */
+const LONG_PAUSE_MS = 10_000;
 /** The main process has other things to do meanwhile. */
 const AT_ONCE = 100;
 
@@ -16,13 +19,17 @@ export function watchCueFiles(
   /** Whether each file was missing, the oldest look first. */
   const looks = new Map<string, boolean>();
   let hasNews = false;
+  /** When files that are there are looked at again. */
+  let nextRound = 0;
 
   async function look(): Promise<void> {
     const cues = show.lists.flatMap((list) => list.cues.filter(isMediaCue));
     const files = new Set(cues.map(getCueFilePath).filter((file) => file !== ''));
     for (const file of looks.keys()) if (!files.has(file)) looks.delete(file);
     const fresh = [...files].filter((file) => !looks.has(file));
-    const asked = (fresh.length > 0 ? fresh : [...looks.keys()]).slice(0, AT_ONCE);
+    const isRound = clock.now() >= nextRound;
+    const known = [...looks].flatMap(([file, isMissing]) => (isRound || isMissing ? file : []));
+    const asked = (fresh.length > 0 ? fresh : known).slice(0, AT_ONCE);
 
     const reply = asked.length > 0 ? await bridge.findMissingFiles(asked) : null;
     if (reply?.ok) {
@@ -33,6 +40,9 @@ export function watchCueFiles(
         looks.set(file, missing.has(file));
       }
     }
+    // Where one has gone or come, others have, too.
+    if (hasNews) nextRound = 0;
+    else if (isRound) nextRound = clock.now() + LONG_PAUSE_MS;
     const isBehind = reply?.ok === true && fresh.length > asked.length;
     if (hasNews && !isBehind) {
       hasNews = false;
