@@ -27,6 +27,8 @@ export interface Screen {
   startWindowManager(): Promise<void>;
   /** Gives the keyboard to the window with this title, wherever it lies. Waits for it. */
   focus(title: string): Promise<void>;
+  /** The title of the window that has the keyboard. */
+  focused(): string;
   end(): Promise<void>;
 }
 
@@ -86,6 +88,8 @@ export async function startScreen(width = 1920, height = 1080): Promise<Screen> 
       await until(`the window ${title}`, () => succeeds(...search));
       await act(...search, 'windowfocus', '--sync');
     },
+    focused: () =>
+      spawnSync('xdotool', ['getwindowfocus', 'getwindowname'], asHere).stdout.toString().trim(),
     async end() {
       const ended = new Promise((resolve) => server.once('close', resolve));
       server.kill();

@@ -3,26 +3,36 @@ import type { Session } from './debugging-pipe';
 /** Where a page keeps the function that is told whether its keys are held back. */
 export const PAGE_KEYS = 'desktop.keys';
 
+/** What an open native dialog, or a text in another window, does to the keys of a page. */
+type Hold = boolean | 'until-text-ends';
+
 /**
  * Lets keys do nothing in the page while they are meant for a native dialog, until the page is
  * clicked. It has to hear of keys before everybody else.
  * Returns how the page itself holds them from the moment in which it asks for a dialog: that takes a
  * while to open, and what is typed meanwhile is meant for it. The end of that changes nothing once
  * the application has held them for the dialog.
+ * A page that comes forward while a text is written in another window holds them until Enter or Escape
+ * has ended that.
  * Runs inside pages, so it uses nothing from outside.
  */
 export function holdKeys(pageKeys: string, areHeldNow: boolean): () => () => void {
   const application = {};
+  const text = {};
   let heldBy: object | null = areHeldNow ? application : null;
   Object.defineProperty(window, Symbol.for(pageKeys), {
-    value(areHeld: boolean) {
-      heldBy = areHeld ? application : null;
+    value(hold: Hold) {
+      if (hold) heldBy = hold === 'until-text-ends' ? text : application;
+      // What the page holds for its next dialog stays.
+      else if (heldBy === application || heldBy === text) heldBy = null;
     },
   });
   const refuse = (event: KeyboardEvent) => {
     if (!heldBy) return;
     event.preventDefault();
     event.stopImmediatePropagation();
+    const isEnd = ['Enter', 'Escape'].includes(event.key) && !event.isComposing;
+    if (heldBy === text && isEnd) heldBy = null;
   };
   const giveBack = () => {
     heldBy = null;
@@ -43,6 +53,8 @@ export function holdKeys(pageKeys: string, areHeldNow: boolean): () => () => voi
 export interface HeldKeys {
   /** In all windows, until they are clicked. Returns the end of it. */
   hold(): () => void;
+  /** In this page alone, which comes forward while the operator may be writing in another window. */
+  holdForText(page: Session, isWritten: boolean): Promise<void>;
   /** From now on the page of this window is told. */
   add(page: Session): void;
   areHeldFrom(page: Session): boolean;
@@ -59,12 +71,16 @@ export function createHeldKeys(): HeldKeys {
   const held = new Map<Session, boolean>();
   let dialogs = 0;
 
+  async function order(page: Session, hold: Hold): Promise<void> {
+    const key = `Symbol.for(${JSON.stringify(PAGE_KEYS)})`;
+    const expression = `window[${key}]?.(${JSON.stringify(hold)})`;
+    // A page that has gone or hangs takes no keys either.
+    await page.send('Runtime.evaluate', { expression }).catch(() => {});
+  }
+
   function tell(page: Session, areHeld: boolean): void {
     held.set(page, areHeld);
-    const key = `Symbol.for(${JSON.stringify(PAGE_KEYS)})`;
-    const expression = `window[${key}]?.(${areHeld})`;
-    // A page that has gone or hangs takes no keys either.
-    page.send('Runtime.evaluate', { expression }).catch(() => {});
+    order(page, areHeld);
   }
 
   return {
@@ -76,6 +92,9 @@ export function createHeldKeys(): HeldKeys {
         if (dialogs > 0) return;
         for (const page of held.keys()) tell(page, false);
       };
+    },
+    async holdForText(page, isWritten) {
+      if (!held.get(page)) await order(page, isWritten && 'until-text-ends');
     },
     add(page) {
       held.set(page, dialogs > 0);

@@ -12,6 +12,8 @@ export interface LastUsed {
   readonly films: Map<string, Film>;
   /** The windows whose pages wait for an answer. They are in front of every film. */
   readonly asking: Set<EmptyWindow>;
+  /** In which the operator worked when another window came forward with a question. */
+  interrupted?: EmptyWindow;
   /** What is typed while a native dialog is open. */
   readonly heldKeys: HeldKeys;
 }
@@ -37,26 +39,42 @@ export function noteUse(lastUsed: LastUsed, window: EmptyWindow, isSeen: boolean
   for (const film of lastUsed.films.values()) film.isInFront = false;
 }
 
-/** Has a question seen, whoever caused it. Once it is answered, the films before it are back. */
+/**
+ * Has a question seen, whoever caused it. Once it is answered, the films before it are back, and keys
+ * are for the window that the operator used.
+ */
 export async function showQuestion(
   browser: DebuggingPipe,
   lastUsed: LastUsed,
   window: EmptyWindow,
   isAsking: boolean,
 ): Promise<void> {
-  if (isAsking) lastUsed.asking.add(window);
-  else lastUsed.asking.delete(window);
+  const { asking, heldKeys, windows, interrupted } = lastUsed;
+  if (isAsking) asking.add(window);
+  else asking.delete(window);
   const films = await findFilmsOn(browser, lastUsed, window);
-  if (films.length === 0) return;
   if (isAsking) {
+    if (films.length === 0) return;
+    if (lastUsed.window && lastUsed.window !== window) {
+      lastUsed.interrupted = lastUsed.window;
+      await heldKeys.holdForText(window.page, true);
+    }
     // It gets the keyboard, which its page may not notice.
     lastUsed.window = window;
     await browser.send('Target.activateTarget', { targetId: window.targetId });
     return;
   }
-  for (const { output } of films.filter(({ isInFront }) => isInFront)) {
-    await browser.send('Target.activateTarget', { targetId: output });
+  const before = films.filter(({ isInFront }) => isInFront).map(({ output }) => output);
+  if (interrupted) {
+    lastUsed.interrupted = undefined;
+    await heldKeys.holdForText(window.page, false);
+    if (windows.has(interrupted)) {
+      lastUsed.window = interrupted;
+      // A film in front of it passes the keys on.
+      if (before.length === 0) before.push(interrupted.targetId);
+    }
   }
+  for (const targetId of before) await browser.send('Target.activateTarget', { targetId });
 }
 
 /** The films that fill the display that this window is on. */

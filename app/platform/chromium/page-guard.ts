@@ -69,13 +69,9 @@ export function guardPage(
   }
 
   window.addEventListener('resize', () => tell({ what: 'resized' }));
-  for (const type of ['focus', 'pointerdown'] as const) {
-    window.addEventListener(
-      type,
-      () => tell({ what: 'used', isSeen: type === 'pointerdown' }),
-      true,
-    );
-  }
+  window.addEventListener('pointerdown', () => tell({ what: 'used', isSeen: true }), true);
+  // That of the window alone: a question gives its button the focus while the operator is elsewhere.
+  window.addEventListener('focus', () => tell({ what: 'used', isSeen: false }));
 
   let isAsking = false;
   const lookForQuestion = () => {
