@@ -14,8 +14,21 @@ test('a seek has only the sound of its new place fetched, unless enough of it is
   assert.deepEqual(await fetchForSeek(3), []);
 });
 
-/** Begins with the first ten seconds of its file. */
+test('what follows the beginning is fetched at once, and the sooner it is heard, the less of it', async () => {
+  const { fetched, clock } = begin();
+  await clock.move(1000);
+  assert.deepEqual(fetched, [10, 20]);
+});
+
 async function fetchForSeek(seconds: number): Promise<number[]> {
+  const { fetched, clock, voice, longAudio } = begin();
+  voice.state = change(voice.state, { sought: true });
+  await Promise.all([longAudio.bring(voice, voice.entryAt(seconds)), clock.move(150)]);
+  return fetched;
+}
+
+/** Begins with the first ten seconds of its file, and stands there. */
+function begin() {
   const cues = [{ number: '1', type: 'Audio', durationSeconds: 400 }];
   const { services, clock, cue } = openShow({ cues });
   services.playback.playCue(cue('1'));
@@ -23,6 +36,7 @@ async function fetchForSeek(seconds: number): Promise<number[]> {
   const voice = new CueVoice(active, 'wasapi', 1, clock.now());
 
   const fetched: number[] = [];
+  let held = toFrame(10);
   const preparations = {
     async take({ range }: WantedSound) {
       await new Promise<void>((decoded) => clock.after(100, decoded));
@@ -32,11 +46,12 @@ async function fetchForSeek(seconds: number): Promise<number[]> {
   const requests: Partial<VoiceRequests> = {
     place: async () => ({
       ...{ seconds: 0, duration: 10, stretch: 0, made: 0, turns: 0, through: false },
-      held: [{ from: 0, to: toFrame(10) }],
+      held: [{ from: 0, to: held }],
       fileEnd: null,
     }),
-    async append(_voice, _sound, { from }) {
+    async append(_voice, { frameCount }, { from }) {
       fetched.push(from / PASS_RATE);
+      if (from === held) held += frameCount;
     },
   };
   const longAudio = createLongAudio(
@@ -50,7 +65,5 @@ async function fetchForSeek(seconds: number): Promise<number[]> {
     sampleRate: PASS_RATE,
     range: { startSeconds: 0, seconds: 10 },
   });
-  voice.state = change(voice.state, { sought: true });
-  await Promise.all([longAudio.bring(voice, voice.entryAt(seconds)), clock.move(150)]);
-  return fetched;
+  return { fetched, clock, voice, longAudio };
 }

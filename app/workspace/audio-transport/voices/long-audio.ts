@@ -11,7 +11,7 @@ import {
 import type { Needs } from '../../services';
 import { findMissingSound, type MissingSound } from '../preparation/missing-sound';
 import { MORVANE_NATIVE_HYBRID_CHUNK_SECONDS } from '../preparation/preparation-plan';
-import type { Patience, Preparations, WantedSound } from '../preparation/preparations';
+import type { Preparations, WantedSound } from '../preparation/preparations';
 import { tellEarlyEnd } from '../unheard';
 import type { VoiceRequests } from './voice-requests';
 import type { CueVoice, Entry } from './voices';
@@ -41,6 +41,10 @@ const PIECE = toFrame(MORVANE_NATIVE_HYBRID_CHUNK_SECONDS);
 const AHEAD = PIECE;
 /** Sound that is heard sooner is asked for more often while it is decoded. */
 const URGENT = toFrame(5);
+/** The more is asked for, the later it is there. */
+const SHORTEST_PIECE = toFrame(10);
+/** A decoder that has stood still for so long is replaced, or later when its piece is. */
+const LONGEST_WAIT_MS = 12_000;
 const RETRY_MS = 750;
 /** No look is of use before `follow` is called. */
 const UNTIL_FOLLOWED = Number.POSITIVE_INFINITY;
@@ -74,7 +78,9 @@ export function createLongAudio(
       missing = findMissingSound(voice.passes, place, 2 * AHEAD);
       const wait = ((missing?.after ?? 2 * AHEAD) - AHEAD) / PASS_RATE;
       if (!missing || wait > 0) return Math.max(RETRY_MS, wait * 1000);
-      await fetchPiece(voice, feed, missing, { isForLater: missing.after > URGENT });
+      const { from, to, after } = missing;
+      const frames = Math.min(PIECE, Math.max(SHORTEST_PIECE, after));
+      await fetchPiece(voice, feed, { from, to: Math.min(to, from + frames) }, after);
       return stay.ended ? UNTIL_FOLLOWED : 0;
     } catch (error) {
       return stay.ended ? UNTIL_FOLLOWED : tryAgainOrEnd(voice, missing, errorText(error));
@@ -107,17 +113,17 @@ export function createLongAudio(
     voice: CueVoice,
     { wanted }: Feed,
     { from, to }: Range,
-    patience?: Patience,
+    /** After so many frames it is heard. */
+    after: number,
   ): Promise<void> {
     const { stay } = voice;
-    const frames = Math.min(PIECE, to - from);
+    const frames = to - from;
     const range = { startSeconds: from / PASS_RATE, seconds: frames / PASS_RATE };
     // One decoder goes on through the file: starting one costs more than a piece does.
-    const sound = await preparations.take(
-      { ...wanted, range, stream: voice.stream },
-      stay,
-      patience,
-    );
+    const sound = await preparations.take({ ...wanted, range, stream: voice.stream }, stay, {
+      isForLater: after > URGENT,
+      timeoutMs: Math.max(LONGEST_WAIT_MS, (after / PASS_RATE) * 1000),
+    });
     try {
       if (stay.ended) return;
       const last = sound.frameCount < frames;
@@ -146,8 +152,7 @@ export function createLongAudio(
       const { held, fileEnd } = await requests.place(voice);
       const end = endOfStretch(passes, stretch, fileEnd ?? Number.POSITIVE_INFINITY);
       if (stay.ended || behindHeld(held, frame) >= Math.min(frame + URGENT, end)) return;
-      // The more is asked for, the later it sounds.
-      await fetchPiece(voice, feed, { from: frame, to: frame + 2 * URGENT });
+      await fetchPiece(voice, feed, { from: frame, to: frame + SHORTEST_PIECE }, 0);
     },
 
     follow(voice) {

@@ -56,7 +56,9 @@ export function createUpdatePasses(
     Object.assign(voice, { heard, passes, plan });
     await requests.move([{ voice, passes, seconds: null }]);
     if (stay.ended) return;
-    services.playback.setMediaSeconds(active, await requests.position(voice));
+    const seconds = await requests.position(voice);
+    if (stay.ended) return;
+    services.playback.setMediaSeconds(active, seconds);
     followSound(voice);
     longAudio.follow(voice);
   }

@@ -1,3 +1,4 @@
+import { setPriority } from 'node:os';
 import { createInterface } from 'node:readline';
 import type { RunningProgram } from '../../../programs/running-program';
 import { startProgram } from '../../../programs/start-program';
@@ -18,6 +19,8 @@ export interface DecoderOptions {
   format?: { sampleRate: number; channels: number };
   /** Leaves out all other channels, for files that don't say to which loudspeakers they belong. */
   firstTwoChannels?: boolean;
+  /** Nobody waits to hear it, so the rest of the show goes first. */
+  isForLater?: boolean;
 }
 
 /** The program was killed or crashed, which says nothing of the file: another may get further. */
@@ -31,6 +34,8 @@ const NO_FFMPEG =
 
 /** A program that has crashed has a greater one on Windows, and none on other systems. */
 const LARGEST_EXIT_CODE = 255;
+
+const LOW_PRIORITY = 10;
 
 /**
  * A running `ffmpeg` that reads a file's first audio stream. It rests while nobody reads from it.
@@ -54,6 +59,7 @@ export class Decoder {
     const { ffmpeg, file } = options;
     this.#file = file;
     this.#program = startProgram(ffmpeg, argumentsFor(options));
+    if (options.isForLater) yieldToOthers(this.#program.processId);
     this.#output = this.#program.stdout[Symbol.asyncIterator]();
     this.#failure = this.#program.ended.then(
       (code) => (code === 0 ? null : this.#failureOf(code)),
@@ -77,10 +83,6 @@ export class Decoder {
     }
     const text = `${this.#file} can't be read: ${this.#lastError || 'unknown error'}`;
     return this.#hasLayout ? new Error(text) : new UnknownLayout(text);
-  }
-
-  get processId(): number | undefined {
-    return this.#program.processId;
   }
 
   /** Fails when the file holds no sound that can be decoded. */
@@ -161,4 +163,13 @@ function argumentsFor(options: DecoderOptions): string[] {
       'pipe:1',
     ],
   ];
+}
+
+function yieldToOthers(processId: number | undefined): void {
+  if (processId === undefined) return;
+  try {
+    setPriority(processId, LOW_PRIORITY);
+  } catch {
+    // The decoder has ended already, or the system refuses.
+  }
 }

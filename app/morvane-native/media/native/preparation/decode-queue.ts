@@ -58,12 +58,16 @@ export class DecodeQueue {
   }
 
   #startNext(): void {
-    const wholeFiles = [...this.#running].filter(({ sound }) => isWhole(sound)).length;
+    // Those of whole files yield to them.
+    const ranges = [...this.#running].filter(({ sound }) => !isWhole(sound)).length;
     const next =
-      this.#waiting.find(({ sound }) => !isWhole(sound) && !this.#isBusy(sound.stream)) ??
-      // One place is always left for the next range.
-      (wholeFiles < AT_ONCE - 1 ? this.#waiting.find(({ sound }) => isWhole(sound)) : undefined);
-    if (!next || this.#running.size >= AT_ONCE) return;
+      (ranges < AT_ONCE
+        ? this.#waiting.find(({ sound }) => !isWhole(sound) && !this.#isBusy(sound.stream))
+        : undefined) ??
+      (this.#running.size < AT_ONCE - 1
+        ? this.#waiting.find(({ sound }) => isWhole(sound))
+        : undefined);
+    if (!next) return;
 
     this.#waiting.splice(this.#waiting.indexOf(next), 1);
     this.#running.add(next);
@@ -122,10 +126,11 @@ export class DecodeQueue {
   }
 
   /** The reader of the stream, when the sound goes on where that has stopped; else a new one. */
-  #readerFor({ stream, from, to: _, ...source }: SoundRange): SoundReader {
+  #readerFor(sound: SoundRange): SoundReader {
+    const { stream, from, to: _, ...source } = sound;
     const open = stream === undefined ? undefined : this.#streams.get(stream);
     if (open?.position === from && isDeepStrictEqual(open.source, source)) return open;
-    const reader = new SoundReader(this.ffmpeg, source, from);
+    const reader = new SoundReader(this.ffmpeg, source, from, isWhole(sound));
     if (stream !== undefined) {
       open?.close();
       this.#streams.set(stream, reader);

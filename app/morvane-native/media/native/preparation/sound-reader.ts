@@ -42,6 +42,7 @@ export class SoundReader {
     readonly source: SoundFile,
     /** The next frame. */
     public position: number,
+    private readonly isForLater: boolean,
   ) {
     this.#startSeconds = Math.max(0, Math.floor(position / source.sampleRate) - LEAD_SECONDS);
     this.#surplus = position - this.#startSeconds * source.sampleRate;
@@ -56,6 +57,7 @@ export class SoundReader {
       start: { seconds: this.#startSeconds },
       samples: '32-bit float',
       format: this.source,
+      isForLater: this.isForLater,
       ...how,
     });
   }

@@ -1,4 +1,3 @@
-import { setPriority } from 'node:os';
 import { Decoder, DecoderDied } from '../ffmpeg/decoder';
 import { PeakBlocks, type Peaks } from './peak-blocks';
 
@@ -9,8 +8,6 @@ export interface Waveform extends Peaks {
 
 /** 16 bits are enough for a picture, and half the work of passing them on. */
 const FULL_LEVEL = 32_768;
-/** The show goes first. */
-const LOW_PRIORITY = 10;
 
 export interface Analysis {
   readonly done: Promise<Waveform>;
@@ -26,8 +23,7 @@ export function analyse(
   file: string,
   onProgress: (progress: number) => void,
 ): Analysis {
-  const decoder = new Decoder({ ffmpeg, file, samples: '16-bit' });
-  yieldToOthers(decoder.processId);
+  const decoder = new Decoder({ ffmpeg, file, samples: '16-bit', isForLater: true });
 
   async function run(): Promise<Waveform> {
     const { channels, sampleRate } = await decoder.format();
@@ -52,15 +48,6 @@ export function analyse(
   }
 
   return { done: run().finally(() => decoder.close()), stop: () => decoder.close() };
-}
-
-function yieldToOthers(processId: number | undefined): void {
-  if (processId === undefined) return;
-  try {
-    setPriority(processId, LOW_PRIORITY);
-  } catch {
-    // The decoder has ended already, or the system refuses.
-  }
 }
 
 /** Pieces end anywhere, also in the middle of a sample. What is left over comes with the next one. */
