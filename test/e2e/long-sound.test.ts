@@ -30,13 +30,24 @@ test('long songs and films of every container are heard without a seam, also aft
   await selectCue(page, 'All');
   await page.locator('#goBtn').click();
 
+  /** How many frames have been heard of each. */
+  let heardFrames = media.map(() => 0);
+  let countedFrames = 0;
+  /** What is new of the recording is read once: it is large, and the sound needs the processor. */
+  function countHeard(): void {
+    const news = capture.heardSince(countedFrames, ...media.map((_, at) => outputOf(at)[0]));
+    heardFrames = heardFrames.map(
+      (frames, at) => frames + (news[at]?.filter((sample) => sample !== 0).length ?? 0),
+    );
+    countedFrames += news[0]?.length ?? 0;
+  }
   /** Waits until each of them has been heard for so long, wherever it was then. */
   async function heardFor(seconds: number): Promise<void> {
-    for (const at of media.keys()) {
-      await until(`${seconds} s of ${media[at]?.name}`, async () => {
-        if (soundSecondsOf(capture.heardOn(...outputOf(at))) >= seconds) return true;
-        // The recording is large, and the sound needs the processor.
-        await page.waitForTimeout(1000);
+    for (const [at, { name }] of media.entries()) {
+      await until(`${seconds} s of ${name}`, async () => {
+        if ((heardFrames[at] ?? 0) >= seconds * SAMPLE_RATE) return true;
+        await page.waitForTimeout(500);
+        countHeard();
         return false;
       });
     }
@@ -46,6 +57,8 @@ test('long songs and films of every container are heard without a seam, also aft
   assert.ok(bar);
   await page.mouse.click(bar.x + 0.6 * bar.width, bar.y + bar.height / 2);
   await heardFor(16);
+  // Or the recording would grow while it is read.
+  await app.close();
 
   for (const [at, { name, file }] of media.entries()) {
     const heard = stretchesOf(capture.heardOn(...outputOf(at)), soundOf(file), TOLERANCE).filter(
@@ -67,9 +80,3 @@ test('long songs and films of every container are heard without a seam, also aft
     assert.ok(seam && seam.sourceAt + seam.frames > 11 * SAMPLE_RATE, name);
   }
 });
-
-function soundSecondsOf(heard: Float32Array): number {
-  let frames = 0;
-  for (let at = 0; at < heard.length; at += 2) if (heard[at] !== 0) frames += 1;
-  return frames / SAMPLE_RATE;
-}

@@ -16,6 +16,8 @@ export interface Capture {
   lastOn(output: number): number;
   /** What each of these outputs has played in the same last frames. */
   latestOn(frames: number, ...outputs: number[]): Float32Array[];
+  /** What each of these outputs has played from this frame on. */
+  heardSince(frame: number, ...outputs: number[]): Float32Array[];
   /** The fields of a cue that is heard there alone. */
   routeTo(left: number, right?: number): object;
 }
@@ -38,6 +40,15 @@ export function captureSound(outputCount: number): Capture {
     }
   }
 
+  function eachOf(outputs: readonly number[], first: number): Float32Array[] {
+    const sound = read(first);
+    return outputs.map((output) => {
+      const heard = new Float32Array(sound.length / outputCount);
+      for (const frame of heard.keys()) heard[frame] = sound[frame * outputCount + output - 1] ?? 0;
+      return heard;
+    });
+  }
+
   return {
     args: [`--audio-capture=${file}`, `--audio-capture-outputs=${outputCount}`],
 
@@ -55,12 +66,8 @@ export function captureSound(outputCount: number): Capture {
 
     lastOn: (output) => read(-1)[output - 1] ?? 0,
 
-    latestOn(frames, ...outputs) {
-      const sound = read(-frames);
-      return outputs.map((output) =>
-        sound.filter((_, place) => place % outputCount === output - 1),
-      );
-    },
+    latestOn: (frames, ...outputs) => eachOf(outputs, -frames),
+    heardSince: (frame, ...outputs) => eachOf(outputs, frame),
 
     routeTo: (left, right) => routeTo(outputCount, left, right),
   };
