@@ -36,11 +36,9 @@ test('what is typed while a file dialog is open runs no show', windowSystem, asy
     await device.end();
     await screen.end();
   });
+  const namesRunning = () => page.locator('.running-cue-name').allTextContents();
   const areRunning = (...names: string[]) =>
-    until(`${names} running`, async () => {
-      const running = await page.locator('.running-cue-name').allTextContents();
-      return running.join() === names.join();
-    });
+    until(`${names} running`, async () => (await namesRunning()).join() === names.join());
   const go = await placeOf(page, page.locator('#goBtn'));
   const workspace = await page.title();
 
@@ -52,9 +50,17 @@ test('what is typed while a file dialog is open runs no show', windowSystem, asy
   await screen.focus(workspace);
   await screen.press('q');
   await screen.focus('Open Files');
-  await screen.press('Escape');
+  // What was typed there may have opened its search, and the first Escape closes only that.
+  await until('the end of the dialog', async () => {
+    await screen.press('Escape');
+    return screen.focused() !== 'Open Files';
+  });
   await screen.focus(workspace);
-  await screen.press('w');
+  // The page hears a moment later that the dialog has closed.
+  await until('Rain by its key', async () => {
+    await screen.press('w');
+    return (await namesRunning()).length > 0;
+  });
   await areRunning('4 · Rain');
 
   await screen.click(await placeOf(page, page.getByRole('tab', { name: 'Main' })));

@@ -36,6 +36,16 @@ for (const [road, soundThroughPage] of [
           await PageBridge.nativePlaybackOpen(),
           await PageBridge.nativePlaybackStart(),
           await PageBridge.nativePlaybackLoadStartupPcmBuffer(ramp, 48_000, 1, frames, 1, 1),
+          // Or the sound would fade where more of it is missing.
+          await PageBridge.nativePlaybackAppendPcmBuffer(
+            ramp.subarray(0, 0),
+            48_000,
+            1,
+            0,
+            1,
+            true,
+            1,
+          ),
           await PageBridge.nativePlaybackSetVoiceOutputMatrix(1, [1], [0, 1]),
         ];
         return replies.find(({ ok }) => !ok)?.lastError;
