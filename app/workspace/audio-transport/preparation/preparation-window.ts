@@ -155,8 +155,8 @@ export function createPreparationWindow(
   function publishPlan(cue: Cue, nativeAudioPreparationPlan: HybridPlan): void {
     const { mvmedia } = cue;
     const known = JSON.stringify(mvmedia?.nativeAudioPreparationPlan);
-    if (!mvmedia || isForcedBounded(cue) || known === JSON.stringify(nativeAudioPreparationPlan))
-      return;
+    const isForGroup = nativeAudioPreparationPlan.groupForcedBounded;
+    if (!mvmedia || isForGroup || known === JSON.stringify(nativeAudioPreparationPlan)) return;
     services.show.edit({ unsaved: false }, (write) =>
       write.cue(cue, { mvmedia: { ...mvmedia, nativeAudioPreparationPlan } }),
     );

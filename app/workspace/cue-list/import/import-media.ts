@@ -18,8 +18,8 @@ export type ImportNeeds = Needs<
 >;
 
 /**
- * Imports the files and says in the status bar how many became cues, and why others didn't. What goes wrong stands in the
- * log, after `failure`.
+ * Imports the files and says in the status bar how many became cues, and why others didn't. What
+ * goes wrong stands in the log, after `failure`.
  */
 export async function importMedia(
   services: ImportNeeds,

@@ -270,7 +270,10 @@ export function createOutput({
   return {
     order: (order) => inTurn(() => carryOut(order)),
     endpoint: () => open?.endpoint ?? null,
-    end: closeDevice,
+    end() {
+      endTrial();
+      closeDevice();
+    },
 
     timecode(order) {
       const signal = mixer.ltc.get(order.session);
