@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
@@ -23,10 +22,7 @@ test('a film covers the screen after GO, but no question', windowSystem, async (
   const screen = await startScreen();
   const app = await startTavolen({ args: [show], screen });
   const isRed = () => {
-    const grab = ['-f', 'x11grab', '-video_size', '1x1', '-grab_x', '960', '-grab_y', '540'];
-    const as = ['-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'];
-    const from = ['-i', `${screen.environment.DISPLAY}`];
-    const [red = 0, green = 0] = execFileSync('ffmpeg', ['-v', 'error', ...grab, ...from, ...as]);
+    const [red = 0, green = 0] = screen.colorAt({ x: 960, y: 540 });
     return red > 200 && green < 30;
   };
   try {

@@ -29,6 +29,8 @@ export interface Screen {
   focus(title: string): Promise<void>;
   /** The title of the window that has the keyboard. */
   focused(): string;
+  /** Red, green and blue as they are seen there, each up to 255. */
+  colorAt(place: Place): number[];
   end(): Promise<void>;
 }
 
@@ -90,6 +92,12 @@ export async function startScreen(width = 1920, height = 1080): Promise<Screen> 
     },
     focused: () =>
       spawnSync('xdotool', ['getwindowfocus', 'getwindowname'], asHere).stdout.toString().trim(),
+    colorAt({ x, y }) {
+      const spot = ['-draw_mouse', '0', '-video_size', '1x1', '-grab_x', `${x}`, '-grab_y', `${y}`];
+      const from = ['-v', 'error', '-f', 'x11grab', ...spot, '-i', environment.DISPLAY];
+      const as = ['-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'];
+      return [...execFileSync('ffmpeg', [...from, ...as])];
+    },
     async end() {
       const ended = new Promise((resolve) => server.once('close', resolve));
       server.kill();

@@ -1,23 +1,37 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
 import type { Protocol } from 'devtools-protocol';
-import type { Rect } from '../platform';
+import type { Curtain, Curtains } from '../curtain';
+import type { Display, Rect } from '../platform';
 import type { DebuggingPipe } from './debugging-pipe';
+import type { EmptyWindow } from './empty-window';
 
 /** The window manager carries out a change when it likes. */
 const LONGEST_CHANGE_MS = 1000;
 const LOOK_MS = 5;
+/** Some window managers leave a window smaller than its display. */
+const LONGEST_FILL_MS = 300;
+
+/** Resolves when the page has been drawn in the window that it has now. */
+const DRAWN = {
+  expression: 'new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))',
+  awaitPromise: true,
+};
 
 /** The window of an output as the desktop's window manager knows it. It is made minimised. */
 export interface OutputFrame {
   isFilling(display: Rect): Promise<boolean>;
   /** Fills the display. `from` is where the window is before, with a strip of it on the display. */
-  fill(display: Rect, from: Rect): Promise<void>;
+  fill(display: Display, from: Rect): Promise<void>;
   /** Does nothing when it is minimised. Answers whether it wasn't. */
   minimize(): Promise<boolean>;
 }
 
-export function createOutputFrame(browser: DebuggingPipe, targetId: string): OutputFrame {
+export function createOutputFrame(
+  browser: DebuggingPipe,
+  { targetId, page }: EmptyWindow,
+  curtains?: Curtains,
+): OutputFrame {
   /** Without a window manager no window is ever minimised, and none fills a display by itself. */
   let isManaged: boolean | undefined;
   /** What became of the last filling: some systems tell other bounds than those of the display. */
@@ -39,6 +53,16 @@ export function createOutputFrame(browser: DebuggingPipe, targetId: string): Out
     }
   }
 
+  /** Ends the curtain when the film can be seen. The browser tells of a full screen too early. */
+  async function uncover(curtain: Curtain): Promise<void> {
+    await Promise.race([curtain.filled, wait(LONGEST_FILL_MS)]);
+    // What the browser answers after that, it answers with the new size of its window.
+    await getWindow()
+      .then(() => page.send('Runtime.evaluate', DRAWN))
+      .catch(() => {});
+    curtain.end();
+  }
+
   return {
     async isFilling(display) {
       const { bounds } = await getWindow();
@@ -47,12 +71,18 @@ export function createOutputFrame(browser: DebuggingPipe, targetId: string): Out
       return isThere || isDeepStrictEqual(filled, { display, bounds });
     },
 
-    async fill(display, from) {
-      isManaged ??= (await getWindow()).bounds.windowState === 'minimized';
-      await setState('normal');
-      await setBounds(toBounds(isManaged ? from : display));
-      await setState('fullscreen');
-      filled = { display, bounds: (await getWindow()).bounds };
+    async fill({ bounds: display, scaleFactor }, from) {
+      const curtain = curtains?.cover(toPixels(display, scaleFactor));
+      try {
+        isManaged ??= (await getWindow()).bounds.windowState === 'minimized';
+        await setState('normal');
+        await setBounds(toBounds(isManaged ? from : display));
+        await setState('fullscreen');
+        filled = { display, bounds: (await getWindow()).bounds };
+      } finally {
+        // The film doesn't wait for this.
+        if (curtain) uncover(curtain);
+      }
     },
 
     async minimize() {
@@ -66,4 +96,13 @@ export function createOutputFrame(browser: DebuggingPipe, targetId: string): Out
 
 function toBounds({ x: left, y: top, width, height }: Rect): Protocol.Browser.Bounds {
   return { left, top, width, height };
+}
+
+function toPixels({ x, y, width, height }: Rect, scale: number): Rect {
+  return {
+    x: Math.round(x * scale),
+    y: Math.round(y * scale),
+    width: Math.round(width * scale),
+    height: Math.round(height * scale),
+  };
 }

@@ -1,0 +1,70 @@
+import type { Rect } from '../platform';
+import { type Curtains, LONGEST_COVER_MS } from './curtains';
+import { connectToX11 } from './x11-connection';
+import {
+  createWindow,
+  destroyWindow,
+  letPointerThrough,
+  raiseWindow,
+  readCovered,
+  readPlace,
+  showWindow,
+} from './x11-messages';
+
+/** Each server gives its clients at least so many ids; those of windows that are gone are free again. */
+const IDS = 1000;
+
+/** Windows that no window manager knows: it neither moves them nor gives them the keyboard. */
+export function createX11Curtains(
+  display: string,
+  environment: Readonly<Record<string, string | undefined>>,
+): Curtains {
+  const open = new Set<{ place: Rect; notice(): void; end(): void }>();
+  const findAt = (place: Rect) => [...open].filter((one) => isSame(one.place, place));
+  const connection = connectToX11(display, environment, (event) => {
+    const covered = readCovered(event);
+    if (covered !== undefined) connection.send(raiseWindow(covered));
+    const place = readPlace(event);
+    if (place) for (const curtain of findAt(place)) curtain.notice();
+  });
+  let made = 0;
+
+  return {
+    cover(place) {
+      const server = connection.server();
+      if (!server) return undefined;
+      // Two in one place would climb over each other without end.
+      for (const other of findAt(place)) other.end();
+      made += 1;
+      const id = server.firstId + (made % IDS);
+      connection.send(
+        createWindow(server, id, place),
+        letPointerThrough(server.shapes, id),
+        showWindow(id),
+      );
+      let notice = () => {};
+      const filled = new Promise<void>((resolve) => {
+        notice = resolve;
+      });
+      const end = () => {
+        if (!open.delete(curtain)) return;
+        clearTimeout(latest);
+        connection.send(destroyWindow(id));
+      };
+      const latest = setTimeout(end, LONGEST_COVER_MS);
+      const curtain = { place, notice, end };
+      open.add(curtain);
+      return { filled, end };
+    },
+    end() {
+      for (const curtain of open) curtain.end();
+      connection.end();
+    },
+  };
+}
+
+/** Where the browser's units aren't pixels, a place in pixels can be wrong by a few. */
+function isSame(one: Rect, other: Rect): boolean {
+  const sides = ['x', 'y', 'width', 'height'] as const;
+  return sides.every((side) => Math.abs(one[side] - other[side]) < 4);
+}

@@ -1,0 +1,130 @@
+/**
+ * What is said to an X server, and what it answers, as far as a black window needs it. All numbers
+ * have their lowest byte first, as the greeting asks for.
+ */
+import type { Rect } from '../platform';
+import { COOKIE } from './x11-cookie';
+
+/** What the server tells of itself, and what each window needs. */
+export interface X11Server {
+  /** The window in which all others lie. */
+  root: number;
+  black: number;
+  /** The first of the ids that our windows may have. */
+  firstId: number;
+}
+
+export function greet(cookie: Buffer | undefined): Buffer {
+  const kind = Buffer.from(cookie ? COOKIE : '');
+  const secret = cookie ?? Buffer.alloc(0);
+  const head = shorts('l'.charCodeAt(0), 11, 0, kind.length, secret.length, 0);
+  return Buffer.concat([head, padded(kind), padded(secret)]);
+}
+
+/** How long the answer to the greeting is; it begins with 8 bytes. */
+export const greetingLength = (data: Buffer) => 8 + 4 * data.readUInt16LE(6);
+
+/** Undefined when the server lets us not in. */
+export function readGreeting(data: Buffer): X11Server | undefined {
+  if (data[0] !== 1) return undefined;
+  const vendor = 4 * Math.ceil(data.readUInt16LE(24) / 4);
+  const formats = 8 * data.readUInt8(29);
+  const screen = 40 + vendor + formats;
+  return {
+    firstId: data.readUInt32LE(12),
+    root: data.readUInt32LE(screen),
+    black: data.readUInt32LE(screen + 12),
+  };
+}
+
+/** How long an answer, an error or an event is; each has at least 32 bytes. */
+export const messageLength = (data: Buffer) => (data[0] === 1 ? 32 + 4 * data.readUInt32LE(4) : 32);
+
+/** Asks for the number by which requests for the shape of windows begin. */
+export function askForShapes(): Buffer {
+  const name = Buffer.from('SHAPE');
+  return request(98, 0, shorts(name.length, 0), padded(name));
+}
+
+export function readShapes(message: Buffer): number | undefined {
+  return message[0] === 1 && message[8] === 1 ? message[9] : undefined;
+}
+
+/** A black window that window managers leave alone and that tells when something lies above it. */
+export function createWindow({ root, black }: X11Server, id: number, place: Rect): Buffer {
+  const BACKGROUND = 0x2;
+  const IS_UNMANAGED = 0x200;
+  const EVENTS = 0x800;
+  const VISIBILITY = 0x10000;
+  const { x, y, width, height } = place;
+  return request(
+    1,
+    0,
+    longs(id, root),
+    shorts(x, y, width, height, 0, 1),
+    longs(0, BACKGROUND | IS_UNMANAGED | EVENTS, black, 1, VISIBILITY),
+  );
+}
+
+/** With no part that takes it, the pointer goes through a window to what lies below. */
+export function letPointerThrough(shapes: number, id: number): Buffer {
+  const INPUT = 2;
+  return request(shapes, 1, shorts(INPUT << 8, 0), longs(id, 0));
+}
+
+export const showWindow = (id: number) => request(8, 0, longs(id));
+
+export const destroyWindow = (id: number) => request(4, 0, longs(id));
+
+export function raiseWindow(id: number): Buffer {
+  const STACKING = 0x40;
+  const ON_TOP = 0;
+  return request(12, 0, longs(id), shorts(STACKING, 0), longs(ON_TOP));
+}
+
+/** From now on the server tells where the windows in this one are. */
+export function watchWindows(root: number): Buffer {
+  const EVENTS = 0x800;
+  const WINDOWS_IN_IT = 0x80000;
+  return request(2, 0, longs(root, EVENTS, WINDOWS_IN_IT));
+}
+
+/** Where a window that isn't one of ours lies now, if the event says that. */
+export function readPlace(message: Buffer): Rect | undefined {
+  const PLACE_CHANGED = 22;
+  const isUnmanaged = message[26] === 1;
+  if (message[0] !== PLACE_CHANGED || isUnmanaged) return undefined;
+  return {
+    x: message.readInt16LE(16),
+    y: message.readInt16LE(18),
+    width: message.readUInt16LE(20),
+    height: message.readUInt16LE(22),
+  };
+}
+
+/** The window that the event is about, if it says that something covers it. */
+export function readCovered(message: Buffer): number | undefined {
+  const VISIBILITY_CHANGED = 15;
+  const isCovered = message[0] === VISIBILITY_CHANGED && message[8] !== 0;
+  return isCovered ? message.readUInt32LE(4) : undefined;
+}
+
+function request(kind: number, detail: number, ...content: Buffer[]): Buffer {
+  const body = Buffer.concat(content);
+  return Buffer.concat([Buffer.from([kind, detail]), shorts(1 + body.length / 4), body]);
+}
+
+/** Two bytes each; those below zero as the server takes them. */
+function shorts(...values: number[]): Buffer {
+  const bytes = Buffer.alloc(2 * values.length);
+  for (const [at, value] of values.entries()) bytes.writeUInt16LE(value & 0xffff, 2 * at);
+  return bytes;
+}
+
+function longs(...values: number[]): Buffer {
+  const bytes = Buffer.alloc(4 * values.length);
+  for (const [at, value] of values.entries()) bytes.writeUInt32LE(value, 4 * at);
+  return bytes;
+}
+
+const padded = (bytes: Buffer) => Buffer.concat([bytes, Buffer.alloc(-bytes.length & 3)]);
