@@ -55,11 +55,14 @@ export function createOutputFrame(
 
   /** Ends the curtain when the film can be seen. The browser tells of a full screen too early. */
   async function uncover(curtain: Curtain): Promise<void> {
-    await Promise.race([curtain.filled, wait(LONGEST_FILL_MS)]);
+    const late = wait(LONGEST_FILL_MS, { looksOld: false });
+    const { looksOld } = await Promise.race([curtain.filled, late]);
     // What the browser answers after that, it answers with the new size of its window.
-    await getWindow()
-      .then(() => page.send('Runtime.evaluate', DRAWN))
-      .catch(() => {});
+    if (looksOld) {
+      await getWindow()
+        .then(() => page.send('Runtime.evaluate', DRAWN))
+        .catch(() => {});
+    }
     curtain.end();
   }
 

@@ -11,8 +11,11 @@ export interface Curtains {
 }
 
 export interface Curtain {
-  /** Resolves when a window has been laid over the same place. */
-  readonly filled: Promise<void>;
+  /**
+   * Resolves when a window has been laid over the same place, and tells whether its old look would be
+   * seen there until it has been drawn anew.
+   */
+  readonly filled: Promise<{ looksOld: boolean }>;
   /** Comes by itself when late: nobody may be left in the dark, whatever became of the window. */
   end(): void;
 }

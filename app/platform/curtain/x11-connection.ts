@@ -1,18 +1,25 @@
 import { connect } from 'node:net';
 import { findCookie } from './x11-cookie';
 import {
+  askForCompositorName,
   askForShapes,
   greet,
   greetingLength,
   messageLength,
   readGreeting,
+  readNumber,
   readShapes,
   watchWindows,
   type X11Server,
 } from './x11-messages';
 
 /** What the server has told once it is ready for windows. */
-export type ReadyServer = X11Server & { shapes: number };
+export interface ReadyServer extends X11Server {
+  /** Requests for the shape of windows begin with this number. */
+  shapes: number;
+  /** Names the compositor. */
+  compositor: number;
+}
 
 export interface X11Connection {
   /** Undefined before it is ready, and when it can't be reached or has gone. */
@@ -25,24 +32,31 @@ export interface X11Connection {
 export function connectToX11(
   display: string,
   environment: Readonly<Record<string, string | undefined>>,
-  onEvent: (message: Buffer) => void,
+  onMessage: (message: Buffer) => void,
 ): X11Connection {
   const socket = connect(`/tmp/.X11-unix/X${display}`);
   let greeting: X11Server | undefined;
+  const answers: Buffer[] = [];
   let ready: ReadyServer | undefined;
 
-  /** The server answers the greeting, then the question for shapes; events are all that follows. */
+  function begin(server: X11Server, shapes?: number, compositor?: number): void {
+    if (shapes && compositor) {
+      ready = { ...server, shapes, compositor };
+      socket.write(watchWindows(server.root));
+    } else socket.destroy();
+  }
+
+  /** The server answers the greeting, then two questions. All that follows is for the listener. */
   function receive(message: Buffer): void {
     if (ready) {
-      onEvent(message);
+      onMessage(message);
     } else if (greeting) {
-      const shapes = readShapes(message);
-      if (!shapes) return;
-      ready = { ...greeting, shapes };
-      socket.write(watchWindows(ready.root));
+      answers.push(message);
+      const [shapes, compositor] = answers;
+      if (shapes && compositor) begin(greeting, readShapes(shapes), readNumber(compositor));
     } else {
       greeting = readGreeting(message);
-      if (greeting) socket.write(askForShapes());
+      if (greeting) socket.write(Buffer.concat([askForShapes(), askForCompositorName()]));
       else socket.destroy();
     }
   }

@@ -2,11 +2,13 @@ import type { Rect } from '../platform';
 import { type Curtains, LONGEST_COVER_MS } from './curtains';
 import { connectToX11 } from './x11-connection';
 import {
+  askForCompositor,
   createWindow,
   destroyWindow,
   letPointerThrough,
   raiseWindow,
   readCovered,
+  readNumber,
   readPlace,
   showWindow,
 } from './x11-messages';
@@ -21,10 +23,13 @@ export function createX11Curtains(
 ): Curtains {
   const open = new Set<{ place: Rect; notice(): void; end(): void }>();
   const findAt = (place: Rect) => [...open].filter((one) => isSame(one.place, place));
-  const connection = connectToX11(display, environment, (event) => {
-    const covered = readCovered(event);
+  /** It keeps what is drawn below a curtain. Otherwise windows are black there until drawn anew. */
+  let hasCompositor = false;
+  const connection = connectToX11(display, environment, (message) => {
+    hasCompositor = Boolean(readNumber(message) ?? hasCompositor);
+    const covered = readCovered(message);
     if (covered !== undefined) connection.send(raiseWindow(covered));
-    const place = readPlace(event);
+    const place = readPlace(message);
     if (place) for (const curtain of findAt(place)) curtain.notice();
   });
   let made = 0;
@@ -41,10 +46,11 @@ export function createX11Curtains(
         createWindow(server, id, place),
         letPointerThrough(server.shapes, id),
         showWindow(id),
+        askForCompositor(server.compositor),
       );
       let notice = () => {};
-      const filled = new Promise<void>((resolve) => {
-        notice = resolve;
+      const filled = new Promise<{ looksOld: boolean }>((resolve) => {
+        notice = () => resolve({ looksOld: hasCompositor });
       });
       const end = () => {
         if (!open.delete(curtain)) return;
