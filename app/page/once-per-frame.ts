@@ -24,11 +24,16 @@ export function oncePerFrame(clock: Clock, draw: () => void): () => void {
 }
 
 /**
- * Has the page draw nothing for a moment, so that something more urgent goes first. Does nothing
- * soon after another such moment, or the page might never draw.
+ * Has the page draw nothing until `drawAgain`, so that something more urgent goes first, or for so
+ * long at most. Does nothing soon after another such moment, or the page might never draw.
  */
-export function holdDrawing(clock: Clock, ms: number): void {
+export function holdDrawing(clock: Clock, longestMs: number): void {
   const now = clock.now();
-  if (now > (heldUntil.get(clock) ?? Number.NEGATIVE_INFINITY) + 4 * ms)
-    heldUntil.set(clock, now + ms);
+  if (now > (heldUntil.get(clock) ?? Number.NEGATIVE_INFINITY) + 4 * longestMs)
+    heldUntil.set(clock, now + longestMs);
+}
+
+/** What was urgent is on its way. */
+export function drawAgain(clock: Clock): void {
+  heldUntil.set(clock, Math.min(clock.now(), heldUntil.get(clock) ?? Number.NEGATIVE_INFINITY));
 }

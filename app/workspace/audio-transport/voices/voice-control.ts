@@ -1,5 +1,5 @@
 import { errorText } from '../../../morvane-core/error-text';
-import { holdDrawing } from '../../../page/once-per-frame';
+import { drawAgain, holdDrawing } from '../../../page/once-per-frame';
 import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
 import { reportPlaybackStartupLatency } from '../../startup-latency';
@@ -36,8 +36,11 @@ interface Parts {
   readyVoice: ReadyVoice;
 }
 
-/** A prepared cue is on its way after so long, unless a picture is drawn between its requests. */
-const PREPARED_START_MS = 12;
+/**
+ * Prepared cues sound sooner when nothing is drawn between their requests: eight stems by a third. A
+ * card that comes so much later is noticed by nobody.
+ */
+const LONGEST_WITHOUT_DRAWING_MS = 60;
 
 /** What playback does with the sound of a running cue. */
 export function createVoiceControl(
@@ -94,7 +97,7 @@ export function createVoiceControl(
 
   return {
     async startNative(active, atSeconds) {
-      holdDrawing(clock, PREPARED_START_MS);
+      holdDrawing(clock, LONGEST_WITHOUT_DRAWING_MS);
       const voice = voices.create(active, stream.engine, clock.now());
       const stopListening = services.show.onChange((changes) => {
         const isOfCue = changes.some(
@@ -120,7 +123,9 @@ export function createVoiceControl(
       }
       const sounding = released.filter(({ state }) => state.plays);
       if (sounding.length === 0) return;
-      await requests.start(sounding);
+      const started = requests.start(sounding);
+      drawAgain(clock);
+      await started;
       for (const voice of sounding) {
         if (!voice.state.plays || voice.holdings.ended) continue;
         goOnFrom(voice, voice.startSeconds);
