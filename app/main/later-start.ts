@@ -22,7 +22,7 @@ export function createLaterStarts(): LaterStarts {
   const windows = new Promise<LaterStartWindows>((resolve) => {
     decided = resolve;
   });
-  const inTurn = createQueue();
+  const queue = createQueue();
 
   async function serve(start: LaterStart): Promise<Outcome> {
     const { openShow, bringToFront } = await windows;
@@ -33,7 +33,7 @@ export function createLaterStarts(): LaterStarts {
   }
 
   return {
-    serve: (start) => inTurn(() => serve(start)),
+    serve: (start) => queue(() => serve(start)),
     firstWindowDecided: (windows) => decided(windows),
   };
 }

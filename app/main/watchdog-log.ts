@@ -33,7 +33,7 @@ export function createWatchdogLog(needs: {
   date: () => Date;
 }): WatchdogLog {
   const dir = join(needs.userData, 'logs', 'watchdog');
-  const inTurn = createQueue();
+  const queue = createQueue();
 
   const pathOf = (date: Date) => join(dir, `watchdog-${date.toISOString().slice(0, 10)}.jsonl`);
 
@@ -60,12 +60,12 @@ export function createWatchdogLog(needs: {
     }
   }
 
-  const append = (entry: unknown, fallbackType: string) => inTurn(() => write(entry, fallbackType));
+  const append = (entry: unknown, fallbackType: string) => queue(() => write(entry, fallbackType));
 
   return {
     appendWatchdogLogEntry: append,
     getWatchdogLogDir: () => dir,
-    settled: () => inTurn(async () => {}),
+    settled: () => queue(async () => {}),
     handlers: {
       'morvane-watchdog:write-log': (_from, entry) => append(entry, 'watchdog-event'),
       'morvane-watchdog:write-session-summary': (_from, summary) =>

@@ -11,9 +11,9 @@ export function createSave(
   /** Called when what was stored applies, in the network too. */
   applied: () => void,
 ): Save {
-  const inTurn = createQueue();
+  const queue = createQueue();
   return () =>
-    inTurn(async () => {
+    queue(async () => {
       const changes = copy.send();
       const reply = changes && (await bridge.saveSettings(changes));
       if (reply?.ok) applied();

@@ -14,7 +14,7 @@ export function createWatchdogLog(
 
   const summary = () => ({
     activeCueCount: services.playback.activeCues().length,
-    cueCount: services.show.active.cues.length,
+    cueCount: services.show.visible.cues.length,
     lastSnapshot: services.mixer.getLastPlaybackSnapshot(),
     logFailureCount: failures,
   });

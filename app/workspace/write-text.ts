@@ -20,7 +20,7 @@ export function createEditInProgress(services: Needs<'show'>): EditInProgress {
       const present = cues.filter((cue) => show.homeOf(cue));
       if (present.length > 0) return present;
     }
-    return primaryFirst(show.active.selection);
+    return primaryFirst(show.visible.selection);
   }
 
   function hold(): () => void {

@@ -24,13 +24,13 @@ function showOf(rows: number, running: number) {
   });
   const engine = createEngine(show.services);
   Object.assign(show.services.playback, engine);
-  for (const cue of show.services.show.active.cues.slice(0, running)) engine.playCue(cue);
+  for (const cue of show.services.show.visible.cues.slice(0, running)) engine.playCue(cue);
   return { ...show, engine };
 }
 
 function measureGo(rows: number, running: number) {
   const { playback, show, transport } = showOf(rows, running).services;
-  const last = show.active.cues.at(-1);
+  const last = show.visible.cues.at(-1);
   if (!last) throw new Error('There is no cue');
 
   let startedAt = 0;

@@ -91,8 +91,8 @@ const operations: Operation[] = [
   },
   {
     name: 'Move a group',
-    run({ active, moveCueByDrag }, turn) {
-      const [group, target] = [active.cues[turn * BLOCK], active.cues[(turn + 5) * BLOCK]];
+    run({ visible, moveCueByDrag }, turn) {
+      const [group, target] = [visible.cues[turn * BLOCK], visible.cues[(turn + 5) * BLOCK]];
       if (!group || !target || !moveCueByDrag(group, target, 'before')) throw new Error('Stuck');
     },
     after: repeat(undo),
@@ -111,8 +111,8 @@ const operations: Operation[] = [
 ];
 
 function select(show: Show, row: number): void {
-  const cue = show.active.cues[row];
-  show.edit({ unsaved: false }, (write) => write.selection(show.active, selectOnly(cue)));
+  const cue = show.visible.cues[row];
+  show.edit({ unsaved: false }, (write) => write.selection(show.visible, selectOnly(cue)));
 }
 
 /** One operation is too short to be measured alone. */
@@ -137,7 +137,7 @@ for (const operation of operations) {
     atMost: 0.1,
     measure: async () =>
       (await timeOfOne(operation, oneList)) /
-      (await timeOf(() => JSON.parse(JSON.stringify(oneList.active.cues)))),
+      (await timeOf(() => JSON.parse(JSON.stringify(oneList.visible.cues)))),
   });
   await showFigure({
     name: `${operation.name}, beside the same with ${CUES / 10}`,

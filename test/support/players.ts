@@ -12,7 +12,7 @@ export interface PlayerFaults {
   readies?: number;
   /** Seconds until its picture is, when that takes longer. */
   pictureReadies?: number;
-  /** Seconds from its release until it is heard or seen. */
+  /** Seconds from it is begun until it is heard or seen. */
   begins?: number;
   /** What is wrong with the file. */
   fails?: string;
@@ -26,14 +26,14 @@ export interface Players {
     Services['transport'],
     | 'getCuePlaybackAuthority'
     | 'startNative'
-    | 'release'
+    | 'begin'
     | 'pause'
     | 'resume'
     | 'seek'
     | 'releaseLoop'
     | 'finalizeNativeAudioPlayback'
   >;
-  video: Pick<Services['video'], 'start' | 'release' | 'pause' | 'resume' | 'seek' | 'stop'>;
+  video: Pick<Services['video'], 'start' | 'begin' | 'pause' | 'resume' | 'seek' | 'stop'>;
   /** What holds a voice or a picture now. */
   readonly open: readonly string[];
   /** What was heard, and what was seen, as "number from–to" in seconds of the test. */
@@ -44,7 +44,7 @@ export interface Players {
 interface Player {
   active: Active;
   ready: boolean;
-  released: boolean;
+  begun: boolean;
   /** Where the media stands, and since when it runs on from there; null while it stands still. */
   seconds: number;
   since: number | null;
@@ -73,7 +73,7 @@ export function createPlayers(
 
     function run(player: Player): void {
       const { active } = player;
-      if (!player.ready || !player.released) return;
+      if (!player.ready || !player.begun) return;
       if (player.since !== null || active.pausedAt !== null) return;
       const loop = getCueLoopRange(active.cue, active);
       const end = loop?.loopOut ?? getDurationSeconds(active.cue);
@@ -103,7 +103,7 @@ export function createPlayers(
         const player: Player = {
           active,
           ready: false,
-          released: false,
+          begun: false,
           seconds,
           since: null,
           stopEnd: () => {},
@@ -114,19 +114,19 @@ export function createPlayers(
         if (players.get(active) !== player) return;
         if (fails !== undefined) {
           players.delete(active);
-          if (player.released) getPlayback().stopActiveCue(active, { error: fails });
+          if (player.begun) getPlayback().stopActiveCue(active, { error: fails });
           throw new Error(fails);
         }
         player.ready = true;
-        if (!player.released) return;
-        // What is released before joins the cue where it is by then.
+        if (!player.begun) return;
+        // What is begun before that joins the cue where it is by then.
         player.seconds = getPlayback().getMediaSeconds(active);
         run(player);
       },
-      async release(active: Active): Promise<void> {
+      async begin(active: Active): Promise<void> {
         await wait(faultsOf(active.cue).begins);
         const player = players.get(active);
-        if (player) run(Object.assign(player, { released: true }));
+        if (player) run(Object.assign(player, { begun: true }));
       },
       pause(active: Active): void {
         const player = players.get(active);
@@ -167,8 +167,8 @@ export function createPlayers(
         return 'native';
       },
       startNative: voices.ready,
-      release: async (actives) => {
-        await Promise.all(actives.map(voices.release));
+      begin: async (actives) => {
+        await Promise.all(actives.map(voices.begin));
       },
       pause: async (actives) => actives.forEach(voices.pause),
       resume: async (actives) => actives.forEach(voices.resume),
@@ -181,8 +181,8 @@ export function createPlayers(
     },
     video: {
       start: (active, { atSeconds }) => pictures.ready(active, atSeconds),
-      release: (ready) => {
-        for (const active of ready) pictures.release(active);
+      begin: (ready) => {
+        for (const active of ready) pictures.begin(active);
       },
       pause: (actives) => actives.forEach(pictures.pause),
       resume: (actives) => actives.forEach(pictures.resume),

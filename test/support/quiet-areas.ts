@@ -68,7 +68,7 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
       showDelayIn: nothing,
       selectCue(cue: Cue | null) {
         const { show } = services;
-        show.edit({ unsaved: false }, (write) => write.selection(show.active, selectOnly(cue)));
+        show.edit({ unsaved: false }, (write) => write.selection(show.visible, selectOnly(cue)));
       },
     },
   };

@@ -127,10 +127,15 @@ function fill({ show, settings }: Services, cues: ShowCue[], otherCues: ShowCue[
       );
       return [cue, ...rowsOf(children, cue)];
     });
-  const other: CueList = { id: 'other', name: 'Other', cues: [], selection: show.active.selection };
+  const other: CueList = {
+    id: 'other',
+    name: 'Other',
+    cues: [],
+    selection: show.visible.selection,
+  };
   show.edit({ unsaved: false }, (write) => {
-    write.lists([show.active, other]);
-    write.rows(show.active, rowsOf(cues));
+    write.lists([show.visible, other]);
+    write.rows(show.visible, rowsOf(cues));
     write.rows(other, rowsOf(otherCues));
   });
 }

@@ -104,7 +104,7 @@ function pickFaults(pick: Pick): Record<string, PlayerFaults> {
 
 function pickStep({ services }: RunningShow, pick: Pick): Step {
   const { playback, show } = services;
-  const { cues } = show.active;
+  const { cues } = show.visible;
   if (cues.length < CUES / 2) return [0, 'undo'];
   const { number } = pick(cues);
   const running = playback.activeCues().filter(({ cue }) => show.homeOf(cue));

@@ -29,7 +29,7 @@ export interface Inspection {
 export function createInspection({ clock, ffprobe, usesProbeCache }: InspectionNeeds): Inspection {
   /** What files hold. The one that was asked for last stands last. */
   const known = new Map<string, MediaInspection>();
-  const inTurn = createQueue(AT_ONCE);
+  const queue = createQueue(AT_ONCE);
 
   function remember(key: string, inspection: MediaInspection): void {
     known.delete(key);
@@ -61,7 +61,7 @@ export function createInspection({ clock, ffprobe, usesProbeCache }: InspectionN
         return { ok: true, ...before, cacheHit: true };
       }
 
-      const probed = await inTurn(() => runFfprobe(ffprobe, file, clock));
+      const probed = await queue(() => runFfprobe(ffprobe, file, clock));
       if (!probed.ok) return probed;
       const inspection = normalizeFfprobeResult(probed.report, sourcePath, facts);
       if (remembers) remember(key, inspection);

@@ -59,7 +59,7 @@ export function createNetworkControl({
   findHost = async (host) => (await lookup(host, 4)).address,
 }: NetworkControlNeeds): NetworkControl {
   const instanceId = randomUUID();
-  const inTurn = createQueue();
+  const queue = createQueue();
   const running = new Map<string, RunningProfile>();
   const statuses = new Map<string, NetworkProfileStatus>();
   const mayPass = createFloodLimit(clock, (text) => console.warn(`[Tavolen] ${text}`));
@@ -159,7 +159,7 @@ export function createNetworkControl({
       const [{ profiles }] = wanted;
       if (profiles.some(({ enabled }) => enabled)) {
         stopWaiting = clock.after(LOOK_AGAIN_MS, () => {
-          inTurn(keepFollowing).catch((error) =>
+          queue(keepFollowing).catch((error) =>
             console.warn('[Tavolen] network control failed:', errorText(error)),
           );
         });
@@ -176,7 +176,7 @@ export function createNetworkControl({
 
     // One after the other, so that no port is opened while another save is closing it.
     apply: (...settings) =>
-      inTurn(async () => {
+      queue(async () => {
         wanted = settings;
         await keepFollowing();
         return { ok: true, profiles: status() };

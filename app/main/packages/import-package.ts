@@ -22,7 +22,7 @@ export interface ImportNeeds {
  * sound leaves nothing there.
  */
 export function createPackageImport(needs: ImportNeeds): () => Promise<Imported> {
-  const inTurn = createQueue();
+  const queue = createQueue();
 
   /** In a thread of its own: nobody knows what a package holds, and a show may run. */
   function unpackInThread(order: ToUnpack): Promise<UnpackedPackage> {
@@ -52,6 +52,6 @@ export function createPackageImport(needs: ImportNeeds): () => Promise<Imported>
       filters: [{ name: 'Tavolen Package', extensions: ['tavlp', 'mvpack'] }],
     });
     const packagePath = chosen?.[0];
-    return packagePath ? inTurn(() => unpack(packagePath, projects)) : { ok: true, canceled: true };
+    return packagePath ? queue(() => unpack(packagePath, projects)) : { ok: true, canceled: true };
   };
 }

@@ -32,7 +32,7 @@ export function createSettingsManager(userData: string): SettingsManager {
   const path = join(userData, 'settings.json');
   const unreadable = join(userData, 'settings.unreadable.json');
   const defaultProjectFolder = join(userData, 'Projects');
-  const inTurn = createQueue();
+  const queue = createQueue();
   let last: { state: string; settings: Settings } | undefined;
 
   async function read(): Promise<Settings> {
@@ -94,11 +94,11 @@ export function createSettingsManager(userData: string): SettingsManager {
   }
 
   return {
-    load: () => inTurn(load),
+    load: () => queue(load),
     save: (settings) =>
-      inTurn(() => store((stored) => mergeSettings(stored, settings), hasAllSections(settings))),
+      queue(() => store((stored) => mergeSettings(stored, settings), hasAllSections(settings))),
     restoreDefaults: () =>
-      inTurn(() =>
+      queue(() =>
         store((stored) => restoreDefaults(stored, defaultSettings(defaultProjectFolder)), true),
       ),
   };

@@ -35,7 +35,7 @@ export function createShowFiles({
   startupState: Pick<StartupState, 'rememberProject'>;
 }): ShowFiles {
   /** One save after the other, so that the newest text is the one that stays. */
-  const savesInTurn = createQueue();
+  const saveQueue = createQueue();
   const texts = createTextCollector();
 
   async function chooseProject(): Promise<string | null> {
@@ -53,7 +53,7 @@ export function createShowFiles({
     try {
       // With an older text than what is being saved, the next save would undo that.
       await texts.settled();
-      await savesInTurn(async () => {});
+      await saveQueue(async () => {});
       const data = await readTextFile(path);
       return { ok: true, path, data };
     } catch (error) {
@@ -84,7 +84,7 @@ export function createShowFiles({
       async 'save-show'(from, { filePath, ...piece }) {
         const pieces = texts.add(from, piece);
         if (!pieces) return { ok: true };
-        return savesInTurn(async () => {
+        return saveQueue(async () => {
           // While it waits for its answer, the page can't save elsewhere, and its window not close.
           await insistOnAnswer(dirname(filePath));
           await replaceFile(filePath, encoded(pieces));

@@ -32,12 +32,12 @@ export function createSnapshotFiles(folder: string): SnapshotFiles {
   /** The latest order to write each snapshot, until that is done or the snapshot is cleared. */
   const wanted = new Map<string, object>();
   /** To write a big one takes long. It is written beside its place. */
-  const writesInTurn = createQueue();
+  const writeQueue = createQueue();
   /**
    * To take its place, or to go from there, takes a moment. So these wait for each other alone, and
    * no snapshot appears just after it was cleared.
    */
-  const placesInTurn = createQueue();
+  const placeQueue = createQueue();
 
   return {
     async write(id, text) {
@@ -46,13 +46,13 @@ export function createSnapshotFiles(folder: string): SnapshotFiles {
       wanted.set(id, order);
       let file: string | null = null;
       const place = (takePlace: () => Promise<void>) =>
-        placesInTurn(async () => {
+        placeQueue(async () => {
           if (wanted.get(id) !== order) return;
           await takePlace();
           file = fileOf(id);
         });
       try {
-        await writesInTurn(async () => {
+        await writeQueue(async () => {
           const pieces = await text();
           if (!pieces) return;
           await mkdir(folder, { recursive: true }).catch((error) => {
@@ -68,12 +68,12 @@ export function createSnapshotFiles(folder: string): SnapshotFiles {
 
     async clear(id) {
       wanted.delete(id);
-      await placesInTurn(() => insist(() => rm(fileOf(id), { force: true })));
+      await placeQueue(() => insist(() => rm(fileOf(id), { force: true })));
     },
 
     async newestFirst() {
-      await writesInTurn(async () => {});
-      await placesInTurn(async () => {});
+      await writeQueue(async () => {});
+      await placeQueue(async () => {});
       const names = await readdir(folder).catch(() => []);
       const snapshots = names
         .filter((name) => name.endsWith(ENDING))

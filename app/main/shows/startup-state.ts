@@ -28,17 +28,17 @@ export interface StartupState {
 
 export function createStartupState(userData: string, date: Clock['date']): StartupState {
   const path = join(userData, 'startup-state.json');
-  const inTurn = createQueue();
+  const queue = createQueue();
 
   const change = (changed: (state: State) => State) =>
-    inTurn(async () => {
+    queue(async () => {
       const state = changed(await read(path));
       await replaceFile(path, JSON.stringify(state, null, 2));
       return state;
     });
 
   async function load(): Promise<State> {
-    const state = await inTurn(() => read(path));
+    const state = await queue(() => read(path));
     const paths = state.recentProjects.map((project) => project.path);
     const seen = await lookAt(paths);
     const gone = new Set(paths.filter((_, i) => seen[i] === 'missing'));

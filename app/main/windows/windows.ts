@@ -59,7 +59,7 @@ export function createWindows(needs: WindowsNeeds): Windows {
   const pageGone = createSignal<[PageLoad]>();
   const allClosed = createSignal();
   const open: { start?: PageWindow; workspace?: Workspace; settings?: PageWindow } = {};
-  const inTurn = createQueue();
+  const queue = createQueue();
   let lastCloseRequest = 0;
 
   async function openWindow(kind: ShellWindowKind): Promise<PageWindow> {
@@ -106,7 +106,7 @@ export function createWindows(needs: WindowsNeeds): Windows {
       askPage: (requestId) =>
         workspace.push('app-close-request', { source: 'window-close', requestId }),
       focusWindow: () => window.focus(),
-      goHome: () => inTurn(async () => open.workspace?.window === window && goHome()),
+      goHome: () => queue(async () => open.workspace?.window === window && goHome()),
     });
     window.onCloseRequested(handshake.closeRequested);
     window.onPageGone((how) => {
@@ -146,10 +146,10 @@ export function createWindows(needs: WindowsNeeds): Windows {
   }
 
   return {
-    createStartWindow: () => inTurn(showStart),
+    createStartWindow: () => queue(showStart),
 
     createMainWorkspace: (command) =>
-      inTurn(async () => {
+      queue(async () => {
         const numbered = startupCommand.set(command);
         if (open.workspace) {
           const { window, push, hasPage } = open.workspace;
@@ -163,7 +163,7 @@ export function createWindows(needs: WindowsNeeds): Windows {
       }),
 
     createSettingsWindow: (target) =>
-      inTurn(async () => {
+      queue(async () => {
         if (open.settings) await open.settings.window.focus();
         else keep('settings', await openWindow('settings'));
         const settings = open.settings;
@@ -175,7 +175,7 @@ export function createWindows(needs: WindowsNeeds): Windows {
         });
       }),
 
-    bringToFront: () => inTurn(() => (open.workspace ? reach(open.workspace) : showStart())),
+    bringToFront: () => queue(() => (open.workspace ? reach(open.workspace) : showStart())),
 
     broadcast(event, payload) {
       for (const { push } of Object.values(open)) push(event, payload);
@@ -184,7 +184,7 @@ export function createWindows(needs: WindowsNeeds): Windows {
     onPageGone: pageGone.on,
     onAllClosed: allClosed.on,
 
-    goHome: () => inTurn(goHome),
+    goHome: () => queue(goHome),
 
     async closeWorkspace() {
       if (!open.workspace) return true;

@@ -67,7 +67,7 @@ export async function openOutputWindow(
   let last = Promise.resolve();
 
   /** One change after the other, or the window manager mixes them up. */
-  function inTurn(change: () => Promise<void>): Promise<void> {
+  function queue(change: () => Promise<void>): Promise<void> {
     const done = last.then(() => unlessGone(change()));
     // What the browser refuses once mustn't keep the output from all that follows.
     last = done.catch(() => {});
@@ -126,7 +126,7 @@ export async function openOutputWindow(
     makesWay = isInTheWay;
     await goTo(place);
   }
-  const looking = setInterval(() => inTurn(makeWay), LOOK_MS);
+  const looking = setInterval(() => queue(makeWay), LOOK_MS);
 
   page.ended.then(() => {
     clearInterval(looking);
@@ -137,9 +137,9 @@ export async function openOutputWindow(
   page.on('Runtime.bindingCalled', ({ payload }) => {
     const message = readPageMessage(payload);
     if (message.what === 'used' && message.isSeen) operator.turnFromDialog();
-    if (message.what === 'used') inTurn(operator.giveBack);
+    if (message.what === 'used') queue(operator.giveBack);
     if (message.what === 'key') unlessGone(operator.pass(message.press));
-    if (message.what === 'displays-changed') inTurn(followDisplays);
+    if (message.what === 'displays-changed') queue(followDisplays);
   });
 
   const close = () => unlessGone(browser.send('Target.closeTarget', { targetId }));
@@ -167,7 +167,7 @@ export async function openOutputWindow(
   return {
     loaded,
     closed: page.ended,
-    show: () => inTurn(show),
+    show: () => queue(show),
     async close() {
       await close();
       await page.ended;

@@ -14,7 +14,7 @@ export interface Transport {
   /** What plays the cue's sound: a native engine, or the page's own player. */
   getCuePlaybackAuthority(cue: Cue): Promise<'native' | 'standard'>;
   /**
-   * Readies the cue's sound at this second of its media, at its levels and silent until `release`.
+   * Readies the cue's sound at this second of its media, at its levels and silent until `begin`.
    * Rejects with what is wrong, or when the cue was stopped meanwhile, and holds nothing then.
    */
   startNative(active: ActiveCue, atSeconds: number): Promise<void>;
@@ -22,7 +22,7 @@ export interface Transport {
    * Lets readied cues sound, all from the same frame on, and resolves when they do. A cue that is
    * paused by then sounds from its resume on. Rejects when the engine refuses.
    */
-  release(ready: readonly ActiveCue[]): Promise<void>;
+  begin(ready: readonly ActiveCue[]): Promise<void>;
   /**
    * Resolves when the sounds stand still, all on the same frame; their loops and ends wait for the
    * resume.
@@ -30,7 +30,7 @@ export interface Transport {
   pause(actives: readonly ActiveCue[]): Promise<void>;
   /**
    * Lets the sounds go on from the same frame on, each where it stands. One that is on its way to
-   * another place sounds from there on, and one that waits for its `release` goes on waiting.
+   * another place sounds from there on, and one that waits for its `begin` goes on waiting.
    */
   resume(actives: readonly ActiveCue[]): Promise<void>;
   /**
@@ -128,7 +128,7 @@ export interface AudioConfigurations {
 export interface PageSound {
   /** Two channels, interleaved. Fewer frames at the end of the file. */
   read(fromFrame: number, frames: number): Promise<Float32Array>;
-  release(): void;
+  letGo(): void;
 }
 
 /**

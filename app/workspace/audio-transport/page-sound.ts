@@ -24,14 +24,14 @@ export function openPageSound(
   const stream = `preview-${opened}`;
   if (path) holdings.own(() => void bridge.resetNativeAudioSequentialStream(stream));
   /** Another place may be asked for while the last answer is on its way, which needs its piece. */
-  const inTurn = createQueue();
+  const queue = createQueue();
   let piece: { from: number; sound: PreparedSound } | null = null;
 
   /** The piece that holds this frame, or the next one. */
   async function pieceAt(frame: number) {
     const end = piece ? piece.from + piece.sound.frameCount : 0;
     if (piece && frame >= piece.from && frame < end) return piece;
-    piece?.sound.release();
+    piece?.sound.letGo();
     piece = null;
     const seconds = frame === end && end > 0 ? PIECE_SECONDS : FIRST_SECONDS;
     const range = { startSeconds: frame / PASS_RATE, seconds };
@@ -51,7 +51,7 @@ export function openPageSound(
   }
 
   return {
-    read: (from, frames) => inTurn(() => read(from, frames)),
-    release: () => holdings.end(),
+    read: (from, frames) => queue(() => read(from, frames)),
+    letGo: () => holdings.end(),
   };
 }

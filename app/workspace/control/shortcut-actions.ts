@@ -7,9 +7,9 @@ export async function dispatchShortcutAction(
   { show, playback, cueList }: Needs<'show' | 'playback' | 'cueList'>,
   action: ShortcutAction,
 ): Promise<void> {
-  const { current } = show.active.selection;
+  const { current } = show.visible.selection;
   const active = current && playback.getActiveCue(current);
-  const next = getGoCue(show.active);
+  const next = getGoCue(show.visible);
   const run: Record<ShortcutAction, () => unknown> = {
     go: () => next && playback.playCue(next, { triggerSource: 'manual' }),
     pause() {

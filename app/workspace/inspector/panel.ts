@@ -115,7 +115,7 @@ export function createPanel(services: PanelNeeds): Panel {
   function draw(): void {
     const { cues } = editInProgress;
     const tab = inspector.shownTab();
-    preview.draw(show.active.selection.current ?? undefined);
+    preview.draw(show.visible.selection.current ?? undefined);
     if (cues[0]) notifySettingsVideoPreview(services, cues[0]);
     editing.draw(everywhere, cues);
     // Show mode hides the rest.

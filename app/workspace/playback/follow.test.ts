@@ -11,14 +11,14 @@ const cues: ShowCue[] = [
 ];
 
 function addRowAbove({ services: { show } }: RunningShow): void {
-  const [first, ...rest] = show.active.cues;
+  const [first, ...rest] = show.visible.cues;
   if (!first) return;
   const added = { ...first, id: 'added', number: 'added' };
-  show.edit({ undo: 'Add' }, (write) => write.rows(show.active, [added, first, ...rest]));
+  show.edit({ undo: 'Add' }, (write) => write.rows(show.visible, [added, first, ...rest]));
 }
 
 function showOtherList({ services: { show } }: RunningShow): void {
-  show.edit({ unsaved: false }, (write) => write.active(show.lists[1] ?? show.active));
+  show.edit({ unsaved: false }, (write) => write.active(show.lists[1] ?? show.visible));
 }
 
 test('the cue that stands behind now follows, once', async () => {
@@ -78,7 +78,7 @@ test('a deleted cue that waits for its time never starts, one that runs plays on
 test('GO moves the selection to what needs the next one', async () => {
   const selectedAfter = async (number: string, steps: Step[] = []) => {
     const { services } = await runShow({ cues, steps: [...steps, [0, 'go', number]] });
-    return services.show.active.selection.current?.number;
+    return services.show.visible.selection.current?.number;
   };
   assert.equal(await selectedAfter('1'), '3');
   assert.equal(await selectedAfter('3'), '4');
@@ -95,7 +95,7 @@ test('a cue in a folded group, started from outside, selects what is seen behind
     cues: [{ number: 'G', type: 'Group', collapsed: true, children }, ...cues],
     steps: [[0, ({ services, cue }) => services.playback.playCue(cue('G1'))]],
   });
-  assert.equal(services.show.active.selection.current?.number, '1');
+  assert.equal(services.show.visible.selection.current?.number, '1');
 });
 
 test('GO of a Section plays what comes after it, and refusals stand in the log', async () => {

@@ -10,7 +10,7 @@ import {
 } from '../show-model';
 import type { GoOptions } from '.';
 import type { Engine } from './engine';
-import type { Turn } from './next-go';
+import type { Advance } from './next-go';
 import type { Run } from './run/run';
 
 export interface Go {
@@ -27,7 +27,7 @@ interface GoContext extends GoOptions {
   playedBy?: readonly Cue[];
   spare?: Run;
   /** The GO that the cue follows from. */
-  turn?: Turn | null;
+  advance?: Advance | null;
 }
 
 export function createGo(engine: Engine): Go {
@@ -41,7 +41,7 @@ export function createGo(engine: Engine): Go {
     switch (verdict) {
       case 'starts':
       case 'starts anew':
-      case 'active':
+      case 'running':
         start(cue, list, how);
         return true;
       case 'paused':
@@ -57,17 +57,20 @@ export function createGo(engine: Engine): Go {
   function start(cue: Cue, list: CueList, how: GoContext): void {
     if (engine.activeCues().length === 0) services.mixer.resetMasterVuAndMixerMeters();
     else if (stopsOthers(cue)) stopOthers(how.spare);
-    const movesSelection = !how.suppressSelectionAdvance && list === services.show.active;
-    const turn = movesSelection ? engine.beginTurn(cue, list) : null;
-    const run = engine.scheduleCue(cue, { playedBy: how.playedBy, turn: turn ?? how.turn });
-    if (!turn || (!run && isGroupCue(cue))) return;
-    engine.moveSelection(cue, turn, how.triggerSource === 'manual');
+    const movesSelection = !how.suppressSelectionAdvance && list === services.show.visible;
+    const advance = movesSelection ? engine.beginAdvance(cue, list) : null;
+    const run = engine.scheduleCue(cue, {
+      playedBy: how.playedBy,
+      advance: advance ?? how.advance,
+    });
+    if (!advance || (!run && isGroupCue(cue))) return;
+    engine.moveSelection(cue, advance, how.triggerSource === 'manual');
   }
 
   function passOver(cue: Cue, list: CueList, how: GoContext): boolean {
     services.log(`Cue ${cue.number} ${cue.name} is disabled and was skipped`);
     const row = list.cues.indexOf(cue);
-    const visible = list === services.show.active && getNextVisibleCue(list.cues, row);
+    const visible = list === services.show.visible && getNextVisibleCue(list.cues, row);
     if (visible) services.cueList.selectCue(visible);
     const next = isNonPlayableCue(cue) && getNextPlayableCue(list.cues, row);
     return next ? playCue(next, how) : false;

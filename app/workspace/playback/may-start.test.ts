@@ -12,10 +12,10 @@ test('who may start what', () => {
     ['a child of a group that plays', { starter: 'playing' }, 'starts'],
     ['a child, or what waits for timecode, of what fades', { starter: 'stopping' }, 'stopping'],
     ['of what has ended', { starter: 'ended' }, 'stopping'],
-    ['it plays', { own: running }, 'active'],
+    ['it plays', { own: running }, 'running'],
     ['it is being readied', { own: { ...running, isPreparing: true } }, 'preparing'],
     ['it is paused', { own: { ...running, isPaused: true } }, 'paused'],
-    ['it is in its Delay Out', { own: { ...running, phase: 'delay-out' } }, 'active'],
+    ['it is in its Delay Out', { own: { ...running, phase: 'delay-out' } }, 'running'],
     ['it fades out', { own: { ...running, phase: 'stopping' } }, 'starts anew'],
     [
       'it was paused, and fades out',

@@ -23,7 +23,7 @@ export type StartVerdict =
   | 'starts anew'
   | StartRefusal;
 
-export type StartRefusal = 'stopping' | 'disabled' | 'empty' | 'paused' | 'preparing' | 'active';
+export type StartRefusal = 'stopping' | 'disabled' | 'empty' | 'paused' | 'preparing' | 'running';
 
 /** All that counts when a cue is to start. */
 export interface StartWish {
@@ -46,7 +46,7 @@ export function judgeStart({ isShuttingDown, starter, cue, own }: StartWish): St
   const running = own && !isEnding(own) ? own : null;
   if (running?.isPaused) return 'paused';
   if (cue !== 'playable') return cue;
-  if (running) return running.isPreparing ? 'preparing' : 'active';
+  if (running) return running.isPreparing ? 'preparing' : 'running';
   return own ? 'starts anew' : 'starts';
 }
 
@@ -93,7 +93,7 @@ function tellRefusal(refusal: StartRefusal, cue: Cue): string {
     case 'preparing':
       return `Cue ${number} is preparing output. Please wait.`;
     case 'paused':
-    case 'active':
+    case 'running':
       return `${kind} ${number} is already active`;
   }
 }

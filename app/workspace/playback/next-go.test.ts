@@ -92,7 +92,7 @@ test('the next GO plays what was to follow and did not', async () => {
       },
       SpeechSynthesisUtterance: class {},
     });
-    const list = services.show.active;
+    const list = services.show.visible;
     services.cueList.selectCue(cue('1'));
     const begin = clock.now();
     for (const step of [[0, 'go', '1'] satisfies Step, ...steps]) {
@@ -119,5 +119,5 @@ function goCue(number: string) {
 }
 
 function showOtherList({ services: { show } }: RunningShow): void {
-  show.edit({ unsaved: false }, (write) => write.active(show.lists[1] ?? show.active));
+  show.edit({ unsaved: false }, (write) => write.active(show.lists[1] ?? show.visible));
 }

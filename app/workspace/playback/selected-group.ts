@@ -7,11 +7,11 @@ export function restoreSingleGroupInspectorSelection(
   { show }: Needs<'show'>,
   stopped: readonly Run[],
 ): void {
-  const { cues, selection } = show.active;
+  const { cues, selection } = show.visible;
   const { current } = selection;
   const isStopped = stopped.some(({ cue, isGroup }) => isGroup && cue === current);
   if (!current || !isStopped || selection.cues.length < 2) return;
   const held = new Set(getCueSubtreeEntries(current, cues));
   if (!selection.cues.every((cue) => held.has(cue))) return;
-  show.edit({ unsaved: false }, (write) => write.selection(show.active, selectOnly(current)));
+  show.edit({ unsaved: false }, (write) => write.selection(show.visible, selectOnly(current)));
 }

@@ -226,9 +226,9 @@ test('a group that is selected with what it holds stays so until it is stopped i
   for (const number of ['1', 'G'])
     playback.playCue(cue(number), { suppressSelectionAdvance: true });
   const selection = { current: cue('G'), anchor: cue('G'), cues: [cue('G'), cue('2')] };
-  show.edit({ unsaved: false }, (write) => write.selection(show.active, selection));
+  show.edit({ unsaved: false }, (write) => write.selection(show.visible, selection));
   await clock.move(2000);
-  assert.equal(show.active.selection.cues.length, 2);
+  assert.equal(show.visible.selection.cues.length, 2);
   await clock.move(20_000);
-  assert.equal(show.active.selection.cues.length, 1);
+  assert.equal(show.visible.selection.cues.length, 1);
 });

@@ -13,14 +13,14 @@ export function createSettings(services: ApplyNeeds & Needs<'bridge'>): Settings
   const applied = createAppliedSettings();
   const applyRuntimeSettings = createApplySettings(services, applied);
   // Documents are applied in the order in which they came, however long each takes.
-  const inTurn = createQueue();
+  const queue = createQueue();
 
   return Object.assign(applied, {
     applyRuntimeSettings,
-    loadRuntimeSettings: () => inTurn(() => loadSettings(services, applied, applyRuntimeSettings)),
+    loadRuntimeSettings: () => queue(() => loadSettings(services, applied, applyRuntimeSettings)),
     bindRuntimeSettingsBridge() {
       services.bridge.onSettingsUpdated((update) => {
-        inTurn(() => takeUpdate(services, applied, applyRuntimeSettings, update));
+        queue(() => takeUpdate(services, applied, applyRuntimeSettings, update));
       });
     },
     applyDevices: (devices: ProjectSettings, source: string) =>

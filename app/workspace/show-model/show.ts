@@ -6,7 +6,7 @@ export interface ShowModel {
   /** In the order of the tabs, never empty. */
   readonly lists: readonly CueList[];
   /** The list that the operator sees. */
-  readonly active: CueList;
+  readonly visible: CueList;
   readonly file: ShowFile;
   /** The list that the cue stands in now; undefined when it has left the show. */
   homeOf(cue: Cue): CueList | undefined;

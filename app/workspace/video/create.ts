@@ -114,7 +114,7 @@ export function createVideo(
 
   function command(what: 'pause' | 'resume', actives: readonly ActiveCue[]): void {
     const all = actives.flatMap((active) => pictures.get(active) ?? []);
-    const following = all.filter(({ isReleased }) => isReleased);
+    const following = all.filter(({ hasBegun: isReleased }) => isReleased);
     if (following.length === 0) return;
     bridge.commandVideoOutput({ command: what, ids: following.map(({ id }) => id) });
     for (const picture of following) noteMove(picture);
@@ -125,7 +125,7 @@ export function createVideo(
     if (!picture) return;
     const loop = getCueLoopRange(active.cue, active);
     bridge.commandVideoOutput({ command: 'set-loop-state', ids: [picture.id], loop });
-    if (picture.isReleased) noteMove(picture);
+    if (picture.hasBegun) noteMove(picture);
   }
 
   /** Has the picture follow when the operator changes the loop of its cue, as the sound does. */
@@ -177,10 +177,10 @@ export function createVideo(
       }
     },
 
-    release(ready) {
-      const released = ready.flatMap((active) => pictures.get(active) ?? []);
-      for (const picture of released) picture.isReleased = true;
-      const playing = released.filter(({ active }) => active.pausedAt === null);
+    begin(ready) {
+      const begun = ready.flatMap((active) => pictures.get(active) ?? []);
+      for (const picture of begun) picture.hasBegun = true;
+      const playing = begun.filter(({ active }) => active.pausedAt === null);
       if (playing.length === 0) return;
       bridge.commandVideoOutput({ command: 'resume', ids: playing.map(({ id }) => id) });
       for (const picture of playing) follow(picture);
@@ -193,7 +193,7 @@ export function createVideo(
       const picture = pictures.get(active);
       if (!picture) return;
       bridge.commandVideoOutput({ command: 'seek', ids: [picture.id], seconds });
-      if (picture.isReleased) noteMove(picture);
+      if (picture.hasBegun) noteMove(picture);
     },
 
     updateLoop,
@@ -243,7 +243,7 @@ export function createVideo(
         return;
       }
       picture.take(report);
-      if (report.type === 'ready' && picture.isReleased) {
+      if (report.type === 'ready' && picture.hasBegun) {
         // The picture was late, so it appears where the cue stands by now.
         this.seek(active, services.playback.getMediaSeconds(active));
       }

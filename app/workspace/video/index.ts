@@ -10,7 +10,7 @@ export interface Video {
    */
   start(active: ActiveCue, how: VideoStart): Promise<void>;
   /** Lets pictures that are ready appear and play, all in the same moment. */
-  release(ready: readonly ActiveCue[]): void;
+  begin(ready: readonly ActiveCue[]): void;
   pause(actives: readonly ActiveCue[]): void;
   resume(actives: readonly ActiveCue[]): void;
   /** Moves the picture to this second, and leaves it paused when it is. */

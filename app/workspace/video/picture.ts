@@ -16,7 +16,7 @@ let lastId = 0;
 export class Picture {
   readonly id: string;
   /** Playback has let the picture appear. One that is paused waits for its resume all the same. */
-  isReleased = false;
+  hasBegun = false;
   /** Its display is unplugged; '' when it isn't. */
   missingDisplay = '';
   level: { left: number; right: number; at: number } | null = null;
@@ -84,7 +84,7 @@ export class Picture {
     this.#endWatchdog();
     const { pausedAt, loopReleased, cue } = this.active;
     const loops = getCueLoopRange(cue, { loopReleased }) !== null;
-    if (this.#hasEnded || !this.isReleased || pausedAt !== null || loops) return;
+    if (this.#hasEnded || !this.hasBegun || pausedAt !== null || loops) return;
     if (this.#duration === 0) return;
     const left = (this.#duration - seconds) * 1000 + GRACE_MS;
     this.#endWatchdog = this.clock.after(left, this.onOverdue);
@@ -97,7 +97,7 @@ export class Picture {
   fail(error: unknown): boolean {
     const start = this.#settleStart();
     start?.reject(error);
-    return start !== null && !this.isReleased;
+    return start !== null && !this.hasBegun;
   }
 
   /** Notes the end of the picture. False when it has ended before. */

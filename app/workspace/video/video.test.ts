@@ -83,7 +83,7 @@ test('a picture is waited for, ends its cue once, and stays until it is stopped'
   await clock.move(1000);
   report('ready');
   await clock.move(0);
-  video.release([active]);
+  video.begin([active]);
   await clock.move(10_000);
   video.handleEnded({ id: getId() });
   video.handleEnded({ id: getId() });
@@ -97,7 +97,7 @@ test('a picture is waited for, ends its cue once, and stays until it is stopped'
 test('one that loads for long appears where the cue is by then', async () => {
   const { video, active, clock, happened, report } = startVideo();
   await clock.move(5000);
-  video.release([active]);
+  video.begin([active]);
   await clock.move(1000);
   report('ready');
   assert.deepEqual(happened, ['0 play', '5 log', '5 started', '5 resume', '6 seek 6']);
@@ -108,7 +108,7 @@ test('a running picture follows when the loop of its cue is switched on, shorten
   await clock.move(0);
   report('ready');
   await clock.move(0);
-  video.release([active]);
+  video.begin([active]);
   edit({ name: 'Clouds' });
   edit({ loopEnabled: true });
   edit({ loopOut: '00:04.000' });
@@ -128,7 +128,7 @@ test('an output that falls silent behind the end of its media has ended; one tha
   await clock.move(0);
   report('ready');
   await clock.move(0);
-  video.release([active]);
+  video.begin([active]);
   await clock.move(8000);
   // The drive stands still for a while, and the output says so.
   for (let i = 0; i < 5; i += 1) {
@@ -144,7 +144,7 @@ test('a pause holds up the end of a cue whose picture another one has replaced',
   await clock.move(0);
   report('ready');
   await clock.move(0);
-  video.release([active]);
+  video.begin([active]);
   // From now on the output tells nothing of it.
   report('playing');
   await clock.move(6000);
@@ -185,7 +185,7 @@ test('what goes wrong is told to whoever waits, later to playback; a stop leaves
     const later = startVideo();
     await later.clock.move(0);
     if (isReady) later.report('ready');
-    later.video.release([later.active]);
+    later.video.begin([later.active]);
     later.video.handleError({ id: later.getId(), error: 'It crashed' });
     assert.match(later.happened.at(-1) ?? '', /film\.mp4: It crashed/);
   }

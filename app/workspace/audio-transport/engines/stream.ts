@@ -43,7 +43,7 @@ export function createOutputStream(
     asio: createAsioOutputs(services),
   };
   /** A cue that comes while the stream closes waits, and opens it again. */
-  const inTurn = createQueue();
+  const queue = createQueue();
   /** Whose sound needs the stream, and whether it has it yet. */
   const holders = new Map<Holdings, { isOn: boolean }>();
   /** Cues that start together ask once. */
@@ -132,7 +132,7 @@ export function createOutputStream(
     const key = `${engine} ${output}`;
     const opening =
       openings.get(key) ??
-      inTurn(() => open(engine, output))
+      queue(() => open(engine, output))
         .catch((error) => {
           const details = { engine, output, error: errorText(error) };
           services.watchdogLog('audio-runtime-readiness-failed', details);
@@ -155,7 +155,7 @@ export function createOutputStream(
     stopWaiting();
     if (holders.size > 0 || nextOutput !== null) return;
     stopWaiting = clock.after(IDLE_MS, () => {
-      inTurn(async () => {
+      queue(async () => {
         if (nextOutput === null) await closeUnheld();
       });
     });
@@ -198,7 +198,7 @@ export function createOutputStream(
     },
     close() {
       stopWaiting();
-      return inTurn(closeUnheld);
+      return queue(closeUnheld);
     },
   };
 }

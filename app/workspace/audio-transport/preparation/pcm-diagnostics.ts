@@ -25,7 +25,7 @@ export function createPcmDiagnostics(
   /** Decoded sound is large, and nobody plays this. */
   const decoder = createDecodeCache(services, undefined, 0);
   /** Files are decoded one after the other. */
-  const inTurn = createQueue();
+  const queue = createQueue();
   /** By the address of the file. What has failed is tried again. */
   const probes = new Map<string, object | 'loading'>();
 
@@ -112,7 +112,7 @@ export function createPcmDiagnostics(
     }
     probes.set(address, 'loading');
     note(cue, { nativePcmReady: false, nativePcmProbeStatus: 'loading' });
-    void inTurn(() => decode(cue, address));
+    void queue(() => decode(cue, address));
   };
 }
 

@@ -49,8 +49,8 @@ beforeEach(async () => {
 });
 
 const select = (number: string) => {
-  const { active, edit } = show.services.show;
-  edit({}, (write) => write.selection(active, selectOnly(show.cue(number))));
+  const { visible, edit } = show.services.show;
+  edit({}, (write) => write.selection(visible, selectOnly(show.cue(number))));
 };
 
 const BOTH = ['2', '3', 'all of 2', 'all of 3'];

@@ -20,7 +20,7 @@ export interface PreparedSound extends Pick<PreparedAudio, 'sampleRate' | 'chann
   pcmFrom(first: number): Pcm;
   /** Some frames of it, for the page itself. */
   read(first: number, count: number): Promise<Float32Array>;
-  release(): void;
+  letGo(): void;
 }
 
 export interface Patience {
@@ -139,7 +139,7 @@ export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>)
           part?.release();
           return part?.pcm ?? new Float32Array(0);
         },
-        release() {
+        letGo() {
           held.release();
           release();
         },

@@ -24,11 +24,11 @@ type Area = Needs<'show' | 'playback' | 'media'>;
  */
 export function collectNativeAudioPreparationCandidates(area: Area): Cue[][] {
   const { show, playback } = area;
-  const { cues } = show.active;
+  const { cues } = show.visible;
   const candidates = playback
     .activeCues()
     .map((active) => getCuesStartedBy(followerOf(active, area), area));
-  const next = getGoCue(show.active);
+  const next = getGoCue(show.visible);
   let left = MORVANE_NATIVE_PREPARATION_ACTIVE_WINDOW;
   for (const cue of cuesInTurn(cues, next ? cues.indexOf(next) : 0)) {
     if (left === 0) break;

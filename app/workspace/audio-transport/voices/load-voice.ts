@@ -8,7 +8,7 @@ import type { VoiceRequests } from './voice-requests';
 import type { CueVoice } from './voices';
 
 /**
- * Brings prepared sound into a voice, where it waits at its place, at its levels, for its release.
+ * Brings prepared sound into a voice, where it waits at its place, at its levels, until it is to begin.
  * `wanted` is null for a sound that is whole in any case.
  */
 export type LoadVoice = (
@@ -48,6 +48,6 @@ export function createLoadVoice(
       services.media.updateCueDurationFromSource([cue], { unsaved: false });
     }
     // The engine holds the samples itself now.
-    sound.release();
+    sound.letGo();
   };
 }

@@ -132,7 +132,7 @@ export function createLongAudio(
       tellEarlyEnd(services, voice.active.cue, from + sound.frameCount);
       onEndFound(voice);
     } finally {
-      sound.release();
+      sound.letGo();
     }
   }
 

@@ -71,7 +71,7 @@ export function createReadyVoice(
     let [decoded] = await Promise.all([decode(voice, atSeconds), opening]);
     if (decoded.sound.sampleRate !== stream.sampleRate) {
       // It was decoded for the device that the stream has left.
-      decoded.sound.release();
+      decoded.sound.letGo();
       decoded = await decode(voice, atSeconds);
     }
     if (stream.device) tellMissingOutputs(services, voice.active.cue, stream.device);
@@ -88,6 +88,6 @@ function toPreparedSound(sound: Awaited<ReturnType<DecodeCache['get']>>): Prepar
     frameCount,
     pcmFrom: (first) => buffer.subarray(first * channels),
     read: async (first, count) => buffer.subarray(first * channels, (first + count) * channels),
-    release() {},
+    letGo() {},
   };
 }

@@ -48,7 +48,7 @@ export function createUpdatePasses(
   async function send(voice: CueVoice): Promise<void> {
     const { active, stay, state, planNow: plan } = voice;
     // One that isn't ready yet, or is on its way elsewhere, is asked again when it is there.
-    if (!state.released || state.sought || plan === voice.plan) return;
+    if (!state.begun || state.sought || plan === voice.plan) return;
     const place = await requests.place(voice);
     if (stay.ended || place.through) return;
     const heard = getHeard(voice.passes, voice.heard, place);

@@ -48,7 +48,7 @@ test(`however the operator jumps, the sound is where the card says (seed ${seed}
     for (const run of playback.activeCues()) {
       const { plays, seconds } = engine.voices.get(run.cue.number) ?? assert.fail(told);
       assert.equal(plays, run.pausedAt === null, told);
-      // One that was paused before it was heard goes to its place when it is released.
+      // One that was paused before it was heard goes to its place when it is to begin.
       if (run.phase === 'starting') continue;
       const off = seconds - playback.getMediaSeconds(run);
       assert.ok(Math.abs(off) < 0.1, `${told}: ${off.toFixed(2)} s beside the card`);
@@ -304,7 +304,7 @@ function createDecoder(
       const length = path.includes('long') ? LENGTHS.long : LENGTHS.short;
       const { startSeconds, seconds } = range;
       const frameCount = Math.max(0, toFrame(Math.min(seconds, length - startSeconds)));
-      return { frameCount, sampleRate: PASS_RATE, release() {} } as PreparedSound;
+      return { frameCount, sampleRate: PASS_RATE, letGo() {} } as PreparedSound;
     },
   };
 }

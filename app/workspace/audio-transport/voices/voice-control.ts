@@ -17,7 +17,7 @@ import type { CueVoice, Voices } from './voices';
 type VoiceControl = Pick<
   Transport,
   | 'startNative'
-  | 'release'
+  | 'begin'
   | 'pause'
   | 'resume'
   | 'seek'
@@ -115,13 +115,13 @@ export function createVoiceControl(
       }
     },
 
-    async release(ready) {
-      const released = voicesOf(ready);
-      for (const voice of released) {
+    async begin(ready) {
+      const begun = voicesOf(ready);
+      for (const voice of begun) {
         const paused = voice.active.pausedAt !== null;
-        voice.state = change(voice.state, { released: true, paused });
+        voice.state = change(voice.state, { begun: true, paused });
       }
-      const sounding = released.filter(({ state }) => state.plays);
+      const sounding = begun.filter(({ state }) => state.plays);
       if (sounding.length === 0) return;
       const started = requests.start(sounding);
       drawAgain(clock);
@@ -165,7 +165,7 @@ export function createVoiceControl(
 
     async getSeconds(active) {
       const voice = voices.get(active);
-      if (!voice?.state.released || voice.state.sought) return null;
+      if (!voice?.state.begun || voice.state.sought) return null;
       const { stay } = voice;
       // A device that is gone has nothing to tell.
       const place = await requests.place(voice).catch(() => null);

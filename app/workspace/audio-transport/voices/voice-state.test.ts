@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { change, WAITING } from './voice-state';
 
 const STEPS = {
-  release: { released: true },
+  begin: { begun: true },
   pause: { paused: true },
   resume: { paused: false },
   seek: { sought: true },
@@ -12,13 +12,13 @@ const STEPS = {
 
 test('a voice that is silent begins nowhere but at the place that was sought last', () => {
   const cases: [steps: string, plays: string][] = [
-    ['release pause resume', 'yes no yes'],
-    ['pause release resume', 'no no yes'],
-    ['release seek arrive', 'yes yes yes'],
-    ['release pause seek resume arrive', 'yes no no no yes'],
-    ['release seek pause resume arrive', 'yes yes no no yes'],
-    ['release seek pause arrive resume', 'yes yes no no yes'],
-    ['seek release arrive', 'no no yes'],
+    ['begin pause resume', 'yes no yes'],
+    ['pause begin resume', 'no no yes'],
+    ['begin seek arrive', 'yes yes yes'],
+    ['begin pause seek resume arrive', 'yes no no no yes'],
+    ['begin seek pause resume arrive', 'yes yes no no yes'],
+    ['begin seek pause arrive resume', 'yes yes no no yes'],
+    ['seek begin arrive', 'no no yes'],
   ];
   for (const [steps, expected] of cases) {
     let state = WAITING;

@@ -9,17 +9,17 @@ export interface VoiceState extends Wishes {
 
 interface Wishes {
   /** Playback has let it sound; a paused one waits for its resume all the same. */
-  readonly released: boolean;
+  readonly begun: boolean;
   readonly paused: boolean;
   /** It is on its way to another place, whose sound isn't there yet. */
   readonly sought: boolean;
 }
 
-export const WAITING: VoiceState = { released: false, paused: false, sought: false, plays: false };
+export const WAITING: VoiceState = { begun: false, paused: false, sought: false, plays: false };
 
 export function change(before: VoiceState, wishes: Partial<Wishes>): VoiceState {
   const now = { ...before, ...wishes };
   // What sounds goes on until its new place is there; what is silent waits for that.
-  const plays = now.released && !now.paused && (before.plays || !now.sought);
+  const plays = now.begun && !now.paused && (before.plays || !now.sought);
   return { ...now, plays };
 }

@@ -25,7 +25,7 @@ export function createMidiRefresh(
   inputs: RuntimeNativeMidiAuthority,
   consumers: readonly MidiConsumer[],
 ): () => void {
-  const inTurn = createQueue();
+  const queue = createQueue();
   let cancelNext = () => {};
 
   async function openInputs(): Promise<void> {
@@ -41,7 +41,7 @@ export function createMidiRefresh(
   }
 
   function refresh(): void {
-    inTurn(openInputs);
+    queue(openInputs);
   }
   return refresh;
 }

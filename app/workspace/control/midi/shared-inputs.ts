@@ -27,7 +27,7 @@ export function createRuntimeNativeMidiAuthority(
   const consumers = new Map<string, Consumer>();
   // Consumers are served one after the other, so that none counts on an input that another is still
   // opening: that may fail.
-  const inTurn = createQueue();
+  const queue = createQueue();
   let unsubscribe: (() => void) | null = null;
 
   const isHeld = (id: string) => [...consumers.values()].some(({ held }) => held.has(id));
@@ -65,7 +65,7 @@ export function createRuntimeNativeMidiAuthority(
 
   return {
     configureRuntimeNativeMidiConsumer: (name, inputIds, hear) =>
-      inTurn(async () => {
+      queue(async () => {
         const wanted = new Set(inputIds);
         const held = consumers.get(name)?.held ?? new Set<string>();
         consumers.set(name, { held, hear });

@@ -46,8 +46,8 @@ test('devices lead the visible list by numbers, and hear what becomes of it', as
   osc('/tavolen/last');
   assert.equal(told.at(-1), '/morvane/error/invalid_command/last');
 
-  assert.equal(services.playback.activeCues()[0]?.cue, services.show.active.cues[2]);
-  assert.equal(services.show.active.selection.current, services.show.active.cues[3]);
+  assert.equal(services.playback.activeCues()[0]?.cue, services.show.visible.cues[2]);
+  assert.equal(services.show.visible.selection.current, services.show.visible.cues[3]);
 
   // Without feedback a mistake is answered all the same; without outside triggers nothing happens.
   services.settings.set('control.osc.send', false, 'test');

@@ -36,7 +36,7 @@ export function createOscCommands(
     const { show, playback, cueList } = services;
     const cues = listeners
       .find({ number: decodeOscCueIdentifier(number) })
-      .filter((cue) => show.homeOf(cue) === show.active);
+      .filter((cue) => show.homeOf(cue) === show.visible);
     if (kind === 'start') {
       const [first, ...others] = cues;
       if (!first) return answerMistake('cue_not_found', number);

@@ -31,7 +31,7 @@ test('an OSC address starts all cues that have it, in whichever list, and is no 
   journal.length = 0;
   services.show.edit({ undo: 'Edit' }, (write) => {
     write.cue(cue('2'), { startRules: { ...rule, oscAddress: '/rain' } });
-    write.rows(services.show.active, services.show.active.cues.toReversed());
+    write.rows(services.show.visible, services.show.visible.cues.toReversed());
   });
   osc('/rain');
   services.show.undoCueEdit();

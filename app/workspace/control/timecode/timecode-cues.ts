@@ -43,7 +43,7 @@ const TICK_MS = 33;
 export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners): TimecodeCues {
   const running = new Map<ActiveCue, RunningTimecode>();
   /** Sessions open one after the other: each ends the one before, which has to be there by then. */
-  const inTurn = createQueue();
+  const queue = createQueue();
   let stopTicking: (() => void) | null = null;
 
   async function start(timecode: RunningTimecode): Promise<void> {
@@ -144,7 +144,7 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
     async startTimecodeCue(active) {
       const timecode = describe(active);
       running.set(active, timecode);
-      await inTurn(() => start(timecode));
+      await queue(() => start(timecode));
     },
 
     async setTimecodePaused(active, paused) {

@@ -11,7 +11,7 @@ export function setupEmptyImportCard(services: ImportNeeds): void {
   picker.accept = IMPORTED_FILES.map((ending) => `.${ending}`).join();
 
   const refresh = () => {
-    card.hidden = show.active.cues.length > 0;
+    card.hidden = show.visible.cues.length > 0;
   };
   show.onChange(refresh);
   refresh();
@@ -35,6 +35,6 @@ export function setupEmptyImportCard(services: ImportNeeds): void {
     const files = [...(picker.files ?? [])];
     // Emptied, so that the same files can be chosen again.
     picker.value = '';
-    await importMedia(services, files, atTheEnd(show.active.cues), 'Import picker failed');
+    await importMedia(services, files, atTheEnd(show.visible.cues), 'Import picker failed');
   });
 }

@@ -56,7 +56,7 @@ async function importMediaFilesAsCues(
   { row, group }: ImportPlace,
 ): Promise<number> {
   const { bridge, show, settings, media, log } = services;
-  const list = show.active;
+  const list = show.visible;
   const first = BigInt(getNextCueNumber(show.lists));
   const cues = files
     .flatMap((file) => {

@@ -20,7 +20,7 @@ export function setupMediaDragDrop(services: ImportNeeds, rowAt: RowAt): void {
   let isOverList = false;
 
   function getTarget(event: DragEvent) {
-    const { cues } = show.active;
+    const { cues } = show.visible;
     const at = rowAt(event);
     if (!at) return { target: atTheEnd(cues), at: null };
     const { top, height } = at.row.getBoundingClientRect();

@@ -4,7 +4,7 @@ import { getGoCue, isPlayableCue } from '../../show-model';
 
 /** Whether GO would play something. */
 export function isGoButtonAvailable({ show }: Needs<'show'>): boolean {
-  const next = getGoCue(show.active);
+  const next = getGoCue(show.visible);
   return next !== null && isPlayableCue(next);
 }
 

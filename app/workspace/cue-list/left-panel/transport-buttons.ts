@@ -6,7 +6,7 @@ import { getGoCue } from '../../show-model';
 export function bindTransportButtons(services: Needs<'show' | 'playback' | 'cueList' | 'log'>) {
   const { show, playback, cueList, log } = services;
   const play = () => {
-    const { current } = show.active.selection;
+    const { current } = show.visible.selection;
     if (current) playback.playCue(current, { triggerSource: 'manual' });
   };
   const buttons: Record<string, () => unknown> = {
@@ -14,8 +14,8 @@ export function bindTransportButtons(services: Needs<'show' | 'playback' | 'cueL
       if (!cueList.isGoButtonAvailable()) {
         return log('GO pressed but no triggerable cue is available');
       }
-      const next = getGoCue(show.active);
-      if (next && next !== show.active.selection.current) cueList.selectCue(next);
+      const next = getGoCue(show.visible);
+      if (next && next !== show.visible.selection.current) cueList.selectCue(next);
       play();
     },
     previewPlayBtn: play,

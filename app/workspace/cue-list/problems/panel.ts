@@ -30,7 +30,7 @@ export function createProblemsPanel(
   }
 
   function select(cue: Cue): boolean {
-    const { cues } = show.active;
+    const { cues } = show.visible;
     if (!cues.includes(cue)) return false;
     const folded = getFoldedGroups(getParentGroupInfo(cue, cues), cues);
     show.edit({}, (write) => {
@@ -87,7 +87,7 @@ export function createProblemsPanel(
   };
 
   function draw(into: HTMLElement): void {
-    const problems = show.active.cues.flatMap((cue, at) =>
+    const problems = show.visible.cues.flatMap((cue, at) =>
       warningsOf(cue).map((warning) => ({ cue, row: at + 1, warning })),
     );
     const heads = ['Status', 'Cue', 'Type', 'Name', 'Problem', 'Setting'];

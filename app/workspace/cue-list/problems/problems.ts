@@ -55,7 +55,7 @@ export function createProblems(
   const number = findElement('statusCueProblemCount');
   const count = oncePerFrame(services.clock, () => {
     let problems = 0;
-    for (const cue of show.active.cues) problems += getCueValidationWarnings(cue).length;
+    for (const cue of show.visible.cues) problems += getCueValidationWarnings(cue).length;
     counter.hidden = problems === 0;
     counter.classList.toggle('has-problems', problems > 0);
     number.textContent = String(problems);

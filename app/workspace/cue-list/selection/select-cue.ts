@@ -20,14 +20,14 @@ export function createSelecting(services: Needs<'show' | 'inspector' | 'log'>): 
   const select = (next: CueSelection, tab?: PropertiesTab) => {
     const { show } = services;
     preserved = { cue: next.current, tab };
-    show.edit({ unsaved: false }, (write) => write.selection(show.active, next));
+    show.edit({ unsaved: false }, (write) => write.selection(show.visible, next));
   };
   const visibleRows = () => {
-    const { cues } = services.show.active;
+    const { cues } = services.show.visible;
     const hidden = getCuesHiddenByCollapse(cues);
     return cues.filter((cue) => !hidden.has(cue));
   };
-  const selection = () => services.show.active.selection;
+  const selection = () => services.show.visible.selection;
 
   return {
     selectCue(cue, { preserveTab } = {}) {
@@ -51,7 +51,7 @@ export function createSelecting(services: Needs<'show' | 'inspector' | 'log'>): 
 export function followSelection({ show, control }: Needs<'show' | 'control'>): void {
   show.onChange((changes) => {
     if (!changes.some(({ what }) => what === 'selection')) return;
-    const { current } = show.active.selection;
+    const { current } = show.visible.selection;
     const nobody = { index: -1, id: '', number: '', name: '', type: '', isGroup: false };
     if (current) control.emitCue('cue.selected', current);
     else control.emit('cue.selected', nobody);

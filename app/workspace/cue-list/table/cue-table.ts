@@ -69,7 +69,7 @@ export function showCueTable(
 
   const drawSoon = oncePerFrame(clock, () => {
     MorvaneLifecycleDebugCounters.renderCuesCalls += 1;
-    selected = new Set(show.active.selection.cues);
+    selected = new Set(show.visible.selection.cues);
     if (isListStale) drawList();
     else {
       if (areTargetsStale) for (const [cue, { drawn }] of rows) if (drawn?.target) drawRow(cue);
@@ -77,7 +77,7 @@ export function showCueTable(
     }
     staleRows.clear();
     // A row that was clicked stays where it is, or the second click of two would hit another.
-    if (hasNewSelection && show.active.selection.current !== clicked) showCurrent();
+    if (hasNewSelection && show.visible.selection.current !== clicked) showCurrent();
     clicked = null;
     isListStale = false;
     areTargetsStale = false;
@@ -85,13 +85,13 @@ export function showCueTable(
   });
 
   function showCurrent(): void {
-    const { current } = show.active.selection;
+    const { current } = show.visible.selection;
     const row = current && rows.get(current);
     row?.element.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }
 
   function drawList(): void {
-    const { cues } = show.active;
+    const { cues } = show.visible;
     const hidden = getCuesHiddenByCollapse(cues);
     const visible = new Set(cues.filter((cue) => !hidden.has(cue)));
     const groups = cues.filter(isGroupCue);
@@ -123,7 +123,7 @@ export function showCueTable(
   function drawRow(cue: Cue): void {
     const row = rows.get(cue);
     if (!row) return;
-    const isCurrent = cue === show.active.selection.current;
+    const isCurrent = cue === show.visible.selection.current;
     const active = playback.getActiveCue(cue);
     const isRandom = active?.isGroup && getGroupPlaybackMode(cue) === 'Random';
     const view = getRowView(cue, {
@@ -152,7 +152,7 @@ export function showCueTable(
     for (const change of changes) {
       if (change.what === 'selection') {
         hasNewSelection = true;
-        drawRowsSoon([...selected, ...show.active.selection.cues]);
+        drawRowsSoon([...selected, ...show.visible.selection.cues]);
       } else if (change.what === 'cue' && !isGroupCue(change.cue)) {
         areTargetsStale = true;
         drawRowsSoon([change.cue]);

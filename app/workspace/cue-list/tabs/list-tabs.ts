@@ -44,7 +44,7 @@ export function showListTabs(services: Needs<'show' | 'clock'>): void {
       class="cue-list-tab"
       data-i18n-ignore
       data-cue-list=${id}
-      aria-selected=${list === show.active}
+      aria-selected=${list === show.visible}
       title=${`${name} — ${countText(cues.length, 'cue')}`}
     >${name} (${cues.length})</button>`;
   }

@@ -52,7 +52,7 @@ export function createTransferDrag(
   /** Handles a drag over another list, so that its rows hear nothing of it. */
   function take(event: DragEvent) {
     const taken = current(event);
-    const destination = listOfTab(services, tabAt(event)) ?? show.active;
+    const destination = listOfTab(services, tabAt(event)) ?? show.visible;
     if (!taken || !event.dataTransfer || destination === taken.source) return null;
     event.preventDefault();
     event.stopPropagation();
@@ -88,7 +88,7 @@ export function createTransferDrag(
     draggedCue: (event) => current(event)?.cue ?? null,
 
     beginCueListTransferDrag(cue, event) {
-      const { active: source } = show;
+      const { visible: source } = show;
       const { cues } = source.selection;
       drag = { cue, cues: cues.includes(cue) ? cues : [cue], source };
       if (!event.dataTransfer) return;

@@ -12,8 +12,8 @@ export function showCueTransferContextMenu(
   event: MouseEvent,
   cue: Cue,
 ): void {
-  if (!show.active.selection.cues.includes(cue)) cueList.selectCue(cue);
-  const source = show.active;
+  if (!show.visible.selection.cues.includes(cue)) cueList.selectCue(cue);
+  const source = show.visible;
   const { cues } = source.selection;
   const lists = (operation: 'move' | 'copy') =>
     show.lists

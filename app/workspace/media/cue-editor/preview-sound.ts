@@ -216,7 +216,7 @@ export function createPreviewSound(
       clearTimeout(timer);
       for (const { source } of slices) source.stop();
       level.disconnect();
-      sound.release();
+      sound.letGo();
     },
   };
 }

@@ -18,7 +18,7 @@ export function createSequenceContext({
 
   function find(): Cue | null {
     const [cue] = editInProgress.cues;
-    const isKept = cue === keptFor && group !== null && show.homeOf(group) === show.active;
+    const isKept = cue === keptFor && group !== null && show.homeOf(group) === show.visible;
     if (!cue || isKept) return group;
     if (isGroupCue(cue)) return cue;
     return getParentGroupInfo(cue, show.homeOf(cue)?.cues ?? []) ?? group;
@@ -27,7 +27,7 @@ export function createSequenceContext({
   return {
     group() {
       group = find();
-      if (group && (show.homeOf(group) !== show.active || !isGroupCue(group))) group = null;
+      if (group && (show.homeOf(group) !== show.visible || !isGroupCue(group))) group = null;
       return group;
     },
     keepFor(child) {

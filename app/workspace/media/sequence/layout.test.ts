@@ -31,7 +31,7 @@ test('blocks stand where their cues are heard', () => {
   for (const [groupPlaybackMode, starts] of cases) {
     const group = { number: 'G', type: 'Group', preWait: '00:02', groupPlaybackMode, children };
     const { services, cue } = openShow({ cues: [group] });
-    const { blocks, mode } = getSequence(cue('G'), services.show.active.cues);
+    const { blocks, mode } = getSequence(cue('G'), services.show.visible.cues);
     assert.equal(mode, groupPlaybackMode);
     assert.deepEqual(
       blocks.map(({ start }) => start),

@@ -74,7 +74,7 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
     if (!isShown()) return;
     viewWidth = Math.max(1, scroller.clientWidth - ruler.offsetLeft);
     const group = context.group();
-    sequence = group && getSequence(group, show.active.cues);
+    sequence = group && getSequence(group, show.visible.cues);
     findElement('sequenceMode').textContent = `Mode: ${sequence?.mode ?? '—'}`;
     findElement('sequenceTotal').textContent =
       `Total ${formatDurationPrecise(sequence?.total ?? 0)}`;
@@ -97,7 +97,7 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
 
   function row(block: Block) {
     const { child } = block;
-    const { current } = show.active.selection;
+    const { current } = show.visible.selection;
     const text = getChildText(child);
     return html`<div class="sequence-row ${child === current ? 'is-selected' : ''}">
       <button type="button" class="sequence-name" title=${text} @click=${() => select(child)}>

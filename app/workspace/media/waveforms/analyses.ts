@@ -184,7 +184,7 @@ export function createAnalyses(
       endScanTimer();
       endScanTimer = clock.after(SCAN_AFTER_MS, () => {
         if (!services.settings.document.performance.cache.waveformCache) return;
-        for (const cue of services.show.active.cues) {
+        for (const cue of services.show.visible.cues) {
           if (cue.file?.trim()) requestAudioAnalysis(cue);
         }
       });

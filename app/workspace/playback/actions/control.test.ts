@@ -131,7 +131,7 @@ test('Play cues start cues of other lists and each other, but never in a circle'
       'Play Cue dispatched 34',
     ],
   );
-  assert.equal(services.show.active.cues.includes(cue('1')), true);
+  assert.equal(services.show.visible.cues.includes(cue('1')), true);
 });
 
 test('a Play cue leaves the next GO alone, and the last one of a list leads back', async () => {
@@ -143,7 +143,7 @@ test('a Play cue leaves the next GO alone, and the last one of a list leads back
       [0, 'go', number],
     ];
     const { services } = await runShow({ cues, steps });
-    return services.show.active.selection.current?.number;
+    return services.show.visible.selection.current?.number;
   };
   assert.equal(await selectedAfter('3'), '4');
   assert.equal(await selectedAfter('5'), '2');

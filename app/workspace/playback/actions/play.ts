@@ -9,7 +9,7 @@ export function createPlayAction(engine: Engine): Action {
     engine.beginCue(run);
     // The next GO stays what it is. Only behind the last cue of the list there was none: then it is
     // what comes after the target.
-    const isLast = engine.services.show.active.selection.current === run.cue;
+    const isLast = engine.services.show.visible.selection.current === run.cue;
     engine.playCue(cue, {
       playedBy: [...run.playedBy, run.cue],
       spare: run,

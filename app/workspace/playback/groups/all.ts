@@ -9,27 +9,27 @@ import { isOverAfter } from '../run/place-in-run';
 import { endPhaseAfter, type GroupPlay, type Run } from '../run/run';
 import { launchAudio } from './audio-launch';
 import { endsByItself, getSecondsLeft } from './child-end';
-import { createPasses } from './passes';
+import { createRounds } from './rounds';
 import { seekChild, setGroupClock } from './seek';
 import { launchVideo } from './video-launch';
 
-/** How long the end of a pass waits for a child that should have ended by its own clock. */
+/** How long the end of a round waits for a child that should have ended by its own clock. */
 const LONGEST_WAIT_SECONDS = 1;
 
 /**
- * Plays all children together. A pass lasts as long as its longest child; an endless one, or one
+ * Plays all children together. A round lasts as long as its longest child; an endless one, or one
  * whose length isn't known, until the last child has ended.
  */
 export function playAll(engine: Engine, run: Run): GroupPlay {
   const { show, settings, transport } = engine.services;
-  const passes = createPasses(engine, run, playPass);
-  /** What begins with the pass: children with a Delay In come later, by their own clocks. */
+  const rounds = createRounds(engine, run, playPass);
+  /** What begins with the round: children with a Delay In come later, by their own clocks. */
   let first: readonly Run[] = [];
-  /** Null when the pass lasts until the last child has ended. */
+  /** Null when the round lasts until the last child has ended. */
   let passSeconds: number | null = null;
-  /** No pass is under way: one has ended, or the children of the next are only being started. */
+  /** No round is under way: one has ended, or the children of the next are only being started. */
   let isOver = true;
-  /** Lets go of the sounds that are kept ready for the next pass. */
+  /** Lets go of the sounds that are kept ready for the next round. */
   let endReservation = () => {};
   run.decks.push({
     stop() {
@@ -43,7 +43,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     // The clock stands still: what it takes to ready the first children isn't played time.
     run.mediaStartTime = null;
     const started = startChildren(atSeconds);
-    // A Hold or a group begins at once, and the pass with it.
+    // A Hold or a group begins at once, and the round with it.
     const hasBegun = started.some(({ phase }) => phase === 'playing');
     first = hasBegun ? [] : started.filter(isStarting);
     keepReady(started.map(({ cue }) => cue));
@@ -62,7 +62,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
       .flatMap((child) => engine.scheduleCue(child, how) ?? []);
   }
 
-  /** The next pass begins with the same sounds, so they stay decoded. */
+  /** The next round begins with the same sounds, so they stay decoded. */
   function keepReady(cues: readonly Cue[]): void {
     if (settings.document.audio.engine === 'standard') return;
     const endLast = endReservation;
@@ -71,7 +71,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     transport.scheduleNativeAudioPreparationCandidates('group-pass');
   }
 
-  /** Brings the pass as far as it can go by now. Whatever may have moved it on calls this. */
+  /** Brings the round as far as it can go by now. Whatever may have moved it on calls this. */
   function goOn(): void {
     if (isOver || (!hasClock() && first.some(isStarting))) return;
     if (!hasClock()) letClockGo();
@@ -85,7 +85,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
   }
 
   function letClockGo(): void {
-    if (passes.isLastPass() && !getRunning().some(isStarting)) endReservation();
+    if (rounds.isLastRound() && !getRunning().some(isStarting)) endReservation();
     // By now the length of each file is known.
     const isEndless = getGroupLoopCount(run.cue) === 0;
     passSeconds = (!isEndless && getDurationSeconds(run.cue)) || null;
@@ -108,14 +108,14 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
   function endPass(): void {
     isOver = true;
     run.phaseEnd?.cancel();
-    passes.end();
+    rounds.end();
   }
 
   function getRunning(): Run[] {
     return engine.activeCues().filter(({ parent }) => parent === run);
   }
 
-  /** A pass that has a length waits only for those that will end without anybody's help. */
+  /** A round that has a length waits only for those that will end without anybody's help. */
   function getAwaited(): Run[] {
     if (passSeconds === null) return getRunning();
     return getRunning().filter(
@@ -124,17 +124,17 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
   }
 
   return {
-    begin: passes.begin,
-    skipPasses: passes.skipPasses,
-    isLastPass: passes.isLastPass,
+    begin: rounds.begin,
+    skipRounds: rounds.skipRounds,
+    isLastRound: rounds.isLastRound,
 
     childBegan(child) {
-      passes.childBegan(child);
+      rounds.childBegan(child);
       goOn();
     },
 
     childEnded(_child, how) {
-      // A pass without a length holds when its last child was stopped.
+      // A round without a length holds when its last child was stopped.
       const holds = how === 'stopped' && passSeconds === null;
       if (!hasClock() || (getAwaited().length === 0 && !holds)) goOn();
     },

@@ -1,7 +1,7 @@
 import { errorText } from '../../../morvane-core/error-text';
 import { isMediaCue } from '../../show-model';
+import { beginMedia } from '../begin-media';
 import type { Engine } from '../engine';
-import { releaseMedia } from '../release-media';
 import { CueError, getActiveBranch, type Launch, type ReadyMedia, type Run } from '../run/run';
 import { createGathering } from './gathering';
 
@@ -27,7 +27,7 @@ export function launchAudio(engine: Engine, group: Run): void {
   if (members.length < 2 || settings.document.audio.engine === 'standard') return;
   for (const run of members) run.launch?.leave(run);
 
-  const { over, release } = createGathering(members, group, {
+  const { over, dismiss } = createGathering(members, group, {
     longestWaitMs: LONGEST_WAIT_MS,
     since: 'last ready',
   });
@@ -38,12 +38,12 @@ export function launchAudio(engine: Engine, group: Run): void {
     picturesFollow: members.some(({ cue }) => cue.type === 'Audio'),
     join(media) {
       ready.push(media);
-      release(media.run);
+      dismiss(media.run);
       return begun;
     },
     leave(run) {
       run.launch = null;
-      release(run);
+      dismiss(run);
     },
   };
   for (const run of members) run.launch = launch;
@@ -82,7 +82,7 @@ export function launchAudio(engine: Engine, group: Run): void {
       if ((await over) === 'late') throw new CueError(`Not ready in time: ${missing()}.`);
       await Promise.race([picturesReady(), grace()]);
       const alive = ready.filter(({ run }) => engine.isActiveCueStillRunning(run));
-      await releaseMedia(alive, group, engine.services);
+      await beginMedia(alive, group, engine.services);
       note('audio-group-launch-released');
     } catch (error) {
       // One that is missing would be noticed too late.

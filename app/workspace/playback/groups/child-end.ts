@@ -26,7 +26,7 @@ export function getSecondsLeft(engine: Engine, run: Run): number {
   const { cue, phase, isGroup } = run;
   if (isGroup && phase === 'playing') {
     const children = engine.activeCues().filter(({ parent }) => parent === run);
-    // Its pass may last longer than what still plays in it.
+    // Its round may last longer than what still plays in it.
     const leftOfPass = getDurationSeconds(cue) - engine.getMediaSeconds(run);
     return Math.max(0, leftOfPass, ...children.map((child) => getSecondsLeft(engine, child)));
   }

@@ -3,7 +3,7 @@ import type { Run } from '../run/run';
 /** Media that wait for each other. */
 export interface Gathering {
   /** This one is ready, or isn't waited for any longer. */
-  release(run: Run): void;
+  dismiss(run: Run): void;
   /** Settles once nobody is waited for, or the time is over; tells which. */
   readonly over: Promise<'complete' | 'late'>;
 }
@@ -28,13 +28,13 @@ export function createGathering(
   const wait = () => group.timers.after(longestWaitMs, () => settle('late'));
   let stopWaiting = wait();
 
-  function release(run: Run): void {
+  function dismiss(run: Run): void {
     if (!awaited.delete(run) || (awaited.size > 0 && since === 'start')) return;
     stopWaiting();
     if (awaited.size > 0) stopWaiting = wait();
     else settle('complete');
   }
 
-  for (const run of members) run.decks.push({ stop: () => release(run) });
-  return { release, over };
+  for (const run of members) run.decks.push({ stop: () => dismiss(run) });
+  return { dismiss, over };
 }

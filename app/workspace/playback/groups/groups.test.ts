@@ -13,13 +13,13 @@ const plays = (number: string, seconds: number): ShowCue => ({
   type: 'Audio',
   duration: `00:0${seconds}`,
 });
-const group = (mode: ShowCue['groupPlaybackMode'], passes: number, more?: object): ShowCue => ({
+const group = (mode: ShowCue['groupPlaybackMode'], rounds: number, more?: object): ShowCue => ({
   number: 'G',
   type: 'Group',
   groupPlaybackMode: mode,
-  groupLoopEnabled: passes !== 1,
-  groupLoopCount: passes,
-  groupLoopMode: passes === 0 ? 'Infinite' : 'Count',
+  groupLoopEnabled: rounds !== 1,
+  groupLoopCount: rounds,
+  groupLoopMode: rounds === 0 ? 'Infinite' : 'Count',
   children: [plays('A', 2), plays('B', 3), plays('C', 1)],
   ...more,
 });
@@ -47,14 +47,14 @@ const release = (at: number): Step => [
 
 const playlists: Case[] = [
   [
-    'let go: the pass is its last',
+    'let go: the round is its last',
     group('Playlist', 0, { postWait: '00:02' }),
     [release(1)],
     'A 0–2, B 2–5, C 5–6',
     8,
   ],
   ['each child', group('Playlist', 1), [], 'A 0–2, B 2–5, C 5–6', 6],
-  ['two passes', group('Playlist', 2), [], 'A 0–2, B 2–5, C 5–6, A 6–8, B 8–11, C 11–12', 12],
+  ['two rounds', group('Playlist', 2), [], 'A 0–2, B 2–5, C 5–6, A 6–8, B 8–11, C 11–12', 12],
   ['a file is missing', group('Playlist', 1), [], 'A 0–2, C 2–3', 3, missing('B')],
   ['no file of an endless one is there', group('Playlist', 0), [], '', 0, missing('A', 'B', 'C')],
   [
@@ -89,7 +89,7 @@ const playlists: Case[] = [
     5,
   ],
   [
-    'a seek between two passes begins the second',
+    'a seek between two rounds begins the second',
     group('Playlist', 2, {
       children: [
         { ...plays('A', 0), duration: '00:00.010' },
@@ -124,7 +124,7 @@ const playlists: Case[] = [
 
 const alls: Case[] = [
   [
-    'let go: the pass is its last',
+    'let go: the round is its last',
     group('All', 3, { postWait: '00:02' }),
     [release(1)],
     'C 0–1, A 0–2, B 0–3',
@@ -139,7 +139,7 @@ const alls: Case[] = [
   ],
   ['all at once', group('All', 1), [], 'C 0–1, A 0–2, B 0–3', 3],
   [
-    'three passes of slow files',
+    'three rounds of slow files',
     group('All', 3, { children: [plays('A', 2), plays('B', 3)] }),
     [],
     'A 0.5–2.5, B 0.5–3.5, A 4–6, B 4–7, A 7.5–9.5, B 7.5–10.5',
@@ -147,7 +147,7 @@ const alls: Case[] = [
     { media: { A: { readies: 0.5 } } },
   ],
   [
-    'one with a Delay In is late: the others began the pass',
+    'one with a Delay In is late: the others began the round',
     group('All', 1, { children: [plays('A', 2), { ...plays('B', 3), preWait: '00:01' }] }),
     [],
     'A 1.5–3.5, B 3–6',
@@ -183,21 +183,21 @@ const alls: Case[] = [
     2,
   ],
   [
-    'one that plays without end goes through all passes',
+    'one that plays without end goes through all rounds',
     group('All', 3, { children: [{ ...plays('A', 1), loopEnabled: true }] }),
     [],
     'A 0–1, A 1–2, A 2–3',
     3,
   ],
   [
-    'a seek moves inside the pass',
+    'a seek moves inside the round',
     group('All', 2),
     [[1.5, 'seek', 'G', 2.5]],
     'C 0–1, A 0–1.5, B 0–1.5, B 1.5–2, C 2–3, A 2–4, B 2–5',
     5,
   ],
   [
-    'a nested one counts with all its passes',
+    'a nested one counts with all its rounds',
     group('All', 1, { children: [{ ...group('Playlist', 2), number: 'N' }] }),
     [],
     'A 0–2, B 2–5, C 5–6, A 6–8, B 8–11, C 11–12',
@@ -212,7 +212,7 @@ const alls: Case[] = [
     { media: { A: { readies: 1 }, B: { readies: 1 }, C: { readies: 1 } } },
   ],
   [
-    'and is late in each of its passes, of which the first is heard with the others',
+    'and is late in each of its rounds, of which the first is heard with the others',
     group('All', 2, {
       children: [{ ...group('All', 2, { children: [plays('A', 1)] }), number: 'N' }, plays('B', 2)],
     }),
@@ -259,7 +259,7 @@ test('a seek into a Delay Out leaves the rest of it', async () => {
       4,
       7,
     ],
-    ['and not before its last pass', group('All', 2, { ...long, postWait: '10' }), 34, 41],
+    ['and not before its last round', group('All', 2, { ...long, postWait: '10' }), 34, 41],
     [
       "a child's, of a Playlist",
       group('Playlist', 1, { children: [unknown, holds('B', 5)] }),
@@ -267,7 +267,7 @@ test('a seek into a Delay Out leaves the rest of it', async () => {
       9,
     ],
     [
-      'its last, of a Playlist with two passes',
+      'its last, of a Playlist with two rounds',
       group('Playlist', 2, { children: [unknown] }),
       7,
       14,
@@ -302,7 +302,7 @@ test('an endless group does not begin anew when what it plays has stopped itself
 const randoms: Case[] = [
   ['let go: the child is its last', group('Random', 0), [release(2)], 'C 0–1, B 1–4', 4],
   [
-    'each child once a pass',
+    'each child once a round',
     group('Random', 2),
     [],
     'C 0–1, B 1–4, A 4–6, C 6–7, B 7–10, A 10–12',

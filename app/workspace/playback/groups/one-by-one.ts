@@ -1,20 +1,20 @@
 import { type Cue, getDirectChildren, getGroupPlaybackMode, isPlayableCue } from '../../show-model';
 import type { Engine } from '../engine';
 import { endPhaseAfter, type GroupPlay, type Run } from '../run/run';
-import { createPasses } from './passes';
+import { createRounds } from './rounds';
 import { seekChild, setGroupClock } from './seek';
 
 /** In which order a group plays its children. It is handed those that the group holds just now. */
 export interface Order {
-  /** A new pass begins. */
+  /** A new round begins. */
   begin(children: readonly Cue[]): void;
-  /** What plays next; nothing when the pass is over. */
+  /** What plays next; nothing when the round is over. */
   next(children: readonly Cue[]): Cue | undefined;
   /** This one has its turn now. */
   take(child: Cue, children: readonly Cue[]): void;
-  /** What plays at this second of a pass, and where in it, when that can be told beforehand. */
+  /** What plays at this second of a round, and where in it, when that can be told beforehand. */
   find?(seconds: number): { child: Cue; at: number } | null;
-  /** A group that was let go ends with the child that plays, not with the pass. */
+  /** A group that was let go ends with the child that plays, not with the round. */
   stopsWhenReleased?: true;
 }
 
@@ -23,7 +23,7 @@ export function playOneByOne(engine: Engine, run: Run, order: Order): GroupPlay 
   const { show, transport, watchdogLog } = engine.services;
   let current: Run | null = null;
   const getChildren = () => getDirectChildren(run.cue, show.homeOf(run.cue)?.cues ?? []);
-  const passes = createPasses(engine, run, (atSeconds) => {
+  const rounds = createRounds(engine, run, (atSeconds) => {
     order.begin(getChildren());
     const place = atSeconds > 0 ? order.find?.(atSeconds) : null;
     if (place) play(place.child, place.at);
@@ -34,11 +34,11 @@ export function playOneByOne(engine: Engine, run: Run, order: Order): GroupPlay 
     const isOver = order.stopsWhenReleased && run.loopReleased;
     const next = isOver ? undefined : order.next(getChildren());
     if (next) play(next);
-    else passes.end();
+    else rounds.end();
   }
 
   function play(child: Cue, atSeconds = 0): void {
-    // A seek takes the place of the child or pass that was to begin next.
+    // A seek takes the place of the child or round that was to begin next.
     run.phaseEnd?.cancel();
     order.take(child, getChildren());
     current = engine.scheduleCue(child, {
@@ -60,10 +60,10 @@ export function playOneByOne(engine: Engine, run: Run, order: Order): GroupPlay 
   }
 
   return {
-    begin: passes.begin,
-    skipPasses: passes.skipPasses,
-    isLastPass: passes.isLastPass,
-    childBegan: passes.childBegan,
+    begin: rounds.begin,
+    skipRounds: rounds.skipRounds,
+    isLastRound: rounds.isLastRound,
+    childBegan: rounds.childBegan,
 
     childEnded(child, how) {
       if (child === current && how === 'played') advance();
@@ -83,7 +83,7 @@ export function playOneByOne(engine: Engine, run: Run, order: Order): GroupPlay 
 
     getWindow() {
       const children = getChildren();
-      const beginsAnew = order.find && !passes.isLastPass();
+      const beginsAnew = order.find && !rounds.isLastRound();
       const next = order.next(children) ?? (beginsAnew ? children.find(isPlayableCue) : null);
       return { current: current?.cue ?? null, next: next ?? null };
     },

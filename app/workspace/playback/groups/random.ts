@@ -3,7 +3,7 @@ import type { Engine } from '../engine';
 import type { GroupPlay, Run } from '../run/run';
 import { type Order, playOneByOne } from './one-by-one';
 
-/** Each child once a pass, in an order that is drawn anew for each. */
+/** Each child once a round, in an order that is drawn anew for each. */
 export function playRandom(engine: Engine, run: Run): GroupPlay {
   return playOneByOne(engine, run, createRandomOrder());
 }

@@ -13,7 +13,7 @@ export function resolvePlaylistTimelinePosition(
   return span ? { child: span.child, at: Math.min(seconds - span.start, span.length) } : null;
 }
 
-/** The group stands at this second of its pass now. */
+/** The group stands at this second of its round now. */
 export function setGroupClock(engine: Engine, run: Run, seconds: number): void {
   engine.setMediaSeconds(run, seconds);
   const sinceGo = getCueDelayInSeconds(run.cue) + seconds;
@@ -24,6 +24,6 @@ export function setGroupClock(engine: Engine, run: Run, seconds: number): void {
 export function seekChild(engine: Engine, child: Run, seconds: number): Sought[] {
   const delayIn = getCueDelayInSeconds(child.cue);
   const { group } = child;
-  const at = group && seconds > delayIn ? delayIn + group.skipPasses(seconds - delayIn) : seconds;
+  const at = group && seconds > delayIn ? delayIn + group.skipRounds(seconds - delayIn) : seconds;
   return engine.goToSecond(child, toCardSeconds(child.cue, at));
 }

@@ -1,6 +1,6 @@
 import { getVideoPlaybackMode } from '../../../morvane-core/video/video-routes';
+import { beginMedia } from '../begin-media';
 import type { Engine } from '../engine';
-import { releaseMedia } from '../release-media';
 import type { Launch, ReadyMedia, Run } from '../run/run';
 import { createGathering } from './gathering';
 
@@ -17,7 +17,7 @@ export function launchVideo({ services }: Engine, group: Run, started: readonly 
   });
   if (members.length < 2) return;
 
-  const { over, release } = createGathering(members, group, {
+  const { over, dismiss } = createGathering(members, group, {
     longestWaitMs: LONGEST_WAIT_MS,
     since: 'start',
   });
@@ -27,12 +27,12 @@ export function launchVideo({ services }: Engine, group: Run, started: readonly 
     picturesFollow: false,
     join(media) {
       // One that is late appears by itself.
-      if (!ready) return releaseMedia([media], media.run, services);
+      if (!ready) return beginMedia([media], media.run, services);
       ready.push(media);
-      release(media.run);
+      dismiss(media.run);
       return begun;
     },
-    leave: release,
+    leave: dismiss,
   };
   for (const run of members) run.launch = launch;
 
@@ -46,6 +46,6 @@ export function launchVideo({ services }: Engine, group: Run, started: readonly 
       readyCount: alive.length,
       reason: how === 'complete' ? 'all-ready' : 'timeout',
     });
-    await releaseMedia(alive, group, services);
+    await beginMedia(alive, group, services);
   }
 }

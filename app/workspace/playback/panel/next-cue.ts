@@ -5,7 +5,7 @@ import type { Needs } from '../../services';
 /** Names the cue that the next GO plays, as long as the page lives. */
 export function showNextCue({ show, clock }: Needs<'show' | 'clock'>, label: HTMLElement): void {
   const drawSoon = oncePerFrame(clock, () => {
-    const { cues, selection } = show.active;
+    const { cues, selection } = show.visible;
     const cue = selection.current;
     const number = cue && (cue.number || String(cues.indexOf(cue) + 1));
     const name = cue?.name || 'Untitled Cue';

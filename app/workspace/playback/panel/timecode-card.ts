@@ -48,7 +48,7 @@ export function createTimecodeCard(engine: Engine, run: Run): PageCard {
     followPointer(event.currentTarget as HTMLElement, event, {
       move: drag,
       end() {
-        seek.release();
+        seek.letGo();
         refresh();
       },
     });

@@ -22,7 +22,7 @@ test('while timecode is dragged, only the newest place waits, and what a device 
   for (const frame of [20, 120.5, 150, 900]) seek.seekTo(frame, range);
   assert.equal(seek.getPreview(), 200);
   await clock.move(50);
-  seek.release();
+  seek.letGo();
   assert.equal(seek.getPreview(), 200, 'It is still on its way.');
   await clock.move(1000);
   assert.deepEqual(asked, [100, 200]);

@@ -10,7 +10,7 @@ export interface TimecodeSeek {
   /** Asks for this frame. While a request is on its way, only the newest one waits. */
   seekTo(frame: number, range: TimecodePosition): Promise<void>;
   /** The operator lets go. */
-  release(): void;
+  letGo(): void;
 }
 
 /** Devices apply a seek between two frames. */
@@ -57,7 +57,7 @@ export function createTimecodeSeek({ services }: Pick<Engine, 'services'>, run: 
       if (!endHold) preview = null;
     },
 
-    release() {
+    letGo() {
       endHold?.();
       endHold = null;
       if (!isSending) preview = null;

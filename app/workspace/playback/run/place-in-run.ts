@@ -79,9 +79,9 @@ function getPlayingSeconds(cue: Cue): number {
   return isLength ? seconds : Number.POSITIVE_INFINITY;
 }
 
-/** With all its passes. Once it plays, its seconds are those of the present pass. */
+/** With all its rounds. Once it plays, its seconds are those of the present round. */
 function getGroupSeconds({ cue, group }: Placed): number {
   const once = getDurationSeconds(cue) || Number.POSITIVE_INFINITY;
-  if (group) return group.isLastPass() ? once : Number.POSITIVE_INFINITY;
+  if (group) return group.isLastRound() ? once : Number.POSITIVE_INFINITY;
   return once * (getGroupLoopCount(cue) || Number.POSITIVE_INFINITY);
 }

@@ -1,6 +1,6 @@
 import type { PausableTimers } from '../../../morvane-core/pausable-timers';
 import type { Cue } from '../../show-model';
-import type { Turn } from '../next-go';
+import type { Advance } from '../next-go';
 import type { Sought } from '../seek';
 import type { ActiveCue, Phase } from './active-cue';
 import { isMediaOver } from './phase';
@@ -35,7 +35,7 @@ export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent'
   /** The Play cues that led to it, one started by the other. */
   readonly playedBy: readonly Cue[];
   /** The operator's GO that it was started by, or follows from. */
-  readonly turn: Turn | null;
+  readonly advance: Advance | null;
   /** What it starts together with, in the same moment. Its start asks after a first wait. */
   launch: Launch | null;
   /** Of a group, once it plays: how it goes through what it holds. */
@@ -48,12 +48,12 @@ export interface GroupPlay {
   /** Something that it holds, at any depth, is heard or seen now, or acts. */
   childBegan(child: Run): void;
   childEnded(child: Run, how: ChildEnd): void;
-  /** No other pass comes after the present one. */
-  isLastPass(): boolean;
-  /** Goes to this second of the present pass, and answers what media is to follow. */
+  /** No other round comes after the present one. */
+  isLastRound(): boolean;
+  /** Goes to this second of the present round, and answers what media is to follow. */
   seek(seconds: number): Sought[];
-  /** Goes to the pass that this second of its whole run lies in, and tells where in the pass. */
-  skipPasses(seconds: number): number;
+  /** Goes to the round that this second of its whole run lies in, and tells where in the round. */
+  skipRounds(seconds: number): number;
   /** What it plays, and what comes then, as far as it goes one by one. */
   getWindow?(): { current: Cue | null; next: Cue | null };
 }

@@ -1,8 +1,8 @@
 import { errorText } from '../../../morvane-core/error-text';
 import { fileNameOf } from '../../../morvane-core/file-address';
 import { getCueAudioOutput, setCueRuntimeState } from '../../show-model';
+import { beginMedia } from '../begin-media';
 import type { Engine } from '../engine';
-import { releaseMedia } from '../release-media';
 import { isMediaOver } from '../run/phase';
 import { CueError, during, insistOnRunning, type Run } from '../run/run';
 import type { Start } from './index';
@@ -21,7 +21,7 @@ export function createAudioStart(engine: Engine): Start {
     run.decks.push(createVoiceDeck(run, transport));
     const voice = { run, at: run.startAtSeconds };
     await during(run, transport.startNative(run, voice.at));
-    await during(run, run.launch?.join(voice) ?? releaseMedia([voice], run, services));
+    await during(run, run.launch?.join(voice) ?? beginMedia([voice], run, services));
     return voice.at;
   }
 

@@ -2,8 +2,8 @@ import { errorText } from '../../../morvane-core/error-text';
 import { fileNameOf } from '../../../morvane-core/file-address';
 import { type Cue, getCueAudioOutput } from '../../show-model';
 import type { VideoStart } from '../../video';
+import { beginMedia } from '../begin-media';
 import type { Engine } from '../engine';
-import { releaseMedia } from '../release-media';
 import { CueError, during, insistOnRunning, type ReadyMedia, type Run } from '../run/run';
 import type { Start } from './index';
 import { createVoiceDeck } from './voice-deck';
@@ -21,17 +21,17 @@ export function createVideoStart(engine: Engine): Start {
     const at = run.startAtSeconds;
     const picture = services.video.start(run, { atSeconds: at, sound });
     const media = { run, at, picture };
-    const begun = release(media, readied);
+    const begun = begin(media, readied);
     // One that fails before fails the start. Later its output's error ends the cue.
     await during(run, Promise.race([begun, picture.then(() => begun)]));
     return media.at;
   }
 
-  async function release(media: Required<ReadyMedia>, readied?: Promise<void>): Promise<void> {
+  async function begin(media: Required<ReadyMedia>, readied?: Promise<void>): Promise<void> {
     const { run, picture } = media;
     await during(run, readied);
     if (!run.launch?.picturesFollow) await during(run, picture);
-    await (run.launch?.join(media) ?? releaseMedia([media], run, services));
+    await (run.launch?.join(media) ?? beginMedia([media], run, services));
   }
 
   /** The show may not know yet that a film is silent. Nothing is wrong with that. */

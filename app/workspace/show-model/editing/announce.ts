@@ -46,13 +46,13 @@ export function createAnnouncer(services: Needs<'log'>): Announcer {
 
 /** What a step changed. */
 export function changesOf(state: ShowState, step: Step): ShowChange[] {
-  const { lists, active, file } = state;
+  const { lists, visible, file } = state;
   const changes: ShowChange[] = [];
   const tabs = [...step.lists].map(([list, { name }]) => ({ list, name }));
   const hasSameTabs =
     tabs.length === lists.length &&
     lists.every((list, tab) => list === tabs[tab]?.list && list.name === tabs[tab].name);
-  if (!hasSameTabs || active !== step.active) changes.push({ what: 'lists' });
+  if (!hasSameTabs || visible !== step.visible) changes.push({ what: 'lists' });
   for (const list of lists) {
     if (step.lists.get(list)?.rows !== state.rowsOf(list)) changes.push({ what: 'rows', list });
   }
@@ -60,8 +60,8 @@ export function changesOf(state: ShowState, step: Step): ShowChange[] {
     const list = state.homeOf(cue);
     if (list) changes.push({ what: 'cue', list, cue });
   }
-  const selection = step.lists.get(active)?.selection;
-  if (step.reselected || active !== step.active || selection !== active.selection) {
+  const selection = step.lists.get(visible)?.selection;
+  if (step.reselected || visible !== step.visible || selection !== visible.selection) {
     changes.push({ what: 'selection' });
   }
   if (file !== step.file) changes.push({ what: 'file' });

@@ -15,10 +15,10 @@ function openShow(rows: string, selected = '') {
   services.log = (line) => log.push(line);
   services.workspaceWindow.confirm = async () => true;
   const { show } = services;
-  const cue = (id: string) => show.active.cues.find((one) => one.id === id) as Cue;
+  const cue = (id: string) => show.visible.cues.find((one) => one.id === id) as Cue;
   const select = (id: string) =>
-    show.edit({ unsaved: false }, (write) => write.selection(show.active, selectOnly(cue(id))));
-  show.edit({ unsaved: false }, (write) => write.rows(show.active, cuesOf(rows)));
+    show.edit({ unsaved: false }, (write) => write.selection(show.visible, selectOnly(cue(id))));
+  show.edit({ unsaved: false }, (write) => write.rows(show.visible, cuesOf(rows)));
   if (selected) select(selected);
   return {
     services,
@@ -27,7 +27,7 @@ function openShow(rows: string, selected = '') {
     cue,
     select,
     /** New cues are called "new". */
-    rows: () => outlineOf(show.active.cues).replace(/cue-[\w-]+/g, 'new'),
+    rows: () => outlineOf(show.visible.cues).replace(/cue-[\w-]+/g, 'new'),
   };
 }
 
@@ -43,7 +43,7 @@ test('a new cue comes below the selected row, and is selected', () => {
     const { show, rows: now } = openShow('a G -b -H --c d', selected);
     show.addCue(type);
     assert.equal(now(), rows, `${type} at ${selected || 'the end'}`);
-    assert.equal(show.active.selection.current?.name, `${type} Cue ${type === 'Hold' ? 5 : 3}`);
+    assert.equal(show.visible.selection.current?.name, `${type} Cue ${type === 'Hold' ? 5 : 3}`);
   }
 });
 
@@ -55,11 +55,11 @@ test('the cue that the dialog named is deleted, wherever the selection is by the
   };
   assert.equal(await show.deleteSelectedCue(), true);
   assert.equal(rows(), 'a d');
-  assert.equal(show.active.selection.current?.id, 'a');
+  assert.equal(show.visible.selection.current?.id, 'a');
   assert.deepEqual(log, ['Deleted group and 3 child cues: G']);
 
   services.workspaceWindow.confirm = async () => {
-    show.edit({}, (write) => write.rows(show.active, []));
+    show.edit({}, (write) => write.rows(show.visible, []));
     return true;
   };
   assert.equal(await show.deleteSelectedCue(), false, 'it was gone already');
@@ -74,7 +74,7 @@ test('a pasted cue is one of its own beside the selected row', () => {
   select('b');
   show.pasteCueClipboard();
   assert.equal(rows(), 'a G -b -new -H --c d');
-  const pasted = show.active.selection.current;
+  const pasted = show.visible.selection.current;
   assert.deepEqual(
     [pasted?.number, pasted?.notes, pasted?.startRules?.oscAddress],
     ['8', '', '/Tavolen/8/Play'],
@@ -92,7 +92,7 @@ test('a dragged row stays selected and unfolds the group that it enters', () => 
   assert.equal(show.moveCueByDrag(cue('b'), cue('G'), 'inside'), true);
   assert.equal(rows(), 'a G -c -b');
   assert.equal(cue('G').collapsed, false);
-  assert.equal(show.active.selection.current?.id, 'b');
+  assert.equal(show.visible.selection.current?.id, 'b');
   show.undoCueEdit();
   assert.equal(rows(), 'a b G -c');
   assert.equal(show.moveCueByDrag(cue('G'), cue('c'), 'after'), false);

@@ -25,7 +25,7 @@ export function createCueEditing(
 
   function insert(label: string, cue: Cue): void {
     const { show } = services;
-    const list = show.active;
+    const list = show.visible;
     const { row, link } = placeOfNewCue(list, cue);
     const placed = { ...cue, ...link };
     show.edit({ undo: label }, (write) => {
@@ -36,7 +36,7 @@ export function createCueEditing(
 
   async function deleteSelectedCue(): Promise<boolean> {
     const { show, workspaceWindow, mixer, log } = services;
-    const cue = show.active.selection.current;
+    const cue = show.visible.selection.current;
     if (!cue) return false;
     const isGroup = isGroupCue(cue);
     const name = cue.name || (isGroup ? 'Group' : 'Cue');
@@ -62,7 +62,7 @@ export function createCueEditing(
   }
 
   function copySelectedCue(): void {
-    const cue = services.show.active.selection.current;
+    const cue = services.show.visible.selection.current;
     if (!cue) return;
     clipboard = serializeCueForStorage(cue);
     services.log('Copied cue');
@@ -75,12 +75,12 @@ export function createCueEditing(
         {
           type,
           number: getNextCueNumber(show.lists),
-          name: getDefaultCueName(type, show.active.cues),
+          name: getDefaultCueName(type, show.visible.cues),
         },
         settings.document,
       );
       insert('Add cue', cue);
-      const row = show.active.cues.findIndex(({ id }) => id === cue.id);
+      const row = show.visible.cues.findIndex(({ id }) => id === cue.id);
       log(`Added cue ${cue.number} ${cue.name} (${type}) at index ${row}`);
     },
 
@@ -102,7 +102,7 @@ export function createCueEditing(
 
     moveCueByDrag(dragged, target, place) {
       const { show } = services;
-      const list = show.active;
+      const list = show.visible;
       const moved = moveRows(list.cues, dragged, target, place);
       if (!moved) return false;
       const { cues, anchor } = list.selection;

@@ -52,7 +52,7 @@ export class History {
    * The next entry was applied. `back` leads the other way; null when the entry has changed
    * nothing.
    */
-  turn(direction: Direction, back: HistoryEntry | null): void {
+  follow(direction: Direction, back: HistoryEntry | null): void {
     this.#entries[direction].pop();
     if (back) this.#entries[direction === 'undo' ? 'redo' : 'undo'].push(back);
   }

@@ -10,7 +10,7 @@ import { createShowModel } from './show-model';
 function openShow(outline: string, otherOutline = 'x') {
   const log: string[] = [];
   const show = createShowModel({ log: (line) => log.push(line) });
-  const main = show.active;
+  const main = show.visible;
   const other: CueList = { id: 'cl_2', name: 'Other', cues: [], selection: NOTHING_SELECTED };
   show.edit({ unsaved: false }, (write) => {
     write.lists([main, other]);
@@ -204,7 +204,7 @@ test('undo shows the list that it changes, and knows nothing of lists that are g
   show.edit({ undo: 'Rename cue' }, (write) => write.cue(cue('a'), { name: 'Overture' }));
   show.edit({}, (write) => write.active(other));
   show.undoCueEdit();
-  assert.equal(show.active, main);
+  assert.equal(show.visible, main);
   assert.equal(cue('a').name, 'a');
 
   show.edit({ undo: 'Move cues to cuelist' }, (write) => {
@@ -213,10 +213,10 @@ test('undo shows the list that it changes, and knows nothing of lists that are g
   });
   assert.equal(outlineOf(main.cues), 'a');
   show.undoCueEdit();
-  assert.deepEqual([show.active, outlineOf(main.cues)], [main, 'a G -b']);
+  assert.deepEqual([show.visible, outlineOf(main.cues)], [main, 'a G -b']);
   assert.equal(outlineOf(other.cues), 'x');
   show.redoCueEdit();
-  assert.deepEqual([show.active, outlineOf(other.cues)], [other, 'x G -b']);
+  assert.deepEqual([show.visible, outlineOf(other.cues)], [other, 'x G -b']);
 
   // Whoever still holds a cue of a list that is gone changes nothing any more.
   const gone = cue('x');

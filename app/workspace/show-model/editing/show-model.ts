@@ -85,8 +85,8 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
     }
     if (lists.size === 0) return null;
     // A step that led the operator to another list leads back, too.
-    if (state.active !== step.active && !lists.has(step.active)) lists.set(step.active, null);
-    return { label, shown: step.active, lists, fields: changesSince(step.fields) };
+    if (state.visible !== step.visible && !lists.has(step.visible)) lists.set(step.visible, null);
+    return { label, shown: step.visible, lists, fields: changesSince(step.fields) };
   }
 
   /** Goes back over a step. What else has changed since stays as it is. */
@@ -106,7 +106,7 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
 
     const [touched = shown] = lists.keys();
     if (lists.has(shown)) write.active(shown);
-    else if (!lists.has(state.active)) write.active(touched);
+    else if (!lists.has(state.visible)) write.active(touched);
     write.file({ saved: false });
   }
 
@@ -116,7 +116,7 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
       run(
         { keepOrder: true },
         () => restore(entry),
-        (step) => history.turn(direction, wayBack(step, backLabel)),
+        (step) => history.follow(direction, wayBack(step, backLabel)),
       );
     }
     return entry;
@@ -126,8 +126,8 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
     get lists() {
       return state.lists;
     },
-    get active() {
-      return state.active;
+    get visible() {
+      return state.visible;
     },
     get file() {
       return state.file;

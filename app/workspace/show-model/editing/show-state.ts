@@ -8,7 +8,7 @@ import type { CueList, CueSelection, ShowWriter } from '../show';
 /** The lists as `edit` writes them, and what each step changed in them. */
 export interface ShowState {
   lists: readonly OwnList[];
-  active: OwnList;
+  visible: OwnList;
   file: ShowFile;
   /** Throws unless a step runs. */
   readonly write: ShowWriter;
@@ -33,7 +33,7 @@ export interface OwnList extends CueList {
 /** The show as it was when a step began, and what was changed since. */
 export interface Step {
   readonly lists: ReadonlyMap<OwnList, Pick<CueList, 'name' | 'selection'> & { rows: Rows }>;
-  readonly active: OwnList;
+  readonly visible: OwnList;
   readonly file: ShowFile;
   /** The changed fields of each cue, as they were. */
   readonly fields: Map<Cue, Record<string, unknown>>;
@@ -134,7 +134,7 @@ export function createShowState(): ShowState {
       for (const list of state.lists) {
         if (!known.has(list)) for (const cue of list.cues) homes.set(cue, list);
       }
-      if (!state.lists.includes(state.active)) state.active = state.lists[0] as OwnList;
+      if (!state.lists.includes(state.visible)) state.visible = state.lists[0] as OwnList;
     },
 
     name(list, name) {
@@ -145,7 +145,7 @@ export function createShowState(): ShowState {
 
     active(list) {
       step();
-      state.active = state.lists.find((own) => own === list) ?? state.active;
+      state.visible = state.lists.find((own) => own === list) ?? state.visible;
     },
 
     file(fields) {
@@ -158,7 +158,7 @@ export function createShowState(): ShowState {
 
   const state: ShowState = {
     lists: [main],
-    active: main,
+    visible: main,
     file: { path: null, name: 'Untitled', saved: true, changes: 0, replacing: false },
     write,
 
@@ -170,7 +170,7 @@ export function createShowState(): ShowState {
             return [list, { name, selection, rows: state.rowsOf(list) }];
           }),
         ),
-        active: state.active,
+        visible: state.visible,
         file: state.file,
         fields: new Map(),
         counts: true,
@@ -184,14 +184,14 @@ export function createShowState(): ShowState {
       running = null;
     },
 
-    takeBack({ lists, active, file, fields }) {
+    takeBack({ lists, visible, file, fields }) {
       writeFields(write, fields);
       state.lists = [...lists.keys()];
       for (const [list, { name, selection, rows }] of lists) {
         write.rows(list, rows);
         Object.assign(list, { name, selection });
       }
-      Object.assign(state, { active, file });
+      Object.assign(state, { active: visible, file });
     },
 
     dropUnchanged({ fields }) {

@@ -11,7 +11,7 @@ test('a show is read as it was written', () => {
   services.log = () => {};
   const { show } = services;
   for (const type of ['Group', 'Audio'] as const) show.addCue(type);
-  const [group, sound] = show.active.cues;
+  const [group, sound] = show.visible.cues;
   assert.ok(group && sound);
   show.edit({}, (write) => write.cue(sound, { parentId: group.id, name: 'Rain "{}"\n[' }));
   show.addCueList();

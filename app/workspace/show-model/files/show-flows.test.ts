@@ -56,7 +56,7 @@ async function saveAsGala(): Promise<void> {
   assert.equal(await services.show.saveAs(), true);
 }
 
-const names = () => services.show.active.cues.map(({ name }) => name).join();
+const names = () => services.show.visible.cues.map(({ name }) => name).join();
 
 test('what is edited while a save runs is still unsaved after it', async () => {
   const { show } = services;
@@ -194,7 +194,7 @@ test('what is being typed when a package has come counts as a change, too', asyn
   const importing = show.importMorvanePackageFromFileMenu();
   await otherWorkDone();
   assert.ok(asked.includes('importMorvanePackage'));
-  const [cue] = show.active.cues;
+  const [cue] = show.visible.cues;
   assert.ok(cue);
   editInProgress.store = () => show.edit({}, (write) => write.cue(cue, { name: 'Typed' }));
   unpacked.come({
@@ -309,7 +309,7 @@ test('unsaved work is written soon, however long somebody works without a pause'
   assert.deepEqual(await begun(5), [3], 'what came during a write follows it');
 
   // The first list stands twice in a show, so this makes 3 MB. They are followed by 3 s more.
-  const [cue] = show.active.cues;
+  const [cue] = show.visible.cues;
   show.edit({}, (write) => write.cue(cue ?? assert.fail(), { notes: 'x'.repeat(1_500_000) }));
   await begun(2);
   show.addCue('Hold');

@@ -62,7 +62,7 @@ export function createShowFlows(
     if (isLoaded) {
       control.emit('project.opened', {
         path: path ?? '',
-        cueCount: show.active.cues.length,
+        cueCount: show.visible.cues.length,
         source,
       });
       log(isRecovery ? 'Recovered project data opened' : `Show loaded: ${path}`);
@@ -96,7 +96,7 @@ export function createShowFlows(
       );
       forgetFailure();
       await snapshots.follow('saved');
-      control.emit('project.saved', { path, cueCount: show.active.cues.length });
+      control.emit('project.saved', { path, cueCount: show.visible.cues.length });
       log(`Saved show to ${path}`);
       return true;
     });

@@ -17,7 +17,7 @@ export function buildShowSavePayload(services: PayloadNeeds): string {
  * twice, as programs that know a single list look for its cues at the top.
  */
 export function showPayloadParts({ show, settings, mixer }: PayloadNeeds): string[] {
-  const { lists, active } = show;
+  const { lists, visible } = show;
   const { document } = settings;
   const projectSettings = readProjectSettings({
     ...document,
@@ -29,7 +29,7 @@ export function showPayloadParts({ show, settings, mixer }: PayloadNeeds): strin
     ',\n  "cuelists": ',
     ...storedListsParts(lists),
     `,
-  "activeCuelistId": ${JSON.stringify(active.id)},
+  "activeCuelistId": ${JSON.stringify(visible.id)},
   "projectSettings": ${JSON.stringify(projectSettings, null, 2).replaceAll('\n', '\n  ')}
 }`,
   ];

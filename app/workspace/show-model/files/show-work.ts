@@ -21,13 +21,13 @@ export interface ShowWork {
 export function createShowWork(
   services: Needs<'bridge' | 'show' | 'workspaceWindow' | 'editInProgress'>,
 ): ShowWork {
-  const inTurn = createQueue();
+  const queue = createQueue();
   const open = new Set<string>();
 
   async function askToLeave(question: Question): Promise<Agreement | null> {
     // What is being saved is no change to ask about. Keys that are pressed meanwhile are meant for what
     // comes then.
-    await inTurn(async () => {}).finally(services.bridge.holdKeys());
+    await queue(async () => {}).finally(services.bridge.holdKeys());
     services.editInProgress.store();
     const { file } = services.show;
     // Exit also asks about running cues.
@@ -41,7 +41,7 @@ export function createShowWork(
   }
 
   return {
-    inTurn,
+    inTurn: queue,
 
     async once(command, dialog) {
       if (open.has(command)) return null;
@@ -59,7 +59,7 @@ export function createShowWork(
       let agreed = agreement;
       while (agreed) {
         const { changes, question } = agreed;
-        const done = await inTurn(async () => {
+        const done = await queue(async () => {
           // A long import or a file dialog may lie between the question and this moment.
           services.editInProgress.store();
           const { file } = services.show;

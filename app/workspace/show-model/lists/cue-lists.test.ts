@@ -63,12 +63,12 @@ test('no two lists share an id, whatever a show brings', () => {
 test('a show of any age opens with its rows in their places and is stored with links', () => {
   const oldRows = cuesOf('a G -b -H --c d').map(({ parentId: _, ...cue }) => cue);
   const { show, log } = openShow({ before: 'x' });
-  show.edit({ undo: 'Delete cue' }, (write) => write.rows(show.active, []));
+  show.edit({ undo: 'Delete cue' }, (write) => write.rows(show.visible, []));
   show.replaceCueLists(readCueLists({ cues: [...oldRows, 'rubbish'] }, noProfiles));
 
-  assert.deepEqual([show.active.id, show.active.name], ['cl_1', 'Main Cue List']);
-  assert.equal(outlineOf(show.active.cues), 'a G -b -H --c d');
-  assert.equal(show.active.selection.current?.id, 'a');
+  assert.deepEqual([show.visible.id, show.visible.name], ['cl_1', 'Main Cue List']);
+  assert.equal(outlineOf(show.visible.cues), 'a G -b -H --c d');
+  assert.equal(show.visible.selection.current?.id, 'a');
   const [stored] = JSON.parse(storedListsParts(show.lists).join(''));
   assert.deepEqual([stored.id, stored.cues[4].parentId], ['cl_1', 'H']);
   show.undoCueEdit();
@@ -144,7 +144,7 @@ test('a list goes when the operator says so, with what runs of it', async () => 
 
   services.workspaceWindow.confirm = async () => true;
   await show.deleteCueList(b);
-  assert.deepEqual([show.active, stopped], [c, ['b']]);
+  assert.deepEqual([show.visible, stopped], [c, ['b']]);
   await show.deleteCueList(c);
   await show.deleteCueList(list('A'));
   assert.deepEqual(names(), ['A']);
@@ -164,15 +164,15 @@ test('cues go to another list with all that their groups hold, and come back', (
       ['x', 'G', '-b', '-H', '--c'],
     ],
   );
-  assert.deepEqual([show.active, B.selection.current, B.selection.cues.length], [B, G, 4]);
+  assert.deepEqual([show.visible, B.selection.current, B.selection.cues.length], [B, G, 4]);
   show.undoCueEdit();
-  assert.deepEqual([rows('A').length, rows('B'), show.active], [6, ['x'], A]);
+  assert.deepEqual([rows('A').length, rows('B'), show.visible], [6, ['x'], A]);
   assert.equal(A.cues[1], G);
 
   show.transferCues(A, B, [b, c], 'copy');
   assert.deepEqual([rows('A').length, rows('B')], [6, ['x', 'b', 'c']]);
   show.undoCueEdit();
-  assert.deepEqual([rows('B'), show.active], [['x'], A]);
+  assert.deepEqual([rows('B'), show.visible], [['x'], A]);
 
   assert.equal(show.transferCues(A, A, [b], 'move'), false);
   assert.equal(show.transferCues(B, A, [b], 'move'), false, 'it stands elsewhere');

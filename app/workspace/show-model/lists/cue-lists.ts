@@ -65,7 +65,7 @@ export function createCueListEditing(
         if (cues.includes(active.cue)) playback.stopActiveCue(active, { reason: 'delete-cuelist' });
       }
       show.edit({}, (write) => {
-        if (show.active === list) write.active(neighbour);
+        if (show.visible === list) write.active(neighbour);
         write.lists(others);
       });
     },

@@ -13,7 +13,7 @@ export function createConfirmations(
   services: Needs<'settings' | 'show' | 'playback'>,
   open: (overlay: Overlay<boolean>) => Promise<boolean> = openOverlay,
 ): (question: Question) => true | Promise<boolean> {
-  const inTurn = createQueue();
+  const queue = createQueue();
 
   function wordNow(question: Question): Overlay<boolean> | null {
     const { settings, show, playback } = services;
@@ -42,7 +42,7 @@ export function createConfirmations(
   return (question) => {
     // Stop All also comes by MIDI and OSC while a question waits. When nobody has to confirm it, it
     // acts at once.
-    if (wordNow(question)) return inTurn(() => ask(question));
+    if (wordNow(question)) return queue(() => ask(question));
     confirmTrace('Not to be asked', question);
     return true;
   };

@@ -20,7 +20,7 @@ export function bindEnabledToggle({
     if (!cue) return;
     show.edit({ undo: 'Toggle enabled' }, (write) => write.cue(cue, { armed: enabled.checked }));
     // GO may have moved the selection on since the press.
-    if (cue === show.active.selection.current) cueList.selectCue(cue);
+    if (cue === show.visible.selection.current) cueList.selectCue(cue);
   });
 
   editInProgress.onChange(refresh);

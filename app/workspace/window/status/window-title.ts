@@ -10,7 +10,7 @@ export function showProjectTitle({
   const title = findElement('projectTitle');
 
   function updateProjectWindowTitle(): void {
-    const list = show.active.name || 'Main Cue List';
+    const list = show.visible.name || 'Main Cue List';
     const mode = workspaceWindow.canEditWorkspace() ? '' : ' [SHOW]';
     title.textContent = `Tavolen - ${show.file.name} - ${list}${mode}`;
   }

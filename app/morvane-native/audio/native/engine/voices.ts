@@ -10,9 +10,9 @@ import {
 } from '../../../../morvane-core/sound/passes';
 import { hold, isShared, newSharedSamples } from '../../../shared-samples';
 import type { VoiceId } from '../mixer/mixer';
+import { type Monitor, newMonitor } from '../mixer/monitor';
 import type { Pcm } from '../mixer/pcm-queue';
 import { framesOf, MOST_OUTPUTS, SAMPLE_RATE } from '../mixer/rate';
-import { newScope, type Scope } from '../mixer/scope';
 import { inReport, REPORT_LENGTH } from '../mixer/voice-report';
 import type { MixerCall } from '../worker/messages';
 
@@ -31,7 +31,7 @@ interface HeldVoice {
    * this number, its report is about the place before.
    */
   order: { number: number; place: Place };
-  scope?: Scope;
+  monitor?: Monitor;
 }
 
 /**
@@ -79,7 +79,7 @@ export interface Voices {
   ): Refusal;
   setEq(id: VoiceId, band: Partial<VoiceEq>): Refusal;
   /** Records what the voice sounds like, from now on. */
-  watch(id: VoiceId): Scope | null;
+  watch(id: VoiceId): Monitor | null;
   remove(id: VoiceId): void;
   removeAll(): void;
   removeFinished(): void;
@@ -151,7 +151,7 @@ export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
         fileEnd: last ? to : null,
         passes: WHOLE_FILE,
         order: { number: 0, place: { stretch: 0, frame: from, made: 0 } },
-        scope: held.get(id)?.scope,
+        monitor: held.get(id)?.monitor,
       });
       return done(['load', id, { pcm: shared(pcm), from, last, gain, armed, report }]);
     },
@@ -196,11 +196,11 @@ export function createVoices({ call, unavailable }: VoicesNeeds): Voices {
     watch(id) {
       const voice = held.get(id);
       if (!voice) return null;
-      if (!voice.scope) {
-        voice.scope = newScope();
-        call(['watch', id, voice.scope]);
+      if (!voice.monitor) {
+        voice.monitor = newMonitor();
+        call(['watch', id, voice.monitor]);
       }
-      return voice.scope;
+      return voice.monitor;
     },
     setLevels: (id, left, right, rampMs = LEVEL_RAMP_MS) =>
       whenHeld(id, () => done(['setLevels', id, toGains(left), toGains(right), framesOf(rampMs)])),

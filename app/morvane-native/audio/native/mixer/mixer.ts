@@ -2,9 +2,9 @@ import type { VoiceEq } from '../../../../bridge/requests/voices';
 import type { Passes } from '../../../../morvane-core/sound/passes';
 import { LevelMeter } from './level-meter';
 import type { LtcSignal } from './ltc-signal';
+import { type Monitor, MonitorWriter } from './monitor';
 import type { Pcm } from './pcm-queue';
 import { framesOf, LARGEST_BLOCK, MOST_OUTPUTS } from './rate';
-import { type Scope, ScopeWriter } from './scope';
 import type { Strand } from './strand';
 import { type Load, Voice } from './voice';
 
@@ -84,8 +84,8 @@ export class Mixer {
     this.#voices.get(id)?.setEq(band);
   }
 
-  watch(id: VoiceId, scope: Scope): void {
-    this.#voices.get(id)?.watch(new ScopeWriter(scope));
+  watch(id: VoiceId, monitor: Monitor): void {
+    this.#voices.get(id)?.watch(new MonitorWriter(monitor));
   }
 
   remove(id: VoiceId): void {

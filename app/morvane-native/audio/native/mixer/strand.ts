@@ -9,10 +9,10 @@ import {
   WHOLE_FILE,
 } from '../../../../morvane-core/sound/passes';
 import type { GainMatrix } from './gain-matrix';
+import type { MonitorWriter } from './monitor';
 import type { PcmQueue } from './pcm-queue';
 import { type Coefficients, PeakingFilter } from './peaking-filter';
 import { framesOf, LARGEST_BLOCK } from './rate';
-import type { ScopeWriter } from './scope';
 import type { Sides } from './side';
 
 /**
@@ -41,7 +41,7 @@ const COPY: Sides = [
  */
 export class Strand {
   eq: Coefficients | null = null;
-  scope: ScopeWriter | null = null;
+  monitor: MonitorWriter | null = null;
   passes: Passes = WHOLE_FILE;
   /** The next frame to be heard; the last place when all passes are through. */
   place: Place = { stretch: 0, frame: 0, made: 0 };
@@ -116,7 +116,7 @@ export class Strand {
   /** Adds the next frames to the outputs; answers how many there were. */
   play(count: number, outputs: Float64Array[]): number {
     const isSteady = this.#volumeStep === 0 && this.#edge === 1;
-    const isPlain = isSteady && !this.eq && !this.scope && !this.passes.envelope;
+    const isPlain = isSteady && !this.eq && !this.monitor && !this.passes.envelope;
     const { frame } = this.place;
     const isWithin = isPlain && !this.ended && frame + count < this.#stretchEnd() - FADE_FRAMES;
     const inPlace = isWithin ? this.pcm.find(frame, count + FADE_FRAMES) : null;
@@ -140,10 +140,10 @@ export class Strand {
   #copy(count: number): number {
     const frames = this.#collect(count);
     if (frames === 0) return 0;
-    this.scope?.hearBefore(frames, left, right);
+    this.monitor?.hearBefore(frames, left, right);
     if (this.eq) this.#filter.run(left, right, frames, this.eq);
     if (this.#volumeStep !== 0) this.#fade(frames);
-    this.scope?.hearBehind(frames, left, right);
+    this.monitor?.hearBehind(frames, left, right);
     // Behind the equaliser, in which a loud place still rings when a quiet one follows.
     if (this.passes.envelope) followPlaceGains(frames);
     return frames;

@@ -1,9 +1,9 @@
 import type { VoiceEq } from '../../../../bridge/requests/voices';
 import { enter, type Passes } from '../../../../morvane-core/sound/passes';
 import { GainMatrix } from './gain-matrix';
+import type { MonitorWriter } from './monitor';
 import { type Pcm, PcmQueue } from './pcm-queue';
 import { peakingCoefficients } from './peaking-filter';
-import type { ScopeWriter } from './scope';
 import { Strand } from './strand';
 import { inReport } from './voice-report';
 
@@ -42,10 +42,10 @@ export class Voice {
   /** Takes other sound. The voice keeps its levels and equaliser, but a gain of 0 silences it. */
   load({ pcm, from, last, gain, report }: Load): void {
     this.breakOff();
-    const { gains, eq, scope } = this.#strand;
+    const { gains, eq, monitor } = this.#strand;
     this.#strand = new Strand(new PcmQueue(), gains);
     this.#strand.eq = eq;
-    this.#strand.scope = scope;
+    this.#strand.monitor = monitor;
     this.#strand.pcm.append(pcm, from, last);
     this.#strand.goTo({ stretch: 0, frame: from, made: 0 });
     if (gain === 0) this.levelled = false;
@@ -105,8 +105,8 @@ export class Voice {
     this.#strand.setEq(eq, sounding);
   }
 
-  watch(scope: ScopeWriter): void {
-    this.#strand.scope = scope;
+  watch(monitor: MonitorWriter): void {
+    this.#strand.monitor = monitor;
   }
 
   get sounding(): boolean {

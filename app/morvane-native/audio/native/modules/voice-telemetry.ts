@@ -1,24 +1,24 @@
 import type { VoiceTelemetry } from '../../../../bridge/requests/voices';
 import type { Voices } from '../engine/voices';
 import type { VoiceId } from '../mixer/mixer';
-import { SCOPE_LENGTH } from '../mixer/scope';
+import { MONITOR_LENGTH } from '../mixer/monitor';
 import { bandFrequencies, spectrumOf } from './spectrum';
 
 /** The spectrum and the levels of a voice. It is watched from the first request on. */
 export function voiceTelemetry(voices: Voices, id: VoiceId): VoiceTelemetry {
-  const scope = voices.watch(id);
-  if (!scope) {
+  const monitor = voices.watch(id);
+  if (!monitor) {
     const lastError = 'This voice is not loaded.';
     return { ok: false, status: 'voice_not_found', lastError, bins: [] };
   }
-  const [sampleCount = 0, inputPeak = 0, outputPeak = 0] = scope.numbers;
-  const bins = spectrumOf(inOrder(scope.left, sampleCount), inOrder(scope.right, sampleCount));
+  const [sampleCount = 0, inputPeak = 0, outputPeak = 0] = monitor.numbers;
+  const bins = spectrumOf(inOrder(monitor.left, sampleCount), inOrder(monitor.right, sampleCount));
   return {
     ok: true,
     status: 'ok',
-    fftReady: sampleCount >= SCOPE_LENGTH,
+    fftReady: sampleCount >= MONITOR_LENGTH,
     sampleCount,
-    fftSize: SCOPE_LENGTH,
+    fftSize: MONITOR_LENGTH,
     bins,
     binFrequencies: bandFrequencies,
     rtaFormat: 'dbfs-48-native-fft-r2-stereo-power',
@@ -30,9 +30,9 @@ export function voiceTelemetry(voices: Voices, id: VoiceId): VoiceTelemetry {
 
 /** The oldest sample first. */
 function inOrder(ring: Float32Array, written: number): Float32Array {
-  const oldest = written % SCOPE_LENGTH;
-  const samples = new Float32Array(SCOPE_LENGTH);
+  const oldest = written % MONITOR_LENGTH;
+  const samples = new Float32Array(MONITOR_LENGTH);
   samples.set(ring.subarray(oldest));
-  samples.set(ring.subarray(0, oldest), SCOPE_LENGTH - oldest);
+  samples.set(ring.subarray(0, oldest), MONITOR_LENGTH - oldest);
   return samples;
 }

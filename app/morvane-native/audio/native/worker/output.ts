@@ -75,7 +75,7 @@ export function createOutput({
   let looksLeft = 0;
   /** Whether the stream is open for voices. Timecode may need its device without that. */
   let forVoices = false;
-  const inTurn = createQueue();
+  const queue = createQueue();
   let stopSettling = () => {};
   mixer.voicesHeld = true;
 
@@ -96,7 +96,7 @@ export function createOutput({
     if (!wasGone) closeDevice();
     const sink: Sink = await devices.open(endpoint, {
       ...source,
-      lost: (error) => inTurn(() => loseDevice(sink, error)),
+      lost: (error) => queue(() => loseDevice(sink, error)),
     });
     if (wasGone) {
       breakOffVoices();
@@ -138,11 +138,10 @@ export function createOutput({
         if (open?.sink === sink) return render(target, channels);
         target.fill(0);
         asked += target.length / channels;
-        if (asked > MORE_THAN_HELD) inTurn(async () => takeBack(endpoint, sink));
+        if (asked > MORE_THAN_HELD) queue(async () => takeBack(endpoint, sink));
       },
       voices: () => (open?.sink === sink ? source.voices() : 0),
-      lost: (error) =>
-        inTurn(async () => (onTrial === sink ? endTrial() : loseDevice(sink, error))),
+      lost: (error) => queue(async () => (onTrial === sink ? endTrial() : loseDevice(sink, error))),
     });
     onTrial = sink;
     await sink.start().catch(endTrial);
@@ -182,7 +181,7 @@ export function createOutput({
   }
   /** One look after the other: a device may take long to refuse, and orders wait for it. */
   function lookLater(): void {
-    clock.after(LOOK_MS, () => inTurn(lookAfterDevice).finally(lookLater));
+    clock.after(LOOK_MS, () => queue(lookAfterDevice).finally(lookLater));
   }
   lookLater();
 
@@ -225,7 +224,7 @@ export function createOutput({
   }
   function settleSoon(): void {
     stopSettling();
-    stopSettling = clock.after(LINGER_MS, () => inTurn(settle));
+    stopSettling = clock.after(LINGER_MS, () => queue(settle));
   }
 
   /** To be called in turn: the session's start may still be waiting for a device. */
@@ -268,7 +267,7 @@ export function createOutput({
   }
 
   return {
-    order: (order) => inTurn(() => carryOut(order)),
+    order: (order) => queue(() => carryOut(order)),
     endpoint: () => open?.endpoint ?? null,
     end() {
       endTrial();
@@ -277,7 +276,7 @@ export function createOutput({
 
     timecode(order) {
       const signal = mixer.ltc.get(order.session);
-      if (order.ltc === 'stop') inTurn(() => stopTimecode(order.session));
+      if (order.ltc === 'stop') queue(() => stopTimecode(order.session));
       else if (order.ltc === 'seek') signal?.seek(order.frame, order.number);
       else if (signal) signal.paused = order.ltc === 'pause';
     },

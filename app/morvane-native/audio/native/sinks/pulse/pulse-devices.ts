@@ -37,7 +37,7 @@ export async function findPulseDevices({
   async function until(isSo: () => boolean, longestMs: number): Promise<boolean> {
     const latest = performance.now() + longestMs;
     while (!isSo() && performance.now() < latest) {
-      server.turn(TURN_MS);
+      server.takeNews(TURN_MS);
       await nextTurn();
     }
     return isSo();
@@ -45,7 +45,7 @@ export async function findPulseDevices({
 
   function work(): void {
     const isPlaying = open?.output.isRunning === true;
-    server.turn(isPlaying ? TURN_MS : 0);
+    server.takeNews(isPlaying ? TURN_MS : 0);
     if (open?.output.state === 'failed') open.lost();
     else if (isPlaying) open?.output.fill();
     if (isPlaying) workAtOnce();

@@ -16,7 +16,7 @@ interface SoundServer {
   /** Null while it isn't there. */
   readonly context: Pointer | null;
   /** Takes what the server has sent, and waits so long for it at most. */
-  turn(longestMs: number): void;
+  takeNews(longestMs: number): void;
   /** How the channels of an output lie. */
   channelsOf(endpoint: Endpoint): ChannelMap | undefined;
 }
@@ -119,7 +119,7 @@ export function createSoundServer({ onEndpoints, onServerBack }: SoundServerNeed
       return isReady ? context : null;
     },
 
-    turn(longestMs) {
+    takeNews(longestMs) {
       pulse.pa_mainloop_prepare(loop, 1000 * longestMs);
       pulse.pa_mainloop_poll(loop);
       pulse.pa_mainloop_dispatch(loop);

@@ -4,22 +4,22 @@ import { endPhaseAfter, type Run } from '../run/run';
 import { setGroupClock } from './seek';
 
 /** How often a group goes through what it holds. */
-export interface Passes {
-  /** Begins the first pass, or the one that this second of the whole run lies in. */
+export interface Rounds {
+  /** Begins the first round, or the one that this second of the whole run lies in. */
   begin(atSeconds: number): void;
   /** Something that the group holds, at any depth, is heard or seen now, or acts. */
   childBegan(child: Run): void;
-  /** No other pass comes after the present one. */
-  isLastPass(): boolean;
-  /** The present pass is over: begins the next one, or ends the run. */
+  /** No other round comes after the present one. */
+  isLastRound(): boolean;
+  /** The present round is over: begins the next one, or ends the run. */
   end(): void;
-  skipPasses(seconds: number): number;
+  skipRounds(seconds: number): number;
 }
 
-/** Endless passes would keep the page busy if all that they play were over at once. */
-const SHORTEST_PASS_MS = 50;
+/** Endless rounds would keep the page busy if all that they play were over at once. */
+const SHORTEST_ROUND_MS = 50;
 
-export function createPasses(engine: Engine, run: Run, play: (atSeconds: number) => void): Passes {
+export function createRounds(engine: Engine, run: Run, play: (atSeconds: number) => void): Rounds {
   const { cue } = run;
   const countAtStart = getGroupLoopCount(cue);
   let done = 0;
@@ -28,25 +28,25 @@ export function createPasses(engine: Engine, run: Run, play: (atSeconds: number)
 
   /** An endless group takes a count that it is given while it runs. Any other keeps its own. */
   const getCount = () => countAtStart || getGroupLoopCount(cue);
-  const isLastPass = () => run.loopReleased || (getCount() > 0 && done + 1 >= getCount());
+  const isLastRound = () => run.loopReleased || (getCount() > 0 && done + 1 >= getCount());
   const isEndlessAll = () => getGroupPlaybackMode(cue) === 'All' && getCount() === 0;
 
-  function beginPass(atSeconds: number): void {
+  function beginRound(atSeconds: number): void {
     beganAt = engine.timeOf(run);
-    // What repeats itself plays on from the pass before.
+    // What repeats itself plays on from the round before.
     hasPlayed = engine.activeCues().some(({ parent }) => parent === run);
     setGroupClock(engine, run, atSeconds);
     play(atSeconds);
   }
 
-  function beginNextPass(): void {
+  function beginNextRound(): void {
     const { log, watchdogLog } = engine.services;
     watchdogLog('native-loop-authority-group-cycle-reset', {
       groupActiveId: run.id,
       groupCueNumber: cue.number,
       loopCycleIndex: done,
     });
-    beginPass(0);
+    beginRound(0);
     if (isEndlessAll()) log(`Group ${cue.number} loop cycle restarted`);
   }
 
@@ -56,7 +56,7 @@ export function createPasses(engine: Engine, run: Run, play: (atSeconds: number)
     else engine.finishCueWithPostWait(run, message);
   }
 
-  function skipPasses(seconds: number): number {
+  function skipRounds(seconds: number): number {
     const once = getDurationSeconds(cue);
     if (once === 0) return seconds;
     done = Math.min(Math.floor(seconds / once), (getCount() || Number.POSITIVE_INFINITY) - 1);
@@ -64,9 +64,9 @@ export function createPasses(engine: Engine, run: Run, play: (atSeconds: number)
   }
 
   return {
-    skipPasses,
-    isLastPass,
-    begin: (atSeconds) => beginPass(skipPasses(atSeconds)),
+    skipRounds: skipRounds,
+    isLastRound: isLastRound,
+    begin: (atSeconds) => beginRound(skipRounds(atSeconds)),
 
     childBegan(child) {
       if (!child.isGroup) hasPlayed = true;
@@ -74,14 +74,14 @@ export function createPasses(engine: Engine, run: Run, play: (atSeconds: number)
     },
 
     end() {
-      // A pass in which nothing could play would be followed by others like it.
-      if (isLastPass() || !hasPlayed) {
+      // A round in which nothing could play would be followed by others like it.
+      if (isLastRound() || !hasPlayed) {
         endRun();
         return;
       }
       done += 1;
-      const sincePassBegan = engine.timeOf(run) - beganAt;
-      endPhaseAfter(run, SHORTEST_PASS_MS - sincePassBegan, beginNextPass);
+      const sinceRoundBegan = engine.timeOf(run) - beganAt;
+      endPhaseAfter(run, SHORTEST_ROUND_MS - sinceRoundBegan, beginNextRound);
     },
   };
 }

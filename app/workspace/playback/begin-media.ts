@@ -5,7 +5,7 @@ import { type ReadyMedia, type Run, untilResumed } from './run/run';
  * Lets readied voices sound and pictures appear in the same moment, once `leader` isn't paused, each
  * from where it is to begin by then.
  */
-export async function releaseMedia(
+export async function beginMedia(
   ready: readonly ReadyMedia[],
   leader: Run,
   { transport, video }: Needs<'transport' | 'video'>,
@@ -21,7 +21,7 @@ export async function releaseMedia(
     await untilResumed(leader);
   }
   const runs = ready.map(({ run }) => run);
-  const heard = transport.release(runs);
-  video.release(runs);
+  const heard = transport.begin(runs);
+  video.begin(runs);
   await heard;
 }

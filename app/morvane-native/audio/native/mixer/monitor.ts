@@ -1,43 +1,43 @@
 import { LevelMeter } from './level-meter';
 
-export const SCOPE_LENGTH = 4096;
+export const MONITOR_LENGTH = 4096;
 
 /** The newest sound of one voice behind its equaliser, for others to look at while it plays. */
-export interface Scope {
+export interface Monitor {
   /** Frames heard so far, the peak before the equaliser, and the one behind it. */
   numbers: Float64Array;
-  /** The last `SCOPE_LENGTH` frames; each overwrites the oldest one. */
+  /** The last `MONITOR_LENGTH` frames; each overwrites the oldest one. */
   left: Float32Array;
   right: Float32Array;
 }
 
-export function newScope(): Scope {
+export function newMonitor(): Monitor {
   const memory = (bytes: number) => new SharedArrayBuffer(bytes);
   return {
     numbers: new Float64Array(memory(8 * 3)),
-    left: new Float32Array(memory(4 * SCOPE_LENGTH)),
-    right: new Float32Array(memory(4 * SCOPE_LENGTH)),
+    left: new Float32Array(memory(4 * MONITOR_LENGTH)),
+    right: new Float32Array(memory(4 * MONITOR_LENGTH)),
   };
 }
 
-/** Fills a scope. */
-export class ScopeWriter {
+/** Fills a monitor. */
+export class MonitorWriter {
   #before = [new LevelMeter(), new LevelMeter()];
   #behind = [new LevelMeter(), new LevelMeter()];
 
-  constructor(readonly scope: Scope) {}
+  constructor(readonly monitor: Monitor) {}
 
   hearBefore(count: number, left: Float32Array, right: Float32Array): void {
-    this.scope.numbers[1] = hear(this.#before, count, left, right);
+    this.monitor.numbers[1] = hear(this.#before, count, left, right);
   }
 
   hearBehind(count: number, left: Float32Array, right: Float32Array): void {
-    const { numbers } = this.scope;
+    const { numbers } = this.monitor;
     const heard = numbers[0] ?? 0;
     for (let i = 0; i < count; i += 1) {
-      const place = (heard + i) % SCOPE_LENGTH;
-      this.scope.left[place] = left[i] as number;
-      this.scope.right[place] = right[i] as number;
+      const place = (heard + i) % MONITOR_LENGTH;
+      this.monitor.left[place] = left[i] as number;
+      this.monitor.right[place] = right[i] as number;
     }
     numbers[0] = heard + count;
     numbers[2] = hear(this.#behind, count, left, right);
