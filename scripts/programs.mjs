@@ -81,11 +81,12 @@ function answers(program) {
   // Windows looks in the current folder first, which may be that of a stranger's show.
   const options = { cwd: root, timeout: 10_000, env: { ...process.env, LC_ALL: 'C' } };
   return new Promise((resolve) => {
-    execFile(program, [argument], options, (error, stdout, stderr) => {
-      // Without a screen zenity says only the first, and Xvfb always only the second.
+    execFile(program, [argument], options, (_error, stdout, stderr) => {
+      // Some end with an error behind their version, so that says nothing. Without a screen zenity
+      // says only the first of these, and Xvfb always only the second.
       const says = /cannot open display|^use: X/m;
       // The compiler for Windows has versions like 12-win32.
-      resolve(error ? says.test(stderr) : /\d+(\.\d+|-win32)/.test(stdout));
+      resolve(/\d+(\.\d+|-win32)/.test(stdout) || says.test(stderr));
     });
   });
 }
