@@ -11,7 +11,7 @@ const mayImport = {
   win32: [],
   platform: ['win32'],
   bridge: [],
-  'morvane-core': ['type bridge'],
+  'morvane-core': ['type bridge', 'locales'],
   'morvane-native': ['win32', 'morvane-core', 'bridge'],
   main: ['win32', 'platform', 'bridge', 'morvane-core', 'morvane-native'],
   workspace: ['bridge', 'morvane-core', 'page', 'locales'],
@@ -91,19 +91,21 @@ export async function checkImports() {
   const found = await Promise.all(
     ['app', 'test'].map((folder) => readdir(path.join(root, folder), { recursive: true })),
   );
-  const files = found.flatMap((names, i) =>
-    names
-      .filter((name) => name.endsWith('.ts'))
-      .map((name) => `${i === 0 ? 'app' : 'test'}/${name.replaceAll(path.sep, '/')}`),
+  const all = found.flatMap((names, i) =>
+    names.map((name) => `${i === 0 ? 'app' : 'test'}/${name.replaceAll(path.sep, '/')}`),
   );
+  const files = all.filter((file) => file.endsWith('.ts'));
   const entered = new Set(
     files.filter((file) => file.endsWith('/index.ts')).map((file) => path.posix.dirname(file)),
   );
 
   /** @type {Map<string, string[]>} */
   const imports = new Map();
+  /** @type {Set<string>} */
+  const targets = new Set();
   const problems = files.map(async (file) => {
     const found = importsOf(file, await readFile(path.join(root, file), 'utf8'));
+    for (const { target } of found) targets.add(target);
     const candidates = found.flatMap(({ target }) => [`${target}.ts`, `${target}/index.ts`]);
     const imported = candidates.filter((candidate) => files.includes(candidate));
     imports.set(file, imported);
@@ -116,7 +118,11 @@ export async function checkImports() {
   const circles = circlesBetweenAreas(imports).map(
     (circle) => `These files of several areas import each other: ${circle.join(', ')}`,
   );
-  return [...refused, ...circles];
+  // Such as the texts of a language that nobody can choose.
+  const unread = all
+    .filter((file) => file.endsWith('.json') && !targets.has(file))
+    .map((file) => `${file}: nobody imports it`);
+  return [...refused, ...circles, ...unread];
 }
 
 /**

@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type Locale, translated } from './source-text';
+import type { Language } from './languages';
+import { translated } from './source-text';
 
 test('texts are shown in the language, and unknown ones as they are', () => {
-  const cases: [text: string, locale: Locale, shown: string][] = [
+  const cases: [text: string, language: Language, shown: string][] = [
     ['Settings', 'ar', 'الإعدادات'],
     ['  Settings\n', 'fil', '  Mga Setting\n'],
     ['New\n    Project', 'fil', 'Bagong Proyekto'],
@@ -16,5 +17,5 @@ test('texts are shown in the language, and unknown ones as they are', () => {
     ['constructor', 'ar', 'constructor'],
     [' \n', 'ar', ' \n'],
   ];
-  for (const [text, locale, shown] of cases) assert.equal(translated(text, locale), shown);
+  for (const [text, language, shown] of cases) assert.equal(translated(text, language), shown);
 });

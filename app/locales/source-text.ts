@@ -1,35 +1,22 @@
-import ar from './ar.json';
-import en from './en.json';
-import fil from './fil.json';
+import { ALL_LANGUAGES, LANGUAGES, type Language } from './languages';
 
-/** A language is complete when it has every text of the English document. */
-const languages = { en, fil, ar } satisfies Record<string, typeof en>;
-
-export type Locale = keyof typeof languages;
-
-const texts = {
-  en: new Map(Object.entries(en)),
-  fil: new Map(Object.entries(fil)),
-  ar: new Map(Object.entries(ar)),
-};
+const texts = new Map(
+  ALL_LANGUAGES.map((language) => [language, new Map(Object.entries(LANGUAGES[language].texts))]),
+);
 
 /**
  * The English text for each text of any language. Where a text means something in two languages,
- * English wins.
+ * the upper one in their table wins, and so English does.
  */
 const sources = new Map(
-  [ar, fil, en].flatMap((language) =>
-    Object.entries(language).map(([source, text]) => [text, source]),
-  ),
+  [...texts.values()]
+    .reverse()
+    .flatMap((translations) => [...translations].map(([source, text]) => [text, source])),
 );
 
-export function localeOf(code: unknown): Locale {
-  return code === 'fil' || code === 'ar' ? code : 'en';
-}
-
 /** The text of a page in this language, with the white space around it; unknown texts stay. */
-export function translated(text: string, locale: Locale): string {
+export function translated(text: string, language: Language): string {
   const plain = text.trim().replace(/\s+/g, ' ');
-  const translation = texts[locale].get(sources.get(plain) ?? '') ?? plain;
+  const translation = texts.get(language)?.get(sources.get(plain) ?? '') ?? plain;
   return translation === plain ? text : text.replace(text.trim(), () => translation);
 }

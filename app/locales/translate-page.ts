@@ -1,10 +1,11 @@
-import { type Locale, localeOf, translated } from './source-text';
+import { LANGUAGES, type Language, languageOf } from './languages';
+import { translated } from './source-text';
 
 /** The language of the page. It has its texts in English and may change them at any time. */
 export interface PageTranslation {
-  /** Shows "en", "fil" or "ar", English for any other code, here and in the other windows. */
-  setLocale(code: string, options?: { broadcast?: boolean }): Locale;
-  getLocale(): Locale;
+  /** Shows the language of this code, English for any other code, here and in the other windows. */
+  setLocale(code: string, options?: { broadcast?: boolean }): Language;
+  getLocale(): Language;
 }
 
 declare global {
@@ -24,7 +25,7 @@ const VALUES = `input, textarea, select, option, code, pre, [contenteditable="tr
 export function translatePage(
   bridge?: Pick<PageBridge, 'broadcastLocale' | 'onLocaleChanged'>,
 ): void {
-  let locale: Locale = 'en';
+  let locale: Language = 'en';
   /** What was put in place of the page's own text. Anything else there came from the page. */
   const replaced = new WeakMap<Text | Attr, { own: string; shown: string }>();
 
@@ -86,11 +87,12 @@ export function translatePage(
     }
   }
 
-  function setLocale(code: unknown, { broadcast = true } = {}): Locale {
-    locale = localeOf(code);
-    const rtl = locale === 'ar';
+  function setLocale(code: unknown, { broadcast = true } = {}): Language {
+    locale = languageOf(code);
+    const { direction } = LANGUAGES[locale];
+    const rtl = direction === 'rtl';
     document.documentElement.lang = locale;
-    document.documentElement.dir = rtl ? 'rtl' : 'ltr';
+    document.documentElement.dir = direction;
     document.body.classList.toggle('rtl-ui', rtl);
     translateTree(document);
     try {

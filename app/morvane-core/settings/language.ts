@@ -1,10 +1,9 @@
-import { choice } from './kinds';
+import { ALL_LANGUAGES, LANGUAGES, type Language, languageOf } from '../../locales/languages';
+import type { Kind } from './kinds';
 
-/** The languages that pages can be shown in; `app/locales` has their texts. */
-export const LANGUAGE = choice('en', [
-  ['en', 'English'],
-  ['fil', 'Filipino'],
-  ['ar', 'العربية'],
-]);
-
-export type Language = typeof LANGUAGE.initial;
+/** The language that pages are shown in. */
+export const LANGUAGE = {
+  initial: 'en',
+  read: languageOf,
+  choices: ALL_LANGUAGES.map((language) => [language, LANGUAGES[language].name] as const),
+} satisfies Kind<Language>;

@@ -1,7 +1,8 @@
 import { html } from 'lit-html';
 import type { FileAssociation } from '../../bridge/requests/diagnostics';
+import type { Language } from '../../locales/languages';
 import { ABOUT } from '../../morvane-core/about';
-import { LANGUAGE, type Language } from '../../morvane-core/settings/language';
+import { LANGUAGE } from '../../morvane-core/settings/language';
 import { choiceField, shownField } from '../fields';
 import { section } from '../section';
 import type { PageNeeds, SettingsPage } from '../settings-page';

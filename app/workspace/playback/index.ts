@@ -16,7 +16,9 @@ export interface Playback {
 
   /** GO. Passes over what can't play, and resumes what is paused. */
   playCue(cue: Cue, how?: GoOptions): void;
+  /** Pauses all that runs, not one cue alone. */
   pauseCue(): void;
+  /** Resumes all that is paused. */
   resumeCue(): void;
   /** Pauses or resumes the cue and all that it started. */
   setActiveCuePaused(active: ActiveCue, paused: boolean): Promise<void>;
