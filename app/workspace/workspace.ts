@@ -1,6 +1,6 @@
 import { createSystemClock } from '../morvane-core/clock';
+import { publishPageGlobals } from './console/page-globals';
 import { createServices } from './create-services';
-import { publishPageGlobals } from './page-globals';
 
 const services = createServices({ bridge: PageBridge, clock: createSystemClock() });
 publishPageGlobals(services);

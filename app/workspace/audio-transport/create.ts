@@ -1,6 +1,5 @@
 import type { Needs } from '../services';
 import type { Transport } from '.';
-import { createAudioConfigurations } from './engines/configuration';
 import { createEngineChoice } from './engines/engine-choice';
 import { createOutputStream } from './engines/stream';
 import { Holdings } from './holdings';
@@ -76,7 +75,6 @@ export function createTransport(
       window.initializeNativeAudioPreparationAfterProjectLoad,
 
     requestPcmDiagnostics: createPcmDiagnostics(services),
-    configurations: createAudioConfigurations(services),
     getPreparations: () =>
       window.prepared.map(({ cue, state, error, plan }) => ({ cueId: cue.id, state, error, plan })),
     async getPreparationReport() {

@@ -1,6 +1,3 @@
-import type { AsioControlPanel, AsioDriverRequest } from '../../bridge/requests/asio';
-import type { DeepReadonly } from '../../morvane-core/deep-readonly';
-import type { AudioProfile } from '../../morvane-core/settings/profiles';
 import type { ActiveCue } from '../playback';
 import type { Cue } from '../show-model';
 
@@ -68,7 +65,6 @@ export interface Transport {
 
   requestPcmDiagnostics: RequestPcmDiagnostics;
 
-  readonly configurations: AudioConfigurations;
   /** What is ready or on its way there for the next GO. */
   getPreparations(): readonly CuePreparation[];
   /** What is ready and what memory it takes, as a text for the diagnostics. */
@@ -108,22 +104,6 @@ export interface CuePreparation {
   plan: object;
 }
 
-/** How the native engines are configured, and what they make of it. */
-export interface AudioConfigurations {
-  /** What a profile that says nothing gets. */
-  defaults(): { sampleRate: number; bufferSize: number };
-  /** What the selected engine is asked for by this profile. */
-  buildRequest(profile: Profile): AsioDriverRequest;
-  /** Stops everything, and opens the selected engine anew as the output profile says. */
-  apply(profile: Profile): Promise<ActualConfiguration>;
-  /** What the selected engine runs with now. */
-  refresh(profile: Profile): Promise<ActualConfiguration>;
-  /** Stops the ASIO stream and shows the driver's own panel; tells what the driver runs with then. */
-  openAsioConfigurationPanel(
-    profile: Profile,
-  ): Promise<AsioControlPanel & { actual: ActualConfiguration }>;
-}
-
 /** The sound of a cue's file for the page itself, frame by frame as the engines play it. */
 export interface PageSound {
   /** Two channels, interleaved. Fewer frames at the end of the file. */
@@ -136,16 +116,3 @@ export interface PageSound {
  * support; nobody waits for it, and nothing of it is heard.
  */
 export type RequestPcmDiagnostics = (cue: Cue) => void;
-
-export interface ActualConfiguration {
-  ok: boolean;
-  status: string;
-  sampleRate: number;
-  bufferSize: number;
-  outputChannels: number;
-  inputChannels: number;
-  /** Seconds. */
-  latency: number;
-}
-
-export type Profile = DeepReadonly<AudioProfile>;

@@ -2,14 +2,9 @@ import { errorText } from '../../morvane-core/error-text';
 import type { Needs } from '../services';
 import { isGroupCue } from '../show-model';
 import type { Control } from '.';
-import { createControlAuthority } from './control-authority';
+import { externalTriggerAllowed } from './external-triggers';
 import { handleShortcutKeydown } from './keyboard-shortcuts';
 import { createMorvaneLogic } from './logic/engine';
-import {
-  createActionRegistry,
-  createConditionRegistry,
-  createTriggerRegistry,
-} from './logic/registries';
 import { createMidiLearn } from './midi/learn';
 import { createProfileInputs } from './midi/profile-inputs';
 import { createMidiRefresh } from './midi/refresh';
@@ -42,14 +37,13 @@ export function createControl(
   const logic = createMorvaneLogic(services.clock.date, console.log);
   const listeners = createListeners(services);
   const controlTimecode = createControlTimecode(services);
-  const authority = createControlAuthority(services, controlTimecode.getTimecode);
 
   const runOscCommand = createOscCommands(services, listeners);
   const clockRules = createClockStartRules(services, listeners);
   const midiInputs = createRuntimeNativeMidiAuthority(services);
   const setupShortcutMidiRuntime = createMidiRefresh(services, midiInputs, [
     createMidiShortcuts(services),
-    createProfileInputs(services, createMidiStartRules(services, listeners, authority)),
+    createProfileInputs(services, createMidiStartRules(services, listeners)),
     controlTimecode.mtc,
   ]);
 
@@ -68,8 +62,8 @@ export function createControl(
 
   async function followOsc(address: string): Promise<void> {
     try {
-      if (evaluateOscStartRules(services, listeners, authority, address)) return;
-      if (authority.externalTriggerAllowed('osc')) await runOscCommand(address);
+      if (evaluateOscStartRules(services, listeners, address)) return;
+      if (externalTriggerAllowed(services, 'osc')) await runOscCommand(address);
     } catch (error) {
       console.warn('OSC command failed', errorText(error));
     }
@@ -79,19 +73,14 @@ export function createControl(
     ...createTimecodeCues(services, listeners),
     learnMidi: createMidiLearn(services),
     logic,
-    globals: {
-      MorvaneLogic: logic,
-      MorvaneControlAuthority: authority,
-      MorvaneActionRegistry: createActionRegistry(),
-      MorvaneConditionRegistry: createConditionRegistry(),
-      MorvaneTriggerRegistry: createTriggerRegistry(),
-    },
     emit,
     emitCue(event, cue, more) {
       const { id, number, name, type } = cue;
       const index = services.show.homeOf(cue)?.cues.indexOf(cue) ?? -1;
       emit(event, { index, id, number, name, type, isGroup: isGroupCue(cue), ...more });
     },
+    externalTriggerAllowed: (source) => externalTriggerAllowed(services, source),
+    getControlTimecode: controlTimecode.getTimecode,
     configureControlTimecodeRuntime: controlTimecode.configureControlTimecodeRuntime,
     setupShortcutMidiRuntime,
     startClockTriggers: clockRules.follow,

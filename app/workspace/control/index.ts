@@ -14,10 +14,12 @@ export interface Control extends TimecodeCues, MidiLearn {
   emitCue(name: string, cue: Cue, more?: Record<string, unknown>): void;
   /** Records all that was told, and calls those who listen. */
   readonly logic: MorvaneLogic;
-  /** What the page's scripts can reach of it, by the names of its globals. */
-  readonly globals: Readonly<Record<string, object>>;
+  /** Whether the settings let what comes from there ("osc", "midi" and so on) act on the show. */
+  externalTriggerAllowed(source?: string): boolean;
+  /** The time that the page itself keeps, in seconds. No cue goes by it. */
+  getControlTimecode(): number;
 
-  /** Starts or stops what the settings say: the internal timecode clock, and the MIDI inputs. */
+  /** Start or stop what the settings say: the time that the page keeps, and the MIDI inputs. */
   configureControlTimecodeRuntime(): void;
   setupShortcutMidiRuntime(): void;
   /** From now on cues start at the times of day that they name. */

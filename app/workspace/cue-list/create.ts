@@ -13,7 +13,6 @@ import { createProblems, type Problems } from './problems/problems';
 import { setupCueListEmptySelectionClear } from './selection/empty-space';
 import { createSelecting, followSelection } from './selection/select-cue';
 import { type CueTable, showCueTable } from './table/cue-table';
-import { startMainCuelistCenterSync } from './table/list-centre';
 import { showListTabs } from './tabs/list-tabs';
 import { createTransferDrag } from './tabs/transfer-drag';
 
@@ -60,7 +59,6 @@ export function createCueListView(
         ['the tabs', () => showListTabs(services)],
         ['the selection', () => followSelection(services)],
         ['the cue table', showTable],
-        ['the middle of the list', () => startMainCuelistCenterSync(services.clock)],
         ['the GO button', () => followGoButtonAvailability(services)],
         ['the transport', () => bindTransportButtons(services)],
         ['the notes', () => bindNotesBox(services)],

@@ -1,11 +1,9 @@
 import type { Needs } from '../services';
 import type { Caches } from '.';
 import { PerformanceCacheManager } from './performance-cache';
-import { makeThumbnail } from './thumbnail';
 
-export function createCaches(services: Needs<'bridge' | 'clock' | 'settings' | 'control'>): Caches {
-  const { bridge, clock } = services;
-  const cache = new PerformanceCacheManager(clock);
+export function createCaches(services: Needs<'clock' | 'settings'>): Caches {
+  const cache = new PerformanceCacheManager(services.clock);
 
   return {
     cache,
@@ -27,27 +25,6 @@ export function createCaches(services: Needs<'bridge' | 'clock' | 'settings' | '
       });
       const off = Object.entries(enabled).filter(([, isOn]) => !isOn);
       if (off.length > 0) cache.clear({ types: off.map(([category]) => category) });
-    },
-
-    async clearCache() {
-      const rendererResult = cache.clear();
-      const mainResult = await bridge.clearPerformanceCache().catch(() => null);
-      services.control.emit('performance.cache.cleared', { rendererResult, mainResult });
-      return { ok: true, rendererResult, mainResult };
-    },
-
-    async getOrCreateThumbnail(source, options = {}) {
-      if (!source) return '';
-      const key = JSON.stringify([source, options.time ?? 0, options.width ?? 0]);
-      const known = cache.get<string>('thumbnail', key);
-      if (known) return known;
-      const picture = await cache.schedule(
-        `thumbnail:${key}`,
-        () => makeThumbnail(clock, source, options),
-        { required: true },
-      );
-      if (typeof picture !== 'string') return '';
-      return picture && cache.set('thumbnail', key, picture);
     },
   };
 }

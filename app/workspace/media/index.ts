@@ -1,7 +1,6 @@
 import type { MediaInspection } from '../../bridge/requests/media';
 import type { Cue } from '../show-model';
 import type { PerformanceCacheManager } from './performance-cache';
-import type { ThumbnailOptions } from './thumbnail';
 import type { AudioAnalysis } from './waveforms/analysis';
 
 /** What is known of the cues' files, and the editors that show it. */
@@ -57,10 +56,6 @@ export interface Caches {
   readonly cache: PerformanceCacheManager;
   /** Keeps as much for later as the settings allow, and drops the rest. */
   configureCaches(): void;
-  /** Drops all of it, here and in the main process. */
-  clearCache(): Promise<{ ok: true; rendererResult: object; mainResult: object | null }>;
-  /** One picture of a video as the address of a JPEG; empty when there is none to be had. */
-  getOrCreateThumbnail(source: string, options?: ThumbnailOptions): Promise<string>;
 }
 
 export type Identity = MediaInspection['sourceIdentity'] | null;

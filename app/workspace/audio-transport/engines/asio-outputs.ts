@@ -1,7 +1,7 @@
 import type { AsioDriverRequest, AsioProbe } from '../../../bridge/requests/asio';
 import { getAudioProfileByValue } from '../../../morvane-core/sound/audio-profiles';
+import { buildAudioConfigurationRequestFromProfile } from '../../../morvane-core/sound/engine-configuration';
 import type { Needs } from '../../services';
-import { buildAudioConfigurationRequestFromProfile } from './configuration';
 import type { EngineOutputs } from './engine-outputs';
 import { assertNativeStatus } from './readiness';
 

@@ -1,7 +1,6 @@
 import assert from 'node:assert/strict';
 import { type TestContext, test } from 'node:test';
 import { createMorvaneLogic } from './engine';
-import { createActionRegistry, createConditionRegistry } from './registries';
 
 function start(t: TestContext) {
   t.mock.method(console, 'warn', () => {});
@@ -46,23 +45,4 @@ test('a handler that fails keeps nobody from hearing, and one end takes both of 
   logic.setEnabled(false);
   assert.equal(logic.emit('cue.started'), undefined);
   assert.deepEqual(heard, ['named', 'named', 'cue.started', 'cue.started']);
-});
-
-test('actions and conditions answer whatever becomes of them', () => {
-  const actions = createActionRegistry();
-  const fail = () => {
-    throw new Error('no');
-  };
-  actions.register('fail', { run: fail });
-  actions.register('quiet', { run() {} });
-  assert.deepEqual(
-    ['gone', 'fail', 'quiet'].map((id) => actions.run(id)),
-    [{ ok: false, reason: 'missing-action' }, { ok: false, error: 'no' }, { ok: true }],
-  );
-  const conditions = createConditionRegistry();
-  conditions.register('fail', { evaluate: fail });
-  assert.deepEqual(
-    ['gone', 'fail', 'always'].map((id) => conditions.evaluate(id)),
-    [true, false, true],
-  );
 });

@@ -3,23 +3,22 @@ import { midiStartRuleMatchesMessage } from '../../../morvane-core/control/start
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
 import type { MidiProfile } from '../../../morvane-core/settings/profiles';
 import type { Needs } from '../../services';
-import type { ControlAuthority } from '../control-authority';
+import { externalTriggerAllowed } from '../external-triggers';
 import { createBounceGuard } from '../midi/bounce-guard';
 import type { Listeners } from './listeners';
 import { startCues } from './start-cues';
 
 /** Returns what starts the cues that listen to a message, through one of these profiles. */
 export function createMidiStartRules(
-  services: Needs<'clock' | 'show' | 'playback'>,
+  services: Needs<'clock' | 'settings' | 'show' | 'playback'>,
   listeners: Listeners,
-  authority: ControlAuthority,
 ): (message: MidiInputMessage, profiles: readonly DeepReadonly<MidiProfile>[]) => void {
   const isBounce = createBounceGuard(services.clock);
   const listIdOf = (cue: Parameters<typeof services.show.homeOf>[0]) =>
     services.show.homeOf(cue)?.id ?? '';
 
   return (message, profiles) => {
-    if (!authority.externalTriggerAllowed('midi')) return;
+    if (!externalTriggerAllowed(services, 'midi')) return;
     const { type, channel, number: note } = message;
     const calls = profiles.map(({ id }) => ({ midiProfileId: id, type, channel, note }));
     const cues = listeners

@@ -1,4 +1,4 @@
-import { errorText } from '../../../morvane-core/error-text';
+import { errorText } from '../../morvane-core/error-text';
 
 /** What can be looked up by an id, in the order in which it was registered. */
 interface Registry<Definition> {

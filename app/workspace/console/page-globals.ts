@@ -1,13 +1,21 @@
-import type { Media } from './media';
-import type { Needs } from './services';
+import type { Needs } from '../services';
+import { createAudioConfigurations } from './audio-configurations';
+import { createControlAuthority } from './control-authority';
+import { createPerformanceAuthority } from './performance-authority';
+import { createActionRegistry, createConditionRegistry, createTriggerRegistry } from './registries';
 
-/**
- * What the page's console and scripts can reach, by these names. The application itself never reads
- * any of it. Members that change while a show runs are read anew each time.
- */
+/** What the page's console can reach, by these names. What changes is read anew each time. */
 export function publishPageGlobals(
   services: Needs<
-    'bridge' | 'playback' | 'transport' | 'mixer' | 'media' | 'control' | 'workspaceWindow'
+    | 'bridge'
+    | 'clock'
+    | 'settings'
+    | 'playback'
+    | 'transport'
+    | 'mixer'
+    | 'media'
+    | 'control'
+    | 'workspaceWindow'
   >,
 ): void {
   const { bridge, playback, transport, mixer, media, control, workspaceWindow } = services;
@@ -15,9 +23,13 @@ export function publishPageGlobals(
     Object.fromEntries(transport.getPreparations().map((each) => [each.cueId, shown(each)]));
 
   const globals = {
-    ...control.globals,
+    MorvaneLogic: control.logic,
+    MorvaneControlAuthority: createControlAuthority(services),
+    MorvaneActionRegistry: createActionRegistry(),
+    MorvaneConditionRegistry: createConditionRegistry(),
+    MorvaneTriggerRegistry: createTriggerRegistry(),
     MorvaneAudioConfigurationAuthority: {
-      ...transport.configurations,
+      ...createAudioConfigurations(services),
       hardResetAsioRuntime: (reason = 'console') => transport.hardResetAsioRuntime(reason),
       shutdownPlayback: (reason = 'console') => playback.shutdown(reason),
       hasAsioControlPanel: () => 'openAsioControlPanel' in bridge,
@@ -32,12 +44,7 @@ export function publishPageGlobals(
       return mixer.getLastPlaybackSnapshot();
     },
     MorvanePerformanceCache: media.cache,
-    MorvanePerformanceAuthority: {
-      clearCache: () => media.clearCache(),
-      stats: () => media.cache.stats(),
-      getOrCreateThumbnail: (...of: Parameters<Media['getOrCreateThumbnail']>) =>
-        media.getOrCreateThumbnail(...of),
-    },
+    MorvanePerformanceAuthority: createPerformanceAuthority(services),
     getMorvaneLifecycleDebugSnapshot: () => workspaceWindow.getMorvaneLifecycleDebugSnapshot(),
   };
   Object.defineProperties(globalThis, Object.getOwnPropertyDescriptors(globals));

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { AsioStatus } from '../../../bridge/requests/audio-devices';
-import { getAudioConfigurationActualFromStatus } from './configuration';
+import type { AsioStatus } from '../../bridge/requests/audio-devices';
+import { getAudioConfigurationActualFromStatus } from './engine-configuration';
 
 test('what an engine runs with is read from its status', () => {
   const asked = { sampleRate: 96_000, bufferSize: 512 };
