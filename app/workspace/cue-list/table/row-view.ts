@@ -4,6 +4,7 @@ import type { ActiveCue } from '../../playback';
 import {
   type Cue,
   type CueRuntimeState,
+  cueLoopIsEnabled,
   getCueDelayInSeconds,
   getCueDelayOutSeconds,
   getCueTypeIcon,
@@ -125,7 +126,7 @@ function getTransportClass({ state, active }: RowSurroundings): string {
 function getFollowDisplay(cue: Cue, isInPlaylist: boolean) {
   if (isNonPlayableCue(cue)) return { follow: '', followTitle: 'Section divider' };
   if (cue.type === 'Release') return { follow: 'R', followTitle: 'Release loop cue' };
-  const loops = cue.loopMode === 'Count' || cue.loopMode === 'Infinite' || cue.loop === true;
+  const loops = cueLoopIsEnabled(cue);
   const follows = cue.autoFollow || isInPlaylist;
   if (loops && follows) return { follow: '✓↻', followTitle: 'Follow + Loop' };
   if (loops) return { follow: '↻', followTitle: 'Loop' };

@@ -1,5 +1,6 @@
 import { formatDurationPrecise, parseDurationToSeconds } from '../../../morvane-core/time-text';
 import type { Cue, CueFields } from './cue';
+import { isMediaCue } from './cue-types';
 import { getDurationSeconds, isOpenEnd } from './durations';
 
 /** What a cue repeats, in seconds of its media. */
@@ -18,7 +19,9 @@ export interface LoopState {
 /** Seconds. No engine can repeat less. */
 const SHORTEST_LOOP = 0.05;
 
+/** Whether the cue repeats its media without end, in any of the ways in which shows say so. */
 export function cueLoopIsEnabled(cue: Cue): boolean {
+  if (!isMediaCue(cue)) return false;
   const mode = String(cue.loopMode ?? '').toLowerCase();
   return (
     cue.loopEnabled === true ||

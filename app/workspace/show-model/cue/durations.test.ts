@@ -97,7 +97,7 @@ test('a loop stays inside the media and never becomes too short', () => {
     ],
   ];
   for (const [fields, range] of cases) {
-    assert.deepEqual(getCueLoopRange(cueOf({ duration: '10', ...fields })), range);
+    assert.deepEqual(getCueLoopRange(cueOf({ type: 'Audio', duration: '10', ...fields })), range);
   }
-  assert.equal(getCueLoopRange(cueOf({ loop: true }), { loopReleased: true }), null);
+  assert.equal(getCueLoopRange(cueOf({ type: 'Audio', loop: true }), { loopReleased: true }), null);
 });
