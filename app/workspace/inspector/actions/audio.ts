@@ -2,6 +2,7 @@ import {
   type AudioAction,
   type Cue,
   getAudioAction,
+  getCueFadeSettings,
   getDuckLevelDb,
   USUAL_DUCK_DB,
 } from '../../show-model';
@@ -12,21 +13,16 @@ import { type Field, textField } from '../editing/field';
 type Rules = NonNullable<Cue['startRules']>;
 
 const SOUND = ['Audio', 'Video'] as const;
-const USUAL_TIME = '3';
+const USUAL_TIME = 3;
 
 /**
  * The time of an action. Each has one of its own, and one field shows that of the chosen action.
  */
-function timeOf({ startRules = {} }: Cue, action: AudioAction): string {
-  const { fadeInTime, fadeOutTime, duckTime } = startRules;
-  const time = {
-    'fade-in': fadeInTime,
-    'fade-out': fadeOutTime,
-    'duck-audio': duckTime,
-    none: duckTime,
-  };
-  const seconds = Number(time[action] ?? USUAL_TIME);
-  return (Number.isFinite(seconds) ? seconds : 0).toFixed(1);
+function timeOf(cue: Cue, action: AudioAction): string {
+  const { fadeIn, fadeOut } = getCueFadeSettings(cue, 0);
+  const { duckTime = USUAL_TIME } = cue.startRules ?? {};
+  const times = { 'fade-in': fadeIn, 'fade-out': fadeOut, 'duck-audio': duckTime, none: duckTime };
+  return times[action].toFixed(1);
 }
 
 function timeRules(action: AudioAction, seconds: number): Rules {

@@ -4,6 +4,7 @@ import { openShow } from '../../../../test/support/run-show';
 import {
   type Cue,
   type CueFields,
+  getCueFadeSettings,
   getCueRuntimeMessage,
   setCueRuntimeState,
 } from '../../show-model';
@@ -36,7 +37,7 @@ const enter = (id: string, entered: Entry, ...cues: Partial<Cue>[]) =>
   readEntry(fieldOf(id), cues.map(cueOf), entered);
 
 test('an entry changes its own properties, and what goes with them', () => {
-  const rules = { own: 1, fadeInEnabled: true, fadeOutEnabled: true, fadeOutTime: '4' };
+  const rules = { own: 1, fadeInEnabled: true, fadeInTime: '2', fadeOutEnabled: true };
   const ducking = { audioAction: 'duck-audio', duckLevelDb: 0, duckTime: 2 };
   const audio = { type: 'Audio', startRules: rules } as Partial<Cue>;
   const clock = { startRules: { clockTriggerTime: '09:00:00', clockTriggerPeriod: 'am' as const } };
@@ -105,7 +106,7 @@ test('an entry changes its own properties, and what goes with them', () => {
           audioActionSource: 'running-audio',
           fadeInEnabled: false,
           duckAudioEnabled: false,
-          fadeOutTime: '3',
+          fadeOutTime: '2',
         },
       },
     ],
@@ -162,6 +163,24 @@ test('an entry changes its own properties, and what goes with them', () => {
     const [changed = {}] = changes ? changes.values() : [];
     assert.deepEqual(changes && changed, expected, `${id} ${entered} ${JSON.stringify(cue)}`);
   }
+});
+
+test('the fade of an older show is seen as it is heard, and gone once it is taken away', () => {
+  const older = cueOf({ type: 'Audio', fadeInEnabled: true, fadeInTime: '5' });
+  const shown = (cue: Cue) =>
+    ['propAudioActionType', 'propDuckTime'].map((id) => viewField(fieldOf(id), [cue]).value);
+  assert.deepEqual(shown(older), ['fade-in', '5.0']);
+
+  const changed = (cue: Cue, id: string, entered: Entry) => ({
+    ...cue,
+    ...readEntry(fieldOf(id), [cue], entered)?.get(cue),
+  });
+  const shorter = changed(older, 'propDuckTime', '2');
+  assert.deepEqual(shown(shorter), ['fade-in', '2.0']);
+  assert.equal(getCueFadeSettings(shorter, 0).fadeIn, 2);
+  const without = changed(shorter, 'propAudioActionType', 'none');
+  assert.deepEqual(shown(without), ['none', '3.0']);
+  assert.equal(getCueFadeSettings(without, 0).fadeIn, 0);
 });
 
 test('several cues show what they share, and take what all of them can take', () => {

@@ -1,12 +1,14 @@
 import { readDb } from '../../../morvane-core/sound/levels';
 import type { Cue } from './cue';
+import { getFadeFields } from './cue-fades';
 
 export type AudioAction = NonNullable<NonNullable<Cue['startRules']>['audioAction']>;
 
 /** What an Audio or Video cue does to sound when it starts: one thing at most. */
-export function getAudioAction({ startRules = {} }: Cue): AudioAction {
+export function getAudioAction(cue: Cue): AudioAction {
   // Older shows have a switch for each.
-  const { audioAction, duckAudioEnabled, fadeInEnabled, fadeOutEnabled } = startRules;
+  const { audioAction, duckAudioEnabled } = cue.startRules ?? {};
+  const { fadeInEnabled, fadeOutEnabled } = getFadeFields(cue);
   if (audioAction) return audioAction;
   if (duckAudioEnabled) return 'duck-audio';
   if (fadeInEnabled) return 'fade-in';

@@ -1,3 +1,4 @@
+import type { FadeFields } from '../../../morvane-core/control/start-rules';
 import type { Cue } from './cue';
 
 /** Seconds; 0 is no fade. */
@@ -8,19 +9,30 @@ export interface CueFadeSettings {
   stopFade: number;
 }
 
-/** The cue's fades. What its start rules say of them counts before its own fields. */
-export function getCueFadeSettings(cue: Cue, defaultStopFade: number): CueFadeSettings {
-  const rules = cue.startRules;
-  const of = (isOn: boolean | undefined, time: string | undefined, otherwise = 0) =>
-    isOn ? secondsOf(time, otherwise) : 0;
+/**
+ * The cue's fades as they are stored: in its start rules, or, where these leave one open, in fields
+ * of its own, which are older.
+ */
+export function getFadeFields(cue: Cue): FadeFields {
+  const of = <Name extends keyof FadeFields>(name: Name) => cue.startRules?.[name] ?? cue[name];
   return {
-    fadeIn: of(rules?.fadeInEnabled ?? cue.fadeInEnabled, rules?.fadeInTime ?? cue.fadeInTime),
-    fadeOut: of(rules?.fadeOutEnabled ?? cue.fadeOutEnabled, rules?.fadeOutTime ?? cue.fadeOutTime),
-    stopFade: of(
-      rules?.stopFadeEnabled ?? cue.stopFadeEnabled ?? true,
-      rules?.stopFadeTime ?? cue.stopFadeTime,
-      defaultStopFade,
-    ),
+    fadeInEnabled: of('fadeInEnabled'),
+    fadeInTime: of('fadeInTime'),
+    fadeOutEnabled: of('fadeOutEnabled'),
+    fadeOutTime: of('fadeOutTime'),
+    stopFadeEnabled: of('stopFadeEnabled'),
+    stopFadeTime: of('stopFadeTime'),
+  };
+}
+
+/** The cue's fades as they are heard. */
+export function getCueFadeSettings(cue: Cue, defaultStopFade: number): CueFadeSettings {
+  const fades = getFadeFields(cue);
+  const { stopFadeEnabled = true } = fades;
+  return {
+    fadeIn: fades.fadeInEnabled ? secondsOf(fades.fadeInTime, 0) : 0,
+    fadeOut: fades.fadeOutEnabled ? secondsOf(fades.fadeOutTime, 0) : 0,
+    stopFade: stopFadeEnabled ? secondsOf(fades.stopFadeTime, defaultStopFade) : 0,
   };
 }
 
