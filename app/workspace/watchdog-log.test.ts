@@ -8,7 +8,7 @@ import { createWatchdogLog } from './watchdog-log';
 /** A workspace of two cues, one of which runs, and whose player once got stuck. */
 const areas = {
   playback: { activeCues: () => [{}] },
-  show: { active: { cues: [{}, {}] } },
+  show: { visible: { cues: [{}, {}] } },
   mixer: { getLastPlaybackSnapshot: () => ({ stage: 'soft-recovery' }) },
 } as unknown as Needs<'playback' | 'show' | 'mixer'>;
 

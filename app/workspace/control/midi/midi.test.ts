@@ -26,7 +26,7 @@ test('a pad that is plugged in late is heard, once for each press', async () => 
   const services = {
     clock,
     settings: { document: settings },
-    show: { active: { cues: [], selection: { current: null } } },
+    show: { visible: { cues: [], selection: { current: null } } },
     playback: { activeCues: () => [], pauseCue: () => (pauses += 1) },
     inspector: { refreshAutomationMidiProfiles() {} },
     bridge: {
