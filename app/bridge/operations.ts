@@ -3,9 +3,9 @@
  * and the typed handlers of the main process are both made from these tables; each family of
  * requests stands with its records in a file of its own.
  */
-import { asioRequests } from './requests/asio';
+import { asioRequests, asioVoiceRequests } from './requests/asio';
 import { audioAuthorityRequests } from './requests/audio-authority';
-import type { NativeAudioCatalog } from './requests/audio-devices';
+import { audioDeviceRequests, type NativeAudioCatalog } from './requests/audio-devices';
 import {
   diagnosticsRequests,
   installationRequests,
@@ -17,6 +17,7 @@ import { type MidiMessage, midiRequests, mtcRequests } from './requests/midi';
 import { networkRequests, type OscCommand } from './requests/network';
 import { languageRequests, type SettingsUpdate, settingsRequests } from './requests/settings';
 import { packageRequests, projectRequests, showFileRequests } from './requests/shows';
+import { streamRequests } from './requests/sound-stream';
 import {
   type VideoOutputEvents,
   type VideoReports,
@@ -25,7 +26,6 @@ import {
   videoRequests,
 } from './requests/video';
 import { voiceRequests } from './requests/voices';
-import { audioDeviceRequests, wasapiRequests } from './requests/wasapi';
 import {
   type CloseRequest,
   type SettingsTarget,
@@ -52,10 +52,11 @@ export const requests = {
   ...midiRequests,
   ...mtcRequests,
   ...ltcRequests,
-  ...asioRequests,
   ...audioDeviceRequests,
-  ...wasapiRequests,
+  ...streamRequests,
   ...voiceRequests,
+  ...asioRequests,
+  ...asioVoiceRequests,
   ...audioAuthorityRequests,
   ...videoRequests,
 };

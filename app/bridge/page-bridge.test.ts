@@ -52,8 +52,8 @@ test('what a page leaves out is completed before it is sent', () => {
     ],
     ['sendOsc', ['p', '/go', 'no list'], ['p', '/go', []]],
     ['midiSendMessage', [undefined, new Uint8Array([144, 60, 1])], ['', [144, 60, 1]]],
-    ['enqueueAsioCueAudio', [pcm, 'many'], [pcm, 2, '', false, true, undefined]],
-    ['appendAsioCueAudio', [pcm, 1, 5], [pcm, 1, '5', false, undefined]],
+    ['enqueueAsioCueAudio', [pcm, 'many'], [pcm, 2, '', false, true]],
+    ['appendAsioCueAudio', [pcm, 1, 5], [pcm, 1, '5', false]],
     ['releaseAsioVoiceGroup', [[1, 'b']], [['1', 'b']]],
     ['stopAsioStream', ['anything'], []],
     ['getAsioWatchdogSnapshot', [], ['manual']],
@@ -61,7 +61,7 @@ test('what a page leaves out is completed before it is sent', () => {
     [
       'nativePlaybackLoadStartupPcmBuffer',
       [pcm, 48000, 2, 1],
-      [pcm, 48000, 2, 1, 1, 0, false, undefined],
+      [pcm, 48000, 2, 1, 1, 0, false, undefined, false],
     ],
     [
       'nativePlaybackAppendPcmBuffer',

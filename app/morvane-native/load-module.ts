@@ -6,9 +6,8 @@ import { errorText } from '../morvane-core/error-text';
 const PLACES = ['native/build/Release', 'native/build/Debug', 'native'];
 
 /** Operations are looked up when they are called, since an older module may lack some. */
-export type LoadedModule<Operations> =
-  | { module: Partial<Operations>; from: string; error: null }
-  | { module: null; from: null; error: string };
+type LoadedModule<Operations> =
+  { module: Partial<Operations>; error: null } | { module: null; error: string };
 
 /**
  * Loads the native module of a wrapper. Without one the application runs all the same, so a failure
@@ -18,13 +17,12 @@ export function loadModule<Operations>(folder: string, name: string): LoadedModu
   const load = createRequire(import.meta.url);
   let error = '';
   for (const place of PLACES) {
-    const from = `${place}/${name}.cjs`;
     try {
-      return { module: load(path.join(folder, from)), from, error: null };
+      return { module: load(path.join(folder, place, `${name}.cjs`)), error: null };
     } catch (failure) {
       // Node adds a list of files, of which only the developers know something.
       [error = ''] = errorText(failure).split('\n');
     }
   }
-  return { module: null, from: null, error };
+  return { module: null, error };
 }

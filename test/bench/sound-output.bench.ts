@@ -1,7 +1,6 @@
-import { createRequire } from 'node:module';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { WasapiModule } from '../../app/morvane-native/audio/native/modules/wasapi-module';
+import { createAudioEngine } from '../../app/morvane-native/audio';
 import { newSharedSamples } from '../../app/morvane-native/shared-samples';
 import { startChromium } from '../../app/platform/chromium';
 import { startSoundDevice } from '../support/sound-device';
@@ -11,7 +10,7 @@ import { showFigure } from './figures';
 import { createStopwatch } from './time-to-sound';
 
 const RATE = 48_000;
-const OTHERS = Array.from({ length: 63 }, (_, i) => 2 + i);
+const OTHERS = Array.from({ length: 63 }, (_, i) => `${2 + i}`);
 const app = path.resolve(import.meta.dirname, '../../build/app');
 
 const device = await startSoundDevice();
@@ -21,10 +20,9 @@ const desktop = await startChromium({
   displays: [{ x: 0, y: 0, width: 800, height: 600 }],
   permissionsOf: () => ['media', 'speaker-selection'],
 });
-const audio: WasapiModule = createRequire(import.meta.url)(
-  path.join(app, 'morvane-native/audio/native/build/Release/wasapi-device-manager.cjs'),
-);
-audio.connectToApplication({
+const engine = createAudioEngine(path.join(app, 'morvane-native/audio/native/build/Release'));
+const { stream, voices } = engine;
+engine.connect({
   args: [],
   throughPage: true,
   onServerBack() {},
@@ -40,11 +38,11 @@ await desktop.createWindow({
   zoomFactor: 1,
   beforePage: () => '() => {}',
 });
-await until('the device', () => audio.listPlaybackDevices().length > 0);
+await until('the device', () => engine.endpoints().some(({ direction }) => direction === 'output'));
 const recording = await device.record();
 const timeUntil = createStopwatch(recording);
-succeed(audio.nativePlaybackOpen(''));
-succeed(audio.nativePlaybackStart());
+succeed(stream.open(''));
+succeed(stream.start());
 
 // Shared, so that loading it again and again costs nothing.
 const sound = newSharedSamples(RATE * 60).fill(0.01);
@@ -56,10 +54,10 @@ await showFigure({
   async measure() {
     const alone = await resumeTime();
     for (const voice of OTHERS) load(voice, [1], []);
-    audio.nativePlaybackReleaseVoiceGroup(OTHERS);
+    voices.start(OTHERS);
     await wait(100);
     const together = await resumeTime();
-    for (const voice of OTHERS) audio.nativePlaybackDestroyVoice(voice);
+    for (const voice of OTHERS) voices.remove(voice);
     return together / alone;
   },
 });
@@ -68,7 +66,7 @@ await showFigure({
   unit: '',
   atMost: 0,
   runs: 1,
-  measure: () => audio.nativePlaybackStatus().nativeGapCount ?? Number.NaN,
+  measure: () => engine.status().nativeGapCount ?? Number.NaN,
 });
 await showFigure({
   name: 'Resume to the first sample',
@@ -83,8 +81,8 @@ await showFigure({
   atMost: 0,
   runs: 3,
   async measure() {
-    load(1, [1], [0, 1]);
-    audio.nativePlaybackReleaseVoiceGroup([1]);
+    load('1', [1], [0, 1]);
+    voices.start(['1']);
     await wait(500);
     const begin = recording.samples().length;
     for (let block = 0; block < 18; block += 1) {
@@ -94,32 +92,33 @@ await showFigure({
     }
     await wait(100);
     const heard = recording.samples().subarray(begin);
-    audio.nativePlaybackDestroyVoice(1);
+    voices.remove('1');
     return heard.filter((sample, i) => sample === 0 && heard[i - 2] !== 0).length;
   },
 });
 
-await audio.disconnectFromApplication();
+await engine.end();
 await desktop.end();
 await recording.end();
 await device.end();
 
 /** How long a voice on output 2 takes from its resumption to the device. */
 async function resumeTime(): Promise<number> {
-  load(1, [], [0, 1]);
+  load('1', [], [0, 1]);
   await wait(50);
   const isOnSecond = (sample: number, place: number) => place % 2 === 1 && sample !== 0;
-  const time = await timeUntil(isOnSecond, () => succeed(audio.nativePlaybackResumeVoice(1)));
-  audio.nativePlaybackDestroyVoice(1);
+  const time = await timeUntil(isOnSecond, () => succeed(voices.start(['1'])));
+  voices.remove('1');
   await wait(100);
   return time;
 }
 
-function load(voice: number, left: number[], right: number[]): void {
-  succeed(audio.nativePlaybackLoadStartupPcmBuffer(sound, RATE, 1, sound.length, 1, voice, true));
-  succeed(audio.nativePlaybackSetVoiceOutputMatrix(voice, left, right));
+function load(voice: string, left: number[], right: number[]): void {
+  const pcm = { samples: sound, channels: 1 };
+  succeed(voices.load(voice, pcm, { gain: 1, armed: true, from: 0, last: false }));
+  succeed(voices.setLevels(voice, left, right));
 }
 
-function succeed({ ok, lastError }: { ok?: boolean; lastError?: string | null }): void {
-  if (!ok) throw new Error(lastError ?? 'refused');
+function succeed(refusal: string | null): void {
+  if (refusal !== null) throw new Error(refusal);
 }

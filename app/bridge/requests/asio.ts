@@ -1,16 +1,10 @@
 import { finite, text } from '../arguments';
 import { type AnyRecord, type Result, request, type Skipped } from '../request';
-import {
-  type AsioDriver,
-  type AsioOutputFoundation,
-  type AsioStatus,
-  type AsioStereoOutputMap,
-  type EngineMissing,
-  engineMissing,
-} from './audio-devices';
-import { aboutVoice, type Pcm, positionRequest, telemetryRequest } from './voices';
+import type { AsioDriver } from './audio-devices';
+import { type MixerReply, refused, type StreamStatus } from './sound-stream';
+import { aboutVoice, type Pcm, telemetryRequest } from './voices';
 
-/** Names a driver and says how to open it; the driver gets the whole record. */
+/** Names a driver and says how to open it. */
 export interface AsioDriverRequest extends AnyRecord {
   name?: string;
   driverName?: string;
@@ -23,66 +17,50 @@ export interface AsioDriverRequest extends AnyRecord {
   forceFreshOpen?: boolean;
 }
 
-export interface AsioProbe extends AsioStatus {
+/** What a driver offers. */
+export interface AsioProbe extends MixerReply {
+  driverName?: string;
   reportedName?: string;
   driverIndex?: number;
   clsid?: string;
+  /** The endpoint that the driver stands for. */
+  deviceId?: string;
+  outputCount?: number;
+  inputCount?: number;
   outputs?: unknown[];
-  outputLatencyMs?: number;
-  latencyMs?: number;
+  sampleRate?: number;
+  bufferPreferred?: number;
+  bufferSize?: number;
+}
+
+export interface AsioStatus extends StreamStatus {
+  /** The driver that is open, and how many channels it has. */
+  driverName?: string;
+  outputCount?: number;
+  inputCount?: number;
+  buffersCreated?: boolean;
+  streamStarted?: boolean;
+  /** So many blocks were played, and so many of them weren't silent. */
+  callbackCount?: number;
+  nonZeroWriteCount?: number;
+  /** Drivers can show a panel of their own. */
+  controlPanelAvailable?: boolean;
 }
 
 export interface AsioStream extends AsioStatus {
-  asioPlaybackMode?: string;
+  /** The stream ran already, and goes on. */
   reused?: boolean;
   playbackStarted?: boolean;
-  asioStreamStarted?: boolean;
   callbackActive?: boolean;
-  asioCallbackActive?: boolean;
-  stereoOutputMap?: AsioStereoOutputMap;
-  note?: string;
 }
 
-export interface AsioControlPanel extends AsioStatus {
-  supported?: boolean;
-  /** The driver's settings may have changed: open it afresh the next time. */
-  requiresFreshReopen?: boolean;
-  stopResult?: AsioStream | null;
-  refreshedProbe?: AsioProbe;
-}
+/** For the log and for support: no page reads its fields. */
+export type AsioReport = AnyRecord & { ok?: boolean; status: string };
 
-/** What a trial run of a driver found, step by step. */
-export interface AsioProof extends AsioStream {
-  type?: string;
-  at?: string;
-  steps?: object[];
-  stereoReady?: boolean;
-  callbackStarted?: boolean;
-  callbackStopped?: boolean;
-  callbackReused?: boolean;
-  nonSilentProof?: boolean;
-}
-
-export interface AsioSnapshot extends Omit<AsioStatus, 'drivers'> {
-  type?: 'asio-watchdog-snapshot';
-  drivers?: object[];
-  reason?: string;
-  at?: string;
-  discovery?: string;
-  driverCount?: number;
-  probe?: AsioProbe | null;
-  driverOpened?: boolean;
-  callbackActive?: boolean;
-  nativeLoaded?: boolean;
-  nativeLoadError?: string | null;
-  nativeStatus?: AsioStatus;
-  note?: string;
-}
-
-const missing = engineMissing('asio');
-const status = request<AsioStatus>(missing);
-const stream = request<AsioStream>(missing);
-const proof = request<AsioProof>(missing);
+const status = request<AsioStatus>(refused);
+const stream = request<AsioStream>(refused);
+const report = request<AsioReport>(refused);
+const order = request<MixerReply>(refused);
 const driver = (request?: AsioDriverRequest): [AsioDriverRequest] => [request ?? {}];
 const about = aboutVoice<string>(text);
 const because = (reason?: string): [string] => [reason || 'manual'];
@@ -90,79 +68,58 @@ const because = (reason?: string): [string] => [reason || 'manual'];
 export const asioRequests = {
   getAsioStatus: status('morvane-audio:get-asio-status', () => []),
   getAsioDrivers: request<AsioDriver[]>(() => [])('morvane-audio:get-asio-drivers', () => []),
-  probeAsioDriver: request<AsioProbe>(missing)('morvane-audio:probe-asio-driver', driver),
-  getAsioOutputFoundation: request<AsioOutputFoundation | EngineMissing>(missing)(
-    'morvane-audio:get-asio-output-foundation',
-    driver,
+  probeAsioDriver: request<AsioProbe>(refused)('morvane-audio:probe-asio-driver', driver),
+  getAsioOutputFoundation: report('morvane-audio:get-asio-output-foundation', driver),
+  openAsioControlPanel: report('morvane-audio:open-asio-control-panel', driver),
+  getAsioWatchdogSnapshot: report('morvane-audio:get-asio-watchdog-snapshot', because),
+  /** Writes the snapshot to the diagnostic log. */
+  writeAsioWatchdogSnapshot: request<Result<{ snapshot: AsioReport; path?: string } & Skipped>>()(
+    'morvane-audio:write-asio-watchdog-snapshot',
+    because,
   ),
+
   startAsioSilentStream: stream('morvane-audio:start-asio-silent-stream', driver),
-  validateAsioSilentStream: proof('morvane-audio:validate-asio-silent-stream', driver),
   startAsioAudibleTestTone: stream('morvane-audio:start-asio-audible-test-tone', driver),
-  validateAsioAudibleTestTone: proof('morvane-audio:validate-asio-audible-test-tone', driver),
   startAsioActualCuePlayback: stream('morvane-audio:start-asio-actual-cue-playback', driver),
-  enqueueAsioCueAudio: status(
+  startAsioPersistentCallback: stream('morvane-audio:start-asio-persistent-callback', driver),
+  stopAsioStream: order('morvane-audio:stop-asio-stream', () => []),
+  validateAsioSilentStream: report('morvane-audio:validate-asio-silent-stream', driver),
+  validateAsioAudibleTestTone: report('morvane-audio:validate-asio-audible-test-tone', driver),
+  validateAsioPersistentCallback: report('morvane-audio:validate-asio-persistent-callback', driver),
+};
+
+/** The same as `voiceRequests`, by older names. Here a voice goes by a text. */
+export const asioVoiceRequests = {
+  enqueueAsioCueAudio: order(
     'morvane-audio:enqueue-asio-cue-audio',
-    (
-      pcm: Pcm,
-      channels?: number,
-      voiceId?: string,
-      armPaused?: boolean,
-      finalized?: boolean,
-      fromFrame?: number,
-    ) => [
+    (pcm: Pcm, channels?: number, voiceId?: string, armPaused?: boolean, finalized?: boolean) => [
       pcm,
       finite(channels, 2),
       text(voiceId),
       Boolean(armPaused),
       finalized !== false,
-      fromFrame,
     ],
   ),
-  appendAsioCueAudio: status(
+  appendAsioCueAudio: order(
     'morvane-audio:append-asio-cue-audio',
-    (pcm: Pcm, channels?: number, voiceId?: string, finalize?: boolean, fromFrame?: number) => [
+    (pcm: Pcm, channels?: number, voiceId?: string, finalize?: boolean) => [
       pcm,
       finite(channels, 2),
       text(voiceId),
       Boolean(finalize),
-      fromFrame,
     ],
   ),
-  releaseAsioVoiceGroup: status(
+  releaseAsioVoiceGroup: order(
     'morvane-audio:release-asio-voice-group',
     (voiceIds?: readonly string[]) => [Array.from(voiceIds ?? [], String)],
   ),
-  setAsioVoiceOutputMatrix: status(
-    'morvane-audio:set-asio-voice-output-matrix',
-    about.outputMatrix,
-  ),
-  setAsioVoiceEq: status('morvane-audio:set-asio-voice-eq', about.eq),
-  getAsioVoiceProcessorTelemetry: telemetryRequest('asio')(
+  pauseAsioCueAudio: order('morvane-audio:pause-asio-cue-audio', about.voice),
+  resumeAsioCueAudio: order('morvane-audio:resume-asio-cue-audio', about.voice),
+  removeAsioCueAudio: order('morvane-audio:remove-asio-cue-audio', about.voice),
+  setAsioVoiceOutputMatrix: order('morvane-audio:set-asio-voice-output-matrix', about.outputMatrix),
+  setAsioVoiceEq: order('morvane-audio:set-asio-voice-eq', about.eq),
+  getAsioVoiceProcessorTelemetry: telemetryRequest(
     'morvane-audio:get-asio-voice-processor-telemetry',
     about.voice,
-  ),
-  removeAsioCueAudio: status('morvane-audio:remove-asio-cue-audio', about.voice),
-  pauseAsioCueAudio: status('morvane-audio:pause-asio-cue-audio', about.voice),
-  resumeAsioCueAudio: status('morvane-audio:resume-asio-cue-audio', about.voice),
-  seekAsioCueAudio: status('morvane-audio:seek-asio-cue-audio', about.seek),
-  getAsioCueAudioPosition: positionRequest('asio')(
-    'morvane-audio:get-asio-cue-audio-position',
-    about.voice,
-  ),
-  startAsioPersistentCallback: stream('morvane-audio:start-asio-persistent-callback', driver),
-  validateAsioPersistentCallback: proof('morvane-audio:validate-asio-persistent-callback', driver),
-  stopAsioStream: stream('morvane-audio:stop-asio-stream', () => []),
-  openAsioControlPanel: request<AsioControlPanel>(missing)(
-    'morvane-audio:open-asio-control-panel',
-    driver,
-  ),
-  getAsioWatchdogSnapshot: request<AsioSnapshot>(missing)(
-    'morvane-audio:get-asio-watchdog-snapshot',
-    because,
-  ),
-  /** Writes the snapshot to the diagnostic log. */
-  writeAsioWatchdogSnapshot: request<Result<{ snapshot: AsioSnapshot; path?: string } & Skipped>>()(
-    'morvane-audio:write-asio-watchdog-snapshot',
-    because,
   ),
 };

@@ -1,4 +1,5 @@
-import type { AnyRecord } from '../request';
+import { type AnyRecord, type Result, request } from '../request';
+import { type MixerReply, refused } from './sound-stream';
 
 /** One endpoint of the machine that plays or records. */
 export interface AudioDevice {
@@ -63,31 +64,21 @@ export interface WasapiStatus {
   backend: 'wasapi';
   label: string;
   available: boolean;
-  installed: boolean;
-  playbackEnabled: boolean;
-  deviceEnumerationEnabled: boolean;
-  nativeModuleLoaded: boolean;
-  status: 'ready' | 'native_binary_outdated' | 'native_module_missing' | 'bridge_missing';
+  status: string;
   message: string;
-  nativeRuntime?: AnyRecord;
-  nativeBinaryOutdated?: boolean;
-  scanMode?: string;
-  phase?: string;
-  error?: string | null;
-  nativeLoadError?: string | null;
-  playbackFormatProfile?: PlaybackFormatProfile;
+  playbackFormatProfile: PlaybackFormatProfile;
 }
 
 export interface WasapiDevices {
-  status?: WasapiStatus | EngineMissing;
+  status?: WasapiStatus;
   playbackDevices: AudioDevice[];
   recordingDevices: AudioDevice[];
   defaultPlayback: AudioDevice | null;
   defaultRecording: AudioDevice | null;
   playbackFormatProfile?: PlaybackFormatProfile;
-  lastNativeInspectorSnapshot?: AnyRecord | null;
-  lastError?: string | null;
   generatedAt?: string;
+  /** Why nobody could look for them. */
+  lastError?: string;
 }
 
 export interface AsioDriver {
@@ -107,151 +98,30 @@ export interface NativeAudioCatalog {
   generatedAt: string;
 }
 
-/** What both native engines answer about their stream; the modules may tell more. */
-export interface NativeStreamStatus {
-  /** Names a failure, or is the module's own word. */
-  status: string;
-  ok?: boolean;
-  backend?: 'wasapi' | 'asio';
-  phase?: string;
-  available?: boolean;
-  dormant?: boolean;
-  opened?: boolean;
-  started?: boolean;
-  message?: string;
-  /** Not empty: the operation failed. */
-  lastError?: string | null;
-  error?: string | null;
-  nativeRuntime?: AnyRecord;
-  nativeBinaryOutdated?: boolean;
-  playbackEnabled?: boolean;
+const formatProfile = request<Result<PlaybackFormatProfile>>();
 
-  deviceId?: string;
-  nativeDeviceId?: string;
-  sampleRate?: number;
-  pcmSampleRate?: number;
-  actualSampleRate?: number;
-  currentSampleRate?: number;
-  channelCount?: number;
-  channels?: number;
-  outputChannels?: number;
-  bitsPerSample?: number;
-  bufferSize?: number;
-  latency?: number;
-  outputLatency?: number;
-
-  /** Levels are linear, from 0 to 1. */
-  nativeMixPeak?: number;
-  nativeMixPeakL?: number;
-  nativeMixPeakR?: number;
-  nativeMixRms?: number;
-  nativeMixRmsL?: number;
-  nativeMixRmsR?: number;
-  nativeMeterLevel?: number;
-  nativeMeterPeakHold?: number;
-  nativeOutputLevels?: number[];
-  nativeOutputChannelLevels?: number[];
-  nativeMixedVoiceCount?: number;
-  /** How often sound came too late for the device. */
-  nativeGapCount?: number;
-  nativeMixerStatus?: string;
-  nativeMixerMode?: string;
-
-  nativeVoiceContainerStatus?: string;
-  voiceContainerStatus?: string;
-  pcmTestBufferLoaded?: boolean;
-  pcmWriterStatus?: string;
-}
-
-export interface AsioStatus extends NativeStreamStatus {
-  label?: string;
-  drivers?: AsioDriver[];
-  playbackAvailable?: boolean;
-  persistentCallbackAvailable?: boolean;
-  driverOpenAvailable?: boolean;
-  capabilityProbeAvailable?: boolean;
-  controlPanelAvailable?: boolean;
-  safeMode?: true;
-  loadedFrom?: string | null;
-  buildInfo?: AnyRecord;
-  outputFoundation?: AsioOutputFoundation;
-  streamStarted?: boolean;
-  buffersCreated?: boolean;
-  driverName?: string;
-  callbackCount?: number;
-  nonZeroWriteCount?: number;
-  outputCount?: number;
-  inputCount?: number;
-  inputChannels?: number;
-  inputLatency?: number;
-  driverSampleRate?: number;
-  actualBufferSize?: number;
-  bufferPreferred?: number;
-}
-
-export interface AsioOutputPair {
-  label: string;
-  leftOutputIndex: number;
-  rightOutputIndex: number;
-  leftOutputNumber: number;
-  rightOutputNumber: number;
-}
-
-export interface AsioStereoOutputMap extends Omit<AsioOutputPair, 'label'> {
-  backend: 'asio';
-  mode: string;
-  requestedBus: string;
-  outputCount: number;
-  stereoReady: boolean;
-  pairCount: number;
-  outputPairs: AsioOutputPair[];
-  physicalPair: string;
-  routingActive: true;
-  cueAudioEnabled: true;
-  note: string;
-}
-
-/** The outputs that a driver offers. */
-export interface AsioOutputFoundation {
-  backend: 'asio';
-  phase: string;
-  ok: boolean;
-  status: string;
-  driverName: string;
-  driverIndex?: number;
-  clsid: string;
-  inputCount: number;
-  outputCount: number;
-  sampleRate: number;
-  bufferSize: number;
-  stereoOutputMap: AsioStereoOutputMap;
-  persistentDriverLifecycle: true;
-  opensOnSilentStreamStart: false;
-  opensOnPersistentCallbackStart: true;
-  cueAudioEnabled: true;
-  safeMode: true;
-  note: string;
-}
-
-/** What a native engine's operation answers when nobody is there to carry it out. */
-export interface EngineMissing {
-  ok: false;
-  backend: 'wasapi' | 'asio';
-  status: 'bridge_missing';
-  available: false;
-  message: string;
-  error: string;
-  lastError: string;
-}
-
-export const engineMissing =
-  (backend: 'wasapi' | 'asio') =>
-  (message: string): EngineMissing => ({
-    ok: false,
-    backend,
-    status: 'bridge_missing',
-    available: false,
-    message,
-    error: message,
-    lastError: message,
-  });
+export const audioDeviceRequests = {
+  getWasapiStatus: request<WasapiStatus | MixerReply>(refused)(
+    'morvane-audio:get-wasapi-status',
+    () => [],
+  ),
+  getWasapiDevices: request<WasapiDevices>((lastError) => ({
+    playbackDevices: [],
+    recordingDevices: [],
+    defaultPlayback: null,
+    defaultRecording: null,
+    lastError,
+  }))('morvane-audio:get-wasapi-devices', () => []),
+  refreshNativeAudioDeviceCatalog: request<
+    Result<NativeAudioCatalog & { changed: boolean; signature: string }>
+  >()('morvane-audio:refresh-native-device-catalog', () => []),
+  getPlaybackFormatProfile: formatProfile('morvane-audio:get-playback-format-profile', () => []),
+  updateNativeInspectorSnapshot: formatProfile(
+    'morvane-audio:update-native-inspector-snapshot',
+    (snapshot?: AnyRecord) => [snapshot],
+  ),
+  refreshPlaybackFormatProfile: formatProfile(
+    'morvane-audio:refresh-playback-format-profile',
+    () => [],
+  ),
+};

@@ -1,6 +1,7 @@
 import { type AnyRecord, type Result, request, type Skipped } from '../request';
+import type { AsioStatus } from './asio';
 import type { AuthorityState } from './audio-authority';
-import type { AsioDriver, AsioStatus, AudioDevice, WasapiStatus } from './audio-devices';
+import type { AsioDriver, AudioDevice, WasapiStatus } from './audio-devices';
 import type { StoredSettings } from './settings';
 
 export interface DisplayInformation {

@@ -1,9 +1,13 @@
-/** What both native engines know of their voices, and take for one. */
 import { finite, number, numbers } from '../arguments';
-import { type Result, request } from '../request';
-import { type EngineMissing, engineMissing, type NativeStreamStatus } from './audio-devices';
+import { request } from '../request';
 import type { Handle } from './media';
 import type { Passes, VoicePlace } from './passes';
+import { type MixerReply, refused } from './sound-stream';
+
+/** The mixer's voices. Both native engines play them, and so does whoever asks by ASIO's names. */
+
+/** A voice goes by this as a text: 1 and "1" are the same one. */
+export type VoiceName = number | string;
 
 /**
  * Samples, interleaved frame by frame; or those that a page holds by a lease, from the `first` frame
@@ -22,10 +26,9 @@ export interface VoiceEq {
   q: number;
 }
 
-export interface VoicePosition extends NativeStreamStatus {
-  /** False when the engine holds no such voice. */
+export interface VoicePosition extends MixerReply {
+  /** False when the mixer holds no such voice. */
   found: boolean;
-  voiceId?: number | string;
   /** Seconds of the voice's file. */
   currentTime?: number;
   duration?: number;
@@ -33,12 +36,7 @@ export interface VoicePosition extends NativeStreamStatus {
 }
 
 /** The spectrum and the levels of one voice. */
-export interface VoiceTelemetry {
-  ok?: boolean;
-  backend?: 'wasapi' | 'asio';
-  status?: string;
-  error?: string | null;
-  lastError?: string | null;
+export interface VoiceTelemetry extends MixerReply {
   fftReady?: boolean;
   sampleCount?: number;
   fftSize?: number;
@@ -53,7 +51,7 @@ export interface VoiceTelemetry {
 
 /** What a voice plays from now on. */
 export interface VoiceMove {
-  voiceId: number;
+  voiceId: VoiceName;
   passes: Passes;
   /** From this second of the file; null: from where it stands. */
   seconds: number | null;
@@ -61,25 +59,18 @@ export interface VoiceMove {
   starts: boolean;
 }
 
-/** Orders to several voices of one engine, which all follow on the same frame. */
-export const voiceRequests = {
-  pauseVoices: request<Result>()(
-    'morvane-audio:pause-voices',
-    (engine: EngineMissing['backend'], voiceIds: readonly number[]) => [engine, voiceIds],
-  ),
-  moveVoices: request<Result>()(
-    'morvane-audio:move-voices',
-    (engine: EngineMissing['backend'], moves: readonly VoiceMove[]) => [engine, moves],
-  ),
-};
+/** The test buffers are whole sounds, which are cleared together. */
+interface TestBufferReply extends MixerReply {
+  pcmTestBufferLoaded?: boolean;
+  pcmWriterStatus?: string;
+}
 
 /**
- * What is sent about one voice, the same to both engines. `name` completes the voice's id, which is
- * a number on one of them and a text on the other.
+ * What is sent about one voice. `name` completes the voice's id, which is a number here and a text by
+ * ASIO's names.
  */
 export const aboutVoice = <Id>(name: (voiceId?: Id) => Id) => ({
   voice: (voiceId?: Id): [Id] => [name(voiceId)],
-  seek: (voiceId?: Id, seconds?: number): [Id, number] => [name(voiceId), number(seconds, 0)],
   /**
    * Each row has the gains of one side into the outputs, from the first on. They are reached after
    * `rampMs`.
@@ -101,8 +92,132 @@ export const aboutVoice = <Id>(name: (voiceId?: Id) => Id) => ({
   ],
 });
 
-/** These two have to say more than others when nobody answers. */
-export const positionRequest = (engine: EngineMissing['backend']) =>
-  request<VoicePosition>((error) => ({ ...engineMissing(engine)(error), found: false }));
-export const telemetryRequest = (engine: EngineMissing['backend']) =>
-  request<VoiceTelemetry>((error) => ({ ...engineMissing(engine)(error), bins: [] }));
+export const telemetryRequest = request<VoiceTelemetry>((error) => ({
+  ...refused(error),
+  bins: [],
+}));
+
+const order = request<MixerReply>(refused);
+/** Voices are positive whole numbers; 0 is none. */
+const named = (voiceId?: VoiceName): VoiceName => voiceId ?? 0;
+const about = aboutVoice(named);
+
+export const voiceRequests = {
+  /** All on one frame. */
+  pauseVoices: order('morvane-audio:pause-voices', (voiceIds: readonly VoiceName[]) => [voiceIds]),
+  /** All on one frame, each to its own place. */
+  moveVoices: order('morvane-audio:move-voices', (moves: readonly VoiceMove[]) => [moves]),
+  /** Starts armed voices and paused ones, all on one frame. */
+  nativePlaybackReleaseVoiceGroup: order(
+    'morvane-audio:native-playback-release-voice-group',
+    (voiceIds?: ArrayLike<number>) => [numbers(voiceIds).filter((id) => id > 0)],
+  ),
+  nativePlaybackPauseVoice: order('morvane-audio:native-playback-pause-voice', about.voice),
+  nativePlaybackResumeVoice: order('morvane-audio:native-playback-resume-voice', about.voice),
+  nativePlaybackSeekVoice: order(
+    'morvane-audio:native-playback-seek-voice',
+    (nativeVoiceId?: VoiceName, seconds?: number) => [named(nativeVoiceId), number(seconds, 0)],
+  ),
+  nativePlaybackGetVoicePosition: request<VoicePosition>((error) => ({
+    ...refused(error),
+    found: false,
+  }))('morvane-audio:native-playback-get-voice-position', about.voice),
+
+  /**
+   * Takes the place of what the voice held. `fromFrame` says where the sound stands in its file, here
+   * and for what is added; the file ends with the `last` of it.
+   */
+  nativePlaybackLoadStartupPcmBuffer: order(
+    'morvane-audio:native-playback-load-startup-pcm-buffer',
+    (
+      pcm: Pcm,
+      sampleRate: number,
+      channels: number,
+      frameCount: number,
+      gain?: number,
+      nativeVoiceId?: VoiceName,
+      armPaused?: boolean,
+      fromFrame?: number,
+      last?: boolean,
+    ) => [
+      pcm,
+      sampleRate,
+      channels,
+      frameCount,
+      finite(gain, 1),
+      named(nativeVoiceId),
+      Boolean(armPaused),
+      fromFrame,
+      Boolean(last),
+    ],
+  ),
+  nativePlaybackAppendPcmBuffer: order(
+    'morvane-audio:native-playback-append-pcm-buffer',
+    (
+      pcm: Pcm,
+      sampleRate: number,
+      channels: number,
+      frameCount: number,
+      gain?: number,
+      finalize?: boolean,
+      nativeVoiceId?: VoiceName,
+      fromFrame?: number,
+    ) => [
+      pcm,
+      sampleRate,
+      channels,
+      frameCount,
+      finite(gain, 1),
+      finalize !== false,
+      named(nativeVoiceId),
+      fromFrame,
+    ],
+  ),
+  nativePlaybackDestroyVoice: order('morvane-audio:native-playback-destroy-voice', about.voice),
+  nativePlaybackCleanupFinishedVoices: order(
+    'morvane-audio:native-playback-cleanup-finished-voices',
+    () => [],
+  ),
+  nativePlaybackReleaseProjectResources: order(
+    'morvane-audio:native-playback-release-project-resources',
+    () => [],
+  ),
+
+  nativePlaybackSetVoiceGain: order(
+    'morvane-audio:native-playback-set-voice-gain',
+    (nativeVoiceId?: VoiceName, gain?: number) => [named(nativeVoiceId), finite(gain, 1)],
+  ),
+  nativePlaybackSetVoiceStereoGain: order(
+    'morvane-audio:native-playback-set-voice-stereo-gain',
+    (nativeVoiceId?: VoiceName, leftGain?: number, rightGain?: number) => [
+      named(nativeVoiceId),
+      finite(leftGain, 1),
+      finite(rightGain, 1),
+    ],
+  ),
+  nativePlaybackSetVoiceOutputMatrix: order(
+    'morvane-audio:native-playback-set-voice-output-matrix',
+    about.outputMatrix,
+  ),
+  nativePlaybackSetVoiceEq: order('morvane-audio:native-playback-set-voice-eq', about.eq),
+  nativePlaybackGetVoiceProcessorTelemetry: telemetryRequest(
+    'morvane-audio:native-playback-get-voice-processor-telemetry',
+    about.voice,
+  ),
+
+  nativePlaybackLoadPcmTestBuffer: request<TestBufferReply>(refused)(
+    'morvane-audio:native-playback-load-pcm-test-buffer',
+    (
+      pcm: Float32Array,
+      sampleRate: number,
+      channels: number,
+      frameCount: number,
+      gain?: number,
+      nativeVoiceId?: VoiceName,
+    ) => [pcm, sampleRate, channels, frameCount, finite(gain, 0), named(nativeVoiceId)],
+  ),
+  nativePlaybackClearPcmTestBuffer: order(
+    'morvane-audio:native-playback-clear-pcm-test-buffer',
+    () => [],
+  ),
+};

@@ -1,132 +1,103 @@
-import type { Handlers, PageLoad } from '../../bridge/operations';
+import type { Handlers } from '../../bridge/operations';
+import { PASS_RATE } from '../../morvane-core/sound/passes';
 import type { AsioDeviceManager } from '../../morvane-native/audio';
-import { createPageHoldings } from '../page-holdings';
 import type { WatchdogLog } from '../watchdog-log';
+import type { VoiceRequests } from './voice-requests';
 
 type Log = Pick<WatchdogLog, 'appendWatchdogLogEntry'>;
 
-/** ASIO drivers and the voices on them, for pages. What a page plays ends with it. */
+/** Gives all of a page's samples to the mixer. */
+const ALL_FRAMES = Number.POSITIVE_INFINITY;
+
+/** ASIO drivers, and ASIO's names for what the mixer does with voices. */
 export function createAsioRequests(
   asio: AsioDeviceManager,
+  { answers: mixer, takeStream }: VoiceRequests,
   watchdogLog: Log,
   driversListed: Promise<void>,
 ) {
-  const { stream, voices, proofs } = asio;
-  const held = createPageHoldings<string>(voices.removeCueAudio);
-  const streams = createPageHoldings<'stream'>(() => {
-    // Another page may still play.
-    if (held.size === 0) stream.stopStream();
-  });
+  const { stream, proofs } = asio;
 
   /** Answers once the result stands in the log. */
-  async function logged<Result extends object>(
-    type: string,
-    result: Result,
-    about?: object,
-  ): Promise<Result> {
-    await watchdogLog.appendWatchdogLogEntry({ type, ...about, ...result }, type);
+  async function logged<Result extends object>(type: string, result: Result): Promise<Result> {
+    await watchdogLog.appendWatchdogLogEntry({ type, ...result }, type);
     return result;
   }
 
-  /**
-   * The same for requests that a cue waits for: they are answered at once and logged afterwards.
-   */
+  /** The same for what a cue may wait for: it is answered at once and logged afterwards. */
   function noted<Result extends object>(type: string, result: Result, about?: object): Result {
-    setImmediate(() => logged(type, result, about));
+    setImmediate(() => logged(type, { ...about, ...result }));
     return result;
   }
 
   return {
-    pageGone(page: PageLoad): void {
-      held.end(page);
-      streams.end(page);
+    'morvane-audio:get-asio-status': () => asio.getStatus(),
+    async 'morvane-audio:probe-asio-driver'(_from, driver) {
+      await driversListed;
+      return asio.probeDriver(driver);
     },
-    handlers: {
-      'morvane-audio:get-asio-status': () => asio.getStatus(),
-      async 'morvane-audio:probe-asio-driver'(_from, driver) {
-        await driversListed;
-        return asio.probeDriver(driver);
-      },
-      'morvane-audio:get-asio-output-foundation': (_from, driver) =>
-        asio.getOutputFoundation(driver),
-      'morvane-audio:open-asio-control-panel': (_from, driver) =>
-        logged('asio-control-panel', asio.openControlPanel(driver)),
+    'morvane-audio:get-asio-output-foundation': (_from, driver) => asio.getOutputFoundation(driver),
+    'morvane-audio:open-asio-control-panel': () =>
+      logged('asio-control-panel', asio.openControlPanel()),
+    'morvane-audio:get-asio-watchdog-snapshot': (_from, reason) =>
+      asio.buildWatchdogSnapshot(reason),
+    async 'morvane-audio:write-asio-watchdog-snapshot'(_from, reason) {
+      const snapshot = asio.buildWatchdogSnapshot(reason);
+      const written = await watchdogLog.appendWatchdogLogEntry(snapshot, 'asio-watchdog-snapshot');
+      return { snapshot, ...written };
+    },
 
-      'morvane-audio:start-asio-silent-stream'(from, driver) {
-        streams.take(from, 'stream');
-        return logged('asio-silent-stream-start', stream.startSilentStream(driver));
-      },
-      'morvane-audio:start-asio-audible-test-tone'(from, driver) {
-        streams.take(from, 'stream');
-        return logged('asio-audible-test-tone-start', stream.startAudibleTestToneFeed(driver));
-      },
-      'morvane-audio:start-asio-actual-cue-playback'(from, driver) {
-        streams.take(from, 'stream');
-        return noted('asio-actual-cue-playback-start', stream.startActualCuePlayback(driver));
-      },
-      'morvane-audio:start-asio-persistent-callback'(from, driver) {
-        streams.take(from, 'stream');
-        return logged(
-          'asio-persistent-callback-start',
-          stream.startPersistentCallbackSkeleton(driver),
-        );
-      },
-      'morvane-audio:stop-asio-stream': () => noted('asio-stream-stop', stream.stopStream()),
+    'morvane-audio:start-asio-silent-stream'(from, driver) {
+      takeStream(from);
+      return logged('asio-silent-stream-start', stream.startSilentStream(driver));
+    },
+    'morvane-audio:start-asio-audible-test-tone'(from, driver) {
+      takeStream(from);
+      return logged('asio-audible-test-tone-start', stream.startAudibleTestToneFeed(driver));
+    },
+    'morvane-audio:start-asio-actual-cue-playback'(from, driver) {
+      takeStream(from);
+      return noted('asio-actual-cue-playback-start', stream.startActualCuePlayback(driver));
+    },
+    'morvane-audio:start-asio-persistent-callback'(from, driver) {
+      takeStream(from);
+      const started = stream.startPersistentCallbackSkeleton(driver);
+      return logged('asio-persistent-callback-start', started);
+    },
+    'morvane-audio:stop-asio-stream': () => noted('asio-stream-stop', mixer.nativePlaybackClose()),
+    'morvane-audio:validate-asio-silent-stream': (_from, driver) =>
+      logged('asio-silent-stream-validation', proofs.validateSilentStream(driver)),
+    'morvane-audio:validate-asio-audible-test-tone': (_from, driver) =>
+      logged('asio-audible-test-tone-validation', proofs.validateAudibleTestToneFeed(driver)),
+    'morvane-audio:validate-asio-persistent-callback': (_from, driver) =>
+      logged(
+        'asio-persistent-callback-validation',
+        proofs.validatePersistentCallbackSkeleton(driver),
+      ),
 
-      'morvane-audio:validate-asio-silent-stream': (_from, driver) =>
-        logged('asio-silent-stream-validation', proofs.validateSilentStream(driver)),
-      'morvane-audio:validate-asio-audible-test-tone': (_from, driver) =>
-        logged('asio-audible-test-tone-validation', proofs.validateAudibleTestToneFeed(driver)),
-      'morvane-audio:validate-asio-persistent-callback': (_from, driver) =>
-        logged(
-          'asio-persistent-callback-validation',
-          proofs.validatePersistentCallbackSkeleton(driver),
-        ),
-
-      'morvane-audio:enqueue-asio-cue-audio'(from, ...sound) {
-        const [, , voiceId] = sound;
-        held.take(from, voiceId);
-        return noted('asio-cue-audio-enqueue', voices.enqueueCueAudio(...sound), { voiceId });
-      },
-      'morvane-audio:append-asio-cue-audio'(_from, ...sound) {
-        const [, , voiceId, finalize] = sound;
-        return noted('asio-cue-audio-append', voices.appendCueAudio(...sound), {
-          voiceId,
-          finalize,
-        });
-      },
-      'morvane-audio:set-asio-voice-output-matrix': (_from, voiceId, ...levels) =>
-        noted('asio-voice-output-matrix', voices.setVoiceOutputMatrix(voiceId, ...levels), {
-          voiceId,
-        }),
-      'morvane-audio:pause-asio-cue-audio': (_from, voiceId) =>
-        noted('asio-cue-audio-pause', voices.pauseCueAudio(voiceId), { voiceId }),
-      'morvane-audio:resume-asio-cue-audio': (_from, voiceId) =>
-        noted('asio-cue-audio-resume', voices.resumeCueAudio(voiceId), { voiceId }),
-      'morvane-audio:seek-asio-cue-audio': (_from, voiceId, seconds) =>
-        noted('asio-cue-audio-seek', voices.seekCueAudio(voiceId, seconds), { voiceId, seconds }),
-      'morvane-audio:get-asio-cue-audio-position': (_from, voiceId) =>
-        voices.getCueAudioPosition(voiceId),
-      'morvane-audio:remove-asio-cue-audio'(_from, voiceId) {
-        held.forget(voiceId);
-        return noted('asio-cue-audio-remove', voices.removeCueAudio(voiceId), { voiceId });
-      },
-      'morvane-audio:release-asio-voice-group': (_from, voiceIds) =>
-        voices.releaseVoiceGroup(voiceIds),
-      'morvane-audio:set-asio-voice-eq': (_from, voiceId, band) => voices.setVoiceEq(voiceId, band),
-      'morvane-audio:get-asio-voice-processor-telemetry': (_from, voiceId) =>
-        voices.getVoiceProcessorTelemetry(voiceId),
-
-      'morvane-audio:get-asio-watchdog-snapshot': (_from, reason) =>
-        asio.buildWatchdogSnapshot(reason),
-      async 'morvane-audio:write-asio-watchdog-snapshot'(_from, reason) {
-        const snapshot = asio.buildWatchdogSnapshot(reason);
-        const written = await watchdogLog.appendWatchdogLogEntry(
-          snapshot,
-          'asio-watchdog-snapshot',
-        );
-        return { snapshot, ...written };
-      },
-    } satisfies Partial<Handlers>,
-  };
+    'morvane-audio:enqueue-asio-cue-audio'(from, pcm, channels, voiceId, armed, last) {
+      const sound = [pcm, PASS_RATE, channels || 2, ALL_FRAMES, 1, voiceId] as const;
+      const loaded = mixer.nativePlaybackLoadStartupPcmBuffer(from, ...sound, armed, 0, last);
+      return noted('asio-cue-audio-enqueue', loaded, { voiceId });
+    },
+    'morvane-audio:append-asio-cue-audio'(from, pcm, channels, voiceId, finalize) {
+      const sound = [pcm, PASS_RATE, channels || 2, ALL_FRAMES, 1, finalize, voiceId] as const;
+      const added = mixer.nativePlaybackAppendPcmBuffer(from, ...sound, undefined);
+      return noted('asio-cue-audio-append', added, { voiceId, finalize });
+    },
+    'morvane-audio:release-asio-voice-group': mixer.nativePlaybackReleaseVoiceGroup,
+    'morvane-audio:pause-asio-cue-audio': (from, voiceId) =>
+      noted('asio-cue-audio-pause', mixer.nativePlaybackPauseVoice(from, voiceId), { voiceId }),
+    'morvane-audio:resume-asio-cue-audio': (from, voiceId) =>
+      noted('asio-cue-audio-resume', mixer.nativePlaybackResumeVoice(from, voiceId), { voiceId }),
+    'morvane-audio:remove-asio-cue-audio': (from, voiceId) =>
+      noted('asio-cue-audio-remove', mixer.nativePlaybackDestroyVoice(from, voiceId), { voiceId }),
+    'morvane-audio:set-asio-voice-output-matrix'(from, voiceId, ...levels) {
+      const set = mixer.nativePlaybackSetVoiceOutputMatrix(from, voiceId, ...levels);
+      return noted('asio-voice-output-matrix', set, { voiceId });
+    },
+    'morvane-audio:set-asio-voice-eq': mixer.nativePlaybackSetVoiceEq,
+    'morvane-audio:get-asio-voice-processor-telemetry':
+      mixer.nativePlaybackGetVoiceProcessorTelemetry,
+  } satisfies Partial<Handlers>;
 }

@@ -1,36 +1,25 @@
-import type { AuthorityState } from '../../bridge/requests/audio-authority';
-import type {
-  AsioDriver,
-  AsioStatus,
-  WasapiDevices,
-  WasapiStatus,
-} from '../../bridge/requests/audio-devices';
+import type { AudioPlaybackAuthority } from '../../morvane-core/sound/audio-playback-authority';
+import type { AsioDeviceManager, WasapiDeviceManager } from '../../morvane-native/audio';
 import type { EngineReport } from '../diagnostics/records';
 
 interface Engines {
-  authority: { getState(): AuthorityState };
-  wasapi: { getStatus(): WasapiStatus; getSnapshot(): WasapiDevices };
-  asio: { getStatus(): AsioStatus; listDrivers(): AsioDriver[] };
+  authority: AudioPlaybackAuthority;
+  wasapi: WasapiDeviceManager;
+  asio: AsioDeviceManager;
 }
 
 /** How the sound engines fare, for diagnostics. */
 export function reportOnEngines({ authority, wasapi, asio }: Engines): EngineReport {
-  const [wasapiStatus, asioStatus] = [wasapi.getStatus(), asio.getStatus()];
-  const { playbackDevices, recordingDevices, lastError } = wasapi.getSnapshot();
-  const wasapiAvailable = wasapiStatus.available;
-  const asioAvailable = asioStatus.available !== false;
-  const warnings = [
-    wasapiAvailable ? lastError : 'WASAPI manager unavailable',
-    asioAvailable ? asioStatus.lastError : 'ASIO manager unavailable',
-  ];
+  const { playbackDevices, recordingDevices } = wasapi.getSnapshot();
+  const asioStatus = asio.getStatus();
   return {
     playbackStatus: authority.getState(),
-    wasapiAvailable,
-    asioAvailable,
+    wasapiAvailable: true,
+    asioAvailable: true,
     wasapiDevices: [...playbackDevices, ...recordingDevices],
     asioDrivers: asio.listDrivers(),
-    wasapiStatus,
+    wasapiStatus: wasapi.getStatus(),
     asioStatus,
-    warnings: warnings.flatMap((warning) => warning || []),
+    warnings: asioStatus.lastError ? [asioStatus.lastError] : [],
   };
 }

@@ -1,36 +1,32 @@
+import { number } from '../../bridge/arguments';
 import type { Handlers, PageLoad } from '../../bridge/operations';
-import type { LtcOutput } from '../../morvane-native/audio';
+import type { AudioEngine } from '../../morvane-native/audio';
 import { createPageHoldings } from '../page-holdings';
 
-type Engines = Record<'wasapi' | 'asio', { ltc: LtcOutput }>;
-
-/** Timecode as sound, on the engine that each request names. What a page started ends with it. */
-export function createLtcRequests(engines: Engines) {
-  const nameOf = (engine: unknown) => (String(engine).toLowerCase() === 'asio' ? 'asio' : 'wasapi');
-  const on = (engine: unknown) => engines[nameOf(engine)].ltc;
-  const sessions = {
-    wasapi: createPageHoldings<number>(engines.wasapi.ltc.stopLtcOutput),
-    asio: createPageHoldings<number>(engines.asio.ltc.stopLtcOutput),
-  };
+/**
+ * Timecode as sound, on the one output stream, whichever engine a request names. What a page started
+ * ends with it.
+ */
+export function createLtcRequests({ timecode }: Pick<AudioEngine, 'timecode'>) {
+  const sessions = createPageHoldings<number>(timecode.stopLtcOutput);
+  const read = (session: unknown) => number(session, 0);
 
   return {
-    pageGone(page: PageLoad): void {
-      sessions.wasapi.end(page);
-      sessions.asio.end(page);
-    },
+    pageGone: (page: PageLoad) => sessions.end(page),
     handlers: {
       'audio:start-ltc-output'(from, request) {
-        sessions[nameOf(request.engine)].take(from, request.sessionId ?? 0);
-        return on(request.engine).startLtcOutput(request);
+        sessions.take(from, read(request.sessionId));
+        return timecode.startLtcOutput(request);
       },
-      'audio:pause-ltc-output': (_from, engine, id) => on(engine).pauseLtcOutput(id),
-      'audio:resume-ltc-output': (_from, engine, id) => on(engine).resumeLtcOutput(id),
-      'audio:seek-ltc-output': (_from, engine, id, frame) => on(engine).seekLtcOutput(id, frame),
-      'audio:stop-ltc-output'(_from, engine, id) {
-        sessions[nameOf(engine)].forget(id);
-        return on(engine).stopLtcOutput(id);
+      'audio:pause-ltc-output': (_from, _engine, id) => timecode.pauseLtcOutput(read(id)),
+      'audio:resume-ltc-output': (_from, _engine, id) => timecode.resumeLtcOutput(read(id)),
+      'audio:seek-ltc-output': (_from, _engine, id, frame) =>
+        timecode.seekLtcOutput(read(id), number(frame, 0)),
+      'audio:stop-ltc-output'(_from, _engine, id) {
+        sessions.forget(read(id));
+        return timecode.stopLtcOutput(read(id));
       },
-      'audio:get-ltc-output-state': (_from, engine, id) => on(engine).getLtcOutputState(id),
+      'audio:get-ltc-output-state': (_from, _engine, id) => timecode.getLtcOutputState(read(id)),
     } satisfies Partial<Handlers>,
   };
 }

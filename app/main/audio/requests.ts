@@ -1,17 +1,21 @@
 import path from 'node:path';
 import { joinHandlers } from '../../bridge/handlers';
-import type { Events, PageLoad } from '../../bridge/operations';
+import type { Events, Handlers, PageLoad } from '../../bridge/operations';
 import type { Clock } from '../../morvane-core/clock';
 import { createAudioPlaybackAuthority } from '../../morvane-core/sound/audio-playback-authority';
-import { type LeasedPcm, loadNativeAudio } from '../../morvane-native/audio';
+import {
+  AsioDeviceManager,
+  createAudioEngine,
+  WasapiDeviceManager,
+} from '../../morvane-native/audio';
 import type { WatchdogLog } from '../watchdog-log';
 import { createAsioRequests } from './asio-requests';
 import { audioAuthorityHandlers } from './authority-requests';
 import { createDeviceCatalogue } from './device-catalogue';
 import { reportOnEngines } from './engine-report';
 import { createLtcRequests } from './ltc-requests';
+import type { LeasedPcm } from './read-pcm';
 import { createVoiceRequests } from './voice-requests';
-import { createWasapiRequests } from './wasapi-requests';
 
 interface AudioNeeds {
   appFolder: string;
@@ -23,9 +27,11 @@ interface AudioNeeds {
 
 /** The machine's sound, for pages and for the application's end. */
 export function createAudio({ appFolder, clock, leasedPcm, watchdogLog, broadcast }: AudioNeeds) {
-  const native = loadNativeAudio(path.join(appFolder, 'morvane-native/audio'), leasedPcm);
-  const wasapi = native.wasapiDeviceManager;
-  const asio = native.asioDeviceManager;
+  const engine = createAudioEngine(
+    path.join(appFolder, 'morvane-native/audio/native/build/Release'),
+  );
+  const wasapi = new WasapiDeviceManager(engine);
+  const asio = new AsioDeviceManager(engine);
   const authority = createAudioPlaybackAuthority({
     date: clock.date,
     watchdog: (entry) => watchdogLog.appendWatchdogLogEntry(entry, 'audio-authority'),
@@ -33,36 +39,41 @@ export function createAudio({ appFolder, clock, leasedPcm, watchdogLog, broadcas
 
   const catalogue = createDeviceCatalogue({
     clock,
-    devicesKnown: native.devicesKnown,
+    devicesKnown: engine.devicesKnown,
     wasapi,
     asio,
     broadcast,
   });
-  const wasapiRequests = createWasapiRequests(wasapi);
-  const asioRequests = createAsioRequests(asio, watchdogLog, catalogue.listed);
-  const ltcRequests = createLtcRequests({ wasapi, asio });
+  const voices = createVoiceRequests(engine, leasedPcm);
+  const ltc = createLtcRequests(engine);
   return {
     handlers: joinHandlers(
       catalogue.handlers,
-      wasapiRequests.handlers,
-      asioRequests.handlers,
-      ltcRequests.handlers,
-      createVoiceRequests({ wasapi, asio }).handlers,
+      voices.handlers,
+      createAsioRequests(asio, voices, watchdogLog, catalogue.listed),
+      ltc.handlers,
       audioAuthorityHandlers(authority),
+      {
+        'morvane-audio:get-wasapi-status': () => wasapi.getStatus(),
+        'morvane-audio:get-playback-format-profile': () => wasapi.getPlaybackFormatProfile(),
+        'morvane-audio:update-native-inspector-snapshot': (_from, snapshot) =>
+          wasapi.updateNativeInspectorSnapshot({ ...snapshot }),
+        'morvane-audio:refresh-playback-format-profile': () =>
+          wasapi.refreshPlaybackFormatProfile(),
+      } satisfies Partial<Handlers>,
     ),
     pageGone(page: PageLoad) {
-      wasapiRequests.pageGone(page);
-      asioRequests.pageGone(page);
-      ltcRequests.pageGone(page);
+      voices.pageGone(page);
+      ltc.pageGone(page);
     },
     reportOnEngines: () => reportOnEngines({ authority, wasapi, asio }),
-    connectToApplication: native.connectToApplication,
-    disconnectFromApplication: native.disconnectFromApplication,
+    connectToApplication: engine.connect,
+    disconnectFromApplication: engine.end,
     initializeNativeAudioCatalogNotifications: catalogue.initializeNativeAudioCatalogNotifications,
     held: {
       stopNativeAudioCatalogNotifications: catalogue.stopNativeAudioCatalogNotifications,
-      releaseNativePlaybackProject: wasapi.playback.nativePlaybackReleaseProjectResources,
-      closeNativePlayback: wasapi.playback.nativePlaybackClose,
+      releaseNativePlaybackProject: voices.answers.nativePlaybackReleaseProjectResources,
+      closeNativePlayback: engine.closeStream,
     },
   };
 }

@@ -1,13 +1,167 @@
-import type { Handlers } from '../../bridge/operations';
-import type { VoiceOrders } from '../../morvane-native/audio';
+import { finite, number, text } from '../../bridge/arguments';
+import { type Answers, answerByName } from '../../bridge/handlers';
+import type { PageLoad } from '../../bridge/operations';
+import { type MixerReply, refused, streamRequests } from '../../bridge/requests/sound-stream';
+import { LEVEL_RAMP_MS, type VoiceName, voiceRequests } from '../../bridge/requests/voices';
+import { listOf, recordOf } from '../../morvane-core/settings/stored-values';
+import { clampSharedMixerLinearGain as readGain } from '../../morvane-core/sound/levels';
+import { readFrame, readPasses, readSeconds } from '../../morvane-core/sound/passes';
+import { type AudioEngine, type Move, voiceTelemetry } from '../../morvane-native/audio';
+import { createPageHoldings } from '../page-holdings';
+import { type LeasedPcm, readPcm } from './read-pcm';
 
-/** Orders to several voices at once, on the engine that each request names. */
-export function createVoiceRequests(engines: Record<'wasapi' | 'asio', { orders: VoiceOrders }>) {
-  const on = (engine: unknown) => engines[engine === 'asio' ? 'asio' : 'wasapi'].orders;
+const family = { ...streamRequests, ...voiceRequests };
+
+export type VoiceRequests = ReturnType<typeof createVoiceRequests>;
+
+/** The output stream and its voices, for pages. What a page plays ends with it. */
+export function createVoiceRequests(engine: AudioEngine, leasedPcm: LeasedPcm) {
+  const { stream, voices } = engine;
+  const held = createPageHoldings<string>(voices.remove);
+  const streams = createPageHoldings<'stream'>(() => {
+    // Another page may still play.
+    if (held.size === 0) engine.closeStream();
+  });
+  /** Voices that were loaded as test buffers, which are cleared together. */
+  const tests = new Set<string>();
+
+  function load(
+    from: PageLoad,
+    id: string,
+    pcm: ReturnType<typeof readPcm>,
+    how: Parameters<typeof voices.load>[2],
+  ): MixerReply {
+    if (typeof pcm === 'string') return refused(pcm);
+    held.take(from, id);
+    return reply(voices.load(id, pcm, how));
+  }
+
+  function setLevels(id: VoiceName, left: unknown, right: unknown, rampMs?: unknown): MixerReply {
+    const ramp = finite(rampMs, LEVEL_RAMP_MS);
+    return reply(voices.setLevels(String(id), readGains(left), readGains(right), ramp));
+  }
+
+  /** By the names that pages have for them. */
+  const answers = {
+    nativePlaybackStatus: () => engine.status(),
+    nativePlaybackOpen(from, deviceId) {
+      streams.take(from, 'stream');
+      const refusal = stream.open(text(deviceId));
+      return { ...engine.status(), ...reply(refusal) };
+    },
+    nativePlaybackStart: () => reply(stream.start()),
+    nativePlaybackStop: () => done(stream.stop),
+    nativePlaybackClose: () => done(engine.closeStream),
+
+    pauseVoices: (_from, ids) => reply(voices.pause(readAll(ids, String))),
+    moveVoices: (_from, moves) => reply(voices.move(readAll(moves, readMove))),
+    nativePlaybackReleaseVoiceGroup: (_from, ids: readonly VoiceName[]) =>
+      reply(voices.start(readAll(ids, String))),
+    nativePlaybackPauseVoice: (_from, id) => reply(voices.pause([String(id)])),
+    nativePlaybackResumeVoice: (_from, id) => reply(voices.start([String(id)])),
+    nativePlaybackSeekVoice: (_from, id, seconds) =>
+      reply(voices.seek(String(id), number(seconds, 0))),
+    nativePlaybackGetVoicePosition(_from, id) {
+      const place = voices.place(String(id));
+      if (!place) return { ...refused('This voice is not loaded.'), found: false };
+      const { seconds: currentTime, duration } = place;
+      return { ...reply(null), found: true, currentTime, duration, place };
+    },
+
+    nativePlaybackLoadStartupPcmBuffer(
+      from,
+      sent,
+      rate,
+      channels,
+      frames,
+      gain,
+      voiceId,
+      armed,
+      first,
+      last,
+    ) {
+      const id = String(voiceId);
+      tests.delete(id);
+      const pcm = readPcm(leasedPcm, sent, channels, frames, rate);
+      const piece = { from: readFrame(first), last: last === true };
+      return load(from, id, pcm, { gain: finite(gain, 1), armed: armed === true, ...piece });
+    },
+    // The gain of what is added would apply the level twice.
+    nativePlaybackAppendPcmBuffer(_from, sent, rate, channels, frames, _gain, last, id, first) {
+      const pcm = readPcm(leasedPcm, sent, channels, frames, rate);
+      if (typeof pcm === 'string') return refused(pcm);
+      const piece = { from: readFrame(first), last: last !== false };
+      return reply(voices.append(String(id), pcm, piece));
+    },
+    nativePlaybackDestroyVoice(_from, id) {
+      held.forget(String(id));
+      return done(() => voices.remove(String(id)));
+    },
+    nativePlaybackCleanupFinishedVoices: () => done(voices.removeFinished),
+    nativePlaybackReleaseProjectResources() {
+      engine.timecode.stopAll();
+      return done(voices.removeAll);
+    },
+
+    nativePlaybackSetVoiceGain: (_from, id, gain) => setLevels(id, [gain], [0, gain]),
+    nativePlaybackSetVoiceStereoGain: (_from, id, left, right) => setLevels(id, [left], [0, right]),
+    nativePlaybackSetVoiceOutputMatrix: (_from, ...levels) => setLevels(...levels),
+    nativePlaybackSetVoiceEq: (_from, id, band) => reply(voices.setEq(String(id), recordOf(band))),
+    nativePlaybackGetVoiceProcessorTelemetry: (_from, id) => voiceTelemetry(voices, String(id)),
+
+    nativePlaybackLoadPcmTestBuffer(from, sent, rate, channels, frames, gain, voiceId) {
+      const id = String(voiceId);
+      tests.add(id);
+      const pcm = readPcm(leasedPcm, sent, channels, frames, rate);
+      const loaded = load(from, id, pcm, { gain: finite(gain, 0), armed: false, last: true });
+      const pcmWriterStatus = loaded.ok ? 'pcm-loaded' : loaded.status;
+      return { ...loaded, pcmTestBufferLoaded: loaded.ok, pcmWriterStatus };
+    },
+    nativePlaybackClearPcmTestBuffer() {
+      for (const id of tests) {
+        held.forget(id);
+        voices.remove(id);
+      }
+      return done(() => tests.clear());
+    },
+  } satisfies Answers<typeof family>;
+
   return {
-    handlers: {
-      'morvane-audio:pause-voices': (_from, engine, ids) => on(engine).pauseVoices(ids),
-      'morvane-audio:move-voices': (_from, engine, moves) => on(engine).moveVoices(moves),
-    } satisfies Partial<Handlers>,
+    answers,
+    handlers: answerByName(family, answers),
+    /** The stream is this page's from now on. */
+    takeStream: (from: PageLoad) => streams.take(from, 'stream'),
+    pageGone(page: PageLoad): void {
+      held.end(page);
+      streams.end(page);
+    },
   };
+}
+
+const reply = (refusal: string | null): MixerReply =>
+  refusal === null ? { ok: true, status: 'ok' } : refused(refusal);
+
+/** For what cannot be refused. */
+function done(order: () => void): MixerReply {
+  order();
+  return reply(null);
+}
+
+function readAll<Item>(sent: unknown, read: (item: unknown) => Item): Item[] {
+  return listOf(sent, Number.POSITIVE_INFINITY).map(read);
+}
+
+function readMove(sent: unknown): Move {
+  const { voiceId, passes, seconds, starts } = recordOf(sent);
+  return {
+    id: String(voiceId),
+    passes: readPasses(passes),
+    seconds: readSeconds(seconds),
+    starts: starts === true,
+  };
+}
+
+/** Of one side of a voice into the outputs. */
+function readGains(row: unknown): number[] {
+  return readAll(row, (gain) => readGain(gain, 0));
 }

@@ -1,15 +1,15 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { AsioStatus } from '../../bridge/requests/audio-devices';
+import type { StreamStatus } from '../../bridge/requests/sound-stream';
 import { getAudioConfigurationActualFromStatus } from './engine-configuration';
 
 test('what an engine runs with is read from its status', () => {
   const asked = { sampleRate: 96_000, bufferSize: 512 };
-  const cases: [status: AsioStatus, ok: boolean, text: string, rate: number, size: number][] = [
+  const cases: [status: StreamStatus, ok: boolean, text: string, rate: number, size: number][] = [
     [{ status: '', ok: true }, true, 'Ready', 96_000, 512],
     [{ status: '', ok: false }, false, 'Configuration Incomplete', 96_000, 512],
-    [{ status: 'stream_open', currentSampleRate: 44_100 }, true, 'stream_open', 44_100, 512],
-    [{ status: '', sampleRate: 0, bufferSize: 128 }, true, 'Ready', 48_000, 128],
+    [{ status: 'stream_open', ok: true, sampleRate: 44_100 }, true, 'stream_open', 44_100, 512],
+    [{ status: '', ok: true, sampleRate: 0, bufferSize: 128 }, true, 'Ready', 48_000, 128],
   ];
   for (const [status, ok, text, sampleRate, bufferSize] of cases) {
     const actual = getAudioConfigurationActualFromStatus(status, asked);

@@ -1,6 +1,6 @@
 import type { AsioDriverRequest } from '../../bridge/requests/asio';
 import type { AudioEngine } from '../../bridge/requests/audio-authority';
-import type { AsioStatus, NativeStreamStatus } from '../../bridge/requests/audio-devices';
+import type { StreamStatus } from '../../bridge/requests/sound-stream';
 import type { DeepReadonly } from '../deep-readonly';
 import type { AudioProfile } from '../settings/profiles';
 
@@ -66,30 +66,17 @@ export function buildAudioConfigurationRequestFromProfile(
 
 /** What the status leaves open is as it was asked for. */
 export function getAudioConfigurationActualFromStatus(
-  now: NativeStreamStatus & AsioStatus,
+  now: StreamStatus,
   asked: Pick<AudioConfigurationRequest, 'sampleRate' | 'bufferSize'>,
 ): ActualConfiguration {
-  const ok = now.ok !== false;
-  const positive = (...values: unknown[]) => Math.max(0, Number(firstOf(values)) || 0);
   return {
-    ok,
-    status: now.status || (ok ? 'Ready' : 'Configuration Incomplete'),
-    sampleRate: sampleRateOf(
-      now.actualSampleRate,
-      now.currentSampleRate,
-      now.driverSampleRate,
-      now.sampleRate,
-      asked.sampleRate,
-    ),
-    bufferSize: bufferSizeOf(
-      now.actualBufferSize,
-      now.bufferSize,
-      now.bufferPreferred,
-      asked.bufferSize,
-    ),
-    outputChannels: Math.floor(positive(now.outputChannels, now.outputCount, now.channelCount)),
-    inputChannels: Math.floor(positive(now.inputChannels, now.inputCount)),
-    latency: positive(now.latency, now.outputLatency, now.inputLatency),
+    ok: now.ok,
+    status: now.status || (now.ok ? 'Ready' : 'Configuration Incomplete'),
+    sampleRate: sampleRateOf(now.sampleRate, asked.sampleRate),
+    bufferSize: bufferSizeOf(now.bufferSize, asked.bufferSize),
+    outputChannels: now.channelCount ?? 0,
+    inputChannels: 0,
+    latency: now.latency ?? 0,
   };
 }
 

@@ -1,4 +1,5 @@
-import type { AudioDevice, NativeStreamStatus } from '../../bridge/requests/audio-devices';
+import type { AudioDevice } from '../../bridge/requests/audio-devices';
+import type { StreamStatus } from '../../bridge/requests/sound-stream';
 import type { DeepReadonly } from '../deep-readonly';
 import type { AudioProfile } from '../settings/profiles';
 import {
@@ -69,14 +70,8 @@ function isExplicit(output: string): boolean {
 }
 
 /** Device and format in one text: when it changes, the stream has to be opened anew. */
-export function buildNativeEndpointSignatureFromStatus(status: NativeStreamStatus): string {
-  const { deviceId, nativeDeviceId, sampleRate, pcmSampleRate, channelCount, channels } = status;
-  return signature(
-    deviceId || nativeDeviceId,
-    sampleRate || pcmSampleRate,
-    channelCount || channels,
-    status.bitsPerSample,
-  );
+export function buildNativeEndpointSignatureFromStatus(status: StreamStatus): string {
+  return signature(status.deviceId, status.sampleRate, status.channelCount, status.bitsPerSample);
 }
 
 export function buildNativeEndpointSignatureFromCatalogItem(device: AudioDevice): string {

@@ -1,14 +1,44 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { AsioDriverRequest, AsioStream } from '../../bridge/requests/asio';
-import type { AnyAsioModule } from './asio-call';
+import type { AsioDriverRequest } from '../../bridge/requests/asio';
 import { AsioDeviceManager } from './asio-device-manager';
+import type { AudioEngine } from './native/engine/audio-engine';
+import { createStream } from './native/engine/stream';
+import { streamStatus } from './native/engine/stream-status';
+import type { Endpoint } from './native/sinks/output-devices';
 
-const managerOver = (module: Partial<AnyAsioModule>) =>
-  new AsioDeviceManager({ module, from: 'here', error: null }, () => null);
+const endpoint = (name: string, isDefault = false): Endpoint => ({
+  ...{ id: `id of ${name}`, name, isDefault, channels: 2 },
+  direction: 'output',
+});
+const [desk, hall] = [endpoint('Desk'), endpoint('Hall', true)];
+
+/** Drivers on a mixer that notes which endpoints it opens. */
+function createManager() {
+  const opened: string[] = [];
+  let open = hall;
+  const stream = createStream({
+    ask(question) {
+      if (question.stream === 'open') {
+        opened.push(question.endpointId);
+        open = question.endpointId === desk.id ? desk : hall;
+      }
+      return { ok: true, endpoint: open };
+    },
+    send() {},
+  });
+  const engine: Partial<AudioEngine> = {
+    stream,
+    endpoints: () => [desk, hall],
+    meters: () => null,
+    status: () => streamStatus(stream.view, null),
+    closeStream: () => stream.close(),
+  };
+  return { asio: new AsioDeviceManager(engine as AudioEngine), opened };
+}
 
 test('outputs are offered in pairs', () => {
-  const asio = managerOver({});
+  const { asio } = createManager();
   const cases: [outputCount: number, pairs: string[], status: string][] = [
     [0, [], 'asio_output_path_unverified'],
     [1, [], 'asio_output_path_mono_or_partial'],
@@ -25,71 +55,27 @@ test('outputs are offered in pairs', () => {
 });
 
 test('a stream is kept for the driver that it runs on, unless a fresh one is asked for', () => {
-  const cases: [request: AsioDriverRequest, opened: boolean][] = [
-    [{}, false],
-    [{ asioDriverName: ' Desk ' }, false],
-    [{ name: 'Other' }, true],
-    [{ name: 'Desk', forceFreshOpen: true }, true],
+  const cases: [request: AsioDriverRequest, opened: Endpoint[]][] = [
+    [{}, []],
+    [{ asioDriverName: ' Desk ' }, []],
+    [{ name: 'Hall' }, [hall]],
+    [{ name: 'Desk', forceFreshOpen: true }, [desk]],
   ];
-  for (const [request, opened] of cases) {
-    const started: AsioDriverRequest[] = [];
-    const asio = managerOver({
-      getAsioStatus: () => ({
-        status: 'ok',
-        streamStarted: true,
-        buffersCreated: true,
-        driverName: 'Desk',
-      }),
-      startAsioSilentStream(driver) {
-        started.push(driver);
-        return { ok: true, status: '' };
-      },
-    });
-    const { ok } = asio.stream.startPersistentCallbackSkeleton(request);
-    assert.deepEqual([ok, started.length > 0], [true, opened], JSON.stringify(request));
+  for (const [request, expected] of cases) {
+    const { asio, opened } = createManager();
+    asio.stream.startActualCuePlayback({ name: 'Desk' });
+    const { ok, driverName } = asio.stream.startPersistentCallbackSkeleton(request);
+    const ids = expected.map(({ id }) => id);
+    assert.deepEqual([ok, opened.slice(1)], [true, ids], JSON.stringify(request));
+    assert.equal(driverName, (expected[0] ?? desk).name);
   }
 });
 
 test('a trial run passes when the driver starts, plays and stops', () => {
-  let running = false;
-  const module: Partial<AnyAsioModule> = {
-    getAsioStatus: () => ({ status: '', streamStarted: running, buffersCreated: running }),
-    startAsioSilentStream(): AsioStream {
-      running = true;
-      const outputs = { outputCount: 2, bufferSize: 256 };
-      return { ok: true, status: '', playbackStarted: true, callbackActive: true, ...outputs };
-    },
-    stopAsioStream() {
-      running = false;
-      return { ok: true, status: '' };
-    },
-  };
-  const { proofs } = managerOver(module);
-  for (const proof of [
-    proofs.validateSilentStream({}),
-    proofs.validatePersistentCallbackSkeleton({}),
-    proofs.validateAudibleTestToneFeed({}),
-  ]) {
-    assert.match(proof.status, /_validation_pass$/);
-  }
-  const stuck = managerOver({ ...module, stopAsioStream: undefined }).proofs;
-  assert.equal(stuck.validateSilentStream({}).status, 'asio_silent_stream_validation_incomplete');
-});
-
-test('every voice operation tells when it failed', () => {
-  const modules: [module: Partial<AnyAsioModule>, status: RegExp][] = [
-    [{}, /_unavailable$/],
-    [
-      new Proxy({}, { get: () => () => assert.fail('The driver has gone.') }),
-      /_exception$|_failed$/,
-    ],
-  ];
-  for (const [module, status] of modules) {
-    for (const [name, operation] of Object.entries(managerOver(module).voices)) {
-      const reply = operation();
-      assert.equal(reply.ok, false, name);
-      assert.ok(reply.lastError, name);
-      assert.match(reply.status, status, name);
-    }
+  const { asio } = createManager();
+  for (const prove of Object.values(asio.proofs)) {
+    assert.match(prove({ name: 'Desk' }).status, /_validation_pass$/);
+    assert.match(prove({ name: 'Gone' }).status, /_validation_incomplete$/);
+    assert.equal(asio.getStatus().started, false);
   }
 });

@@ -1,202 +1,109 @@
-import type { AnyRecord } from '../../bridge/request';
 import type {
-  AsioControlPanel,
   AsioDriverRequest,
   AsioProbe,
-  AsioSnapshot,
-} from '../../bridge/requests/asio';
-import type {
-  AsioDriver,
-  AsioOutputFoundation,
+  AsioReport,
   AsioStatus,
-} from '../../bridge/requests/audio-devices';
-import { errorText } from '../../morvane-core/error-text';
-import type { LoadedModule } from '../load-module';
-import { type AnyAsioModule, type AsioCall, createAsioCall, failureWords } from './asio-call';
-import { normalizeDriverRequest, outputFoundationOf } from './asio-outputs';
+} from '../../bridge/requests/asio';
+import type { AsioDriver } from '../../bridge/requests/audio-devices';
+import { refused } from '../../bridge/requests/sound-stream';
+import { driversOf, findDriver, probeOf } from './asio-drivers';
+import { outputFoundationOf } from './asio-outputs';
 import { type AsioProofs, createAsioProofs } from './asio-proofs';
 import { type AsioStreamControl, createAsioStream } from './asio-stream';
-import { type AsioVoices, createAsioVoices } from './asio-voices';
-import type { LeasedPcm } from './leased-pcm';
-import { createLtcOutput, type LtcOutput } from './ltc-output';
-import { createVoiceOrders, type VoiceOrders } from './voice-orders';
+import type { AudioEngine } from './native/engine/audio-engine';
+import { inNumbers } from './native/worker/stream-state';
 
-const PHASE = 'ASIO direct cue playback';
-
-const openingPanel = {
-  ...failureWords('asio_control_panel', 'control panel'),
-  lacks: 'ASIO native control panel function is unavailable. Rebuild morvane-native.',
+/** True of every driver, for the log and for support. */
+const ABOUT = {
+  backend: 'asio',
+  label: 'ASIO',
+  available: true,
+  playbackAvailable: true,
+  persistentCallbackAvailable: true,
+  driverOpenAvailable: true,
+  capabilityProbeAvailable: true,
+  controlPanelAvailable: false,
+  safeMode: true,
 };
 
-/** The ASIO drivers of the machine, and the stream of the one that is open. */
+/** The machine's outputs once more, as drivers under their names. They play on the one stream. */
 export class AsioDeviceManager {
   readonly stream: AsioStreamControl;
-  readonly voices: AsioVoices;
   readonly proofs: AsioProofs;
-  readonly orders: VoiceOrders;
-  readonly ltc: LtcOutput;
-  readonly #loaded: LoadedModule<AnyAsioModule>;
-  readonly #call: AsioCall;
+  readonly #engine: AudioEngine;
 
-  constructor(loaded: LoadedModule<AnyAsioModule>, leasedPcm: LeasedPcm) {
-    this.#loaded = loaded;
-    this.#call = createAsioCall(loaded);
+  constructor(engine: AudioEngine) {
+    this.#engine = engine;
     const getStatus = () => this.getStatus();
-    this.stream = createAsioStream(this.#call, getStatus);
-    this.voices = createAsioVoices(this.#call, leasedPcm);
+    this.stream = createAsioStream(engine, getStatus);
     this.proofs = createAsioProofs(this.stream, getStatus);
-    this.orders = createVoiceOrders(loaded);
-    this.ltc = createLtcOutput('ASIO', loaded.module);
   }
 
   listDrivers(): AsioDriver[] {
-    try {
-      return this.#loaded.module?.listAsioDrivers?.() ?? [];
-    } catch {
-      return [];
-    }
+    return driversOf(this.#engine.endpoints()).map(({ endpoint: _, ...driver }) => driver);
   }
 
   /** Starts no stream. */
   probeDriver(request: AsioDriverRequest): AsioProbe {
-    return this.#call('probeAsioDriver', failureWords('probe', 'probe'), () => [request]);
+    const driver = findDriver(driversOf(this.#engine.endpoints()), request);
+    return typeof driver === 'string' ? refused(driver) : probeOf(driver);
   }
 
-  /** Read for the meters many times a second, so it asks no driver. */
   getStatus(): AsioStatus {
-    const { module, from, error } = this.#loaded;
-    const now = this.#moduleStatus();
+    const { view } = this.#engine.stream;
+    const drivers = 'endpoint' in view ? driversOf(this.#engine.endpoints()) : [];
+    const driver = drivers.find(
+      ({ endpoint }) => 'endpoint' in view && endpoint.id === view.endpoint.id,
+    );
+    const numbers = this.#engine.meters()?.numbers;
     return {
-      backend: 'asio',
-      label: 'ASIO',
-      available: module !== null,
-      status: module ? 'direct_actual_cue_playback_available' : 'native_module_missing',
-      ...this.#abilities(),
-      controlPanelAvailable: Boolean(module?.openAsioControlPanel),
-      safeMode: true,
-      loadedFrom: from,
-      lastError: error,
-      buildInfo: this.getBuildInfo(),
-      outputFoundation: outputFoundationOf({ ...now }),
-      ...now,
+      ...ABOUT,
+      ...this.#engine.status(),
+      streamStarted: view.state === 'running',
+      buffersCreated: 'endpoint' in view,
+      callbackCount: numbers?.[inNumbers.blocks] ?? 0,
+      nonZeroWriteCount: numbers?.[inNumbers.blocksWithSound] ?? 0,
+      inputCount: 0,
+      ...(driver && { driverName: driver.name, outputCount: driver.endpoint.channels }),
     };
   }
 
-  getOutputFoundation(request: AsioDriverRequest): AsioOutputFoundation {
+  getOutputFoundation(request: AsioDriverRequest) {
     return outputFoundationOf(request);
   }
 
-  getBuildInfo(): AnyRecord {
-    const { module, from, error } = this.#loaded;
-    if (!module?.getAsioBuildInfo) {
-      return {
-        backend: 'asio',
-        phase: PHASE,
-        signature: 'tavolen-asio-wrapper',
-        discoveryCompiled: false,
-        playbackCompiled: false,
-        driverOpenCompiled: false,
-        capabilityProbeCompiled: false,
-        nativeLoaded: false,
-        nativeLoadError: error,
-      };
-    }
-    try {
-      return { ...module.getAsioBuildInfo(), nativeLoaded: true, loadedFrom: from };
-    } catch (thrown) {
-      return { backend: 'asio', nativeLoaded: false, error: errorText(thrown) };
-    }
-  }
-
-  /** Stops the stream first: the driver's settings may change while its panel is open. */
-  openControlPanel(request: AsioDriverRequest): AsioControlPanel {
-    const supported = Boolean(this.#loaded.module?.openAsioControlPanel);
-    const driver = normalizeDriverRequest(request);
-    const stopResult = supported ? this.stream.stopStream() : null;
-    const opened = this.#call(
-      'openAsioControlPanel',
-      { ...openingPanel, more: { supported } },
-      () => [driver],
-    );
-    if (!supported) return opened;
+  openControlPanel(): AsioReport {
     return {
+      ...refused('The drivers have no panel of their own.'),
       backend: 'asio',
-      phase: PHASE,
-      supported,
-      controlPanelAvailable: true,
-      requiresFreshReopen: true,
-      stopResult,
-      refreshedProbe: this.probeDriver(driver),
-      ...opened,
+      status: 'asio_control_panel_unavailable',
+      supported: false,
     };
   }
 
-  /** What a diagnostic report tells of the drivers. Only the first is asked, and none is started. */
-  buildWatchdogSnapshot(reason: string): AsioSnapshot {
-    const at = new Date().toISOString();
+  /** What a diagnostic report tells of the drivers. None is started. */
+  buildWatchdogSnapshot(reason: string): AsioReport {
     const nativeStatus = this.getStatus();
-    const drivers = this.listDrivers().map((driver, i) => ({
-      index: Number(driver.driverIndex ?? i),
-      name: driver.name || `ASIO Driver ${i + 1}`,
-      clsid: driver.clsid,
-      path: driver.path,
-      status: driver.status || 'discovered_probe_available',
-      opened: false,
-    }));
+    const drivers = this.listDrivers();
     const [first] = drivers;
-    const abilities = this.#abilities();
-    const probe =
-      first && abilities.capabilityProbeAvailable
-        ? this.probeDriver({ driverIndex: first.index, name: first.name })
-        : null;
+    const probe = first ? this.probeDriver({ ...first }) : null;
     return {
+      ...ABOUT,
       type: 'asio-watchdog-snapshot',
-      backend: 'asio',
-      phase: PHASE,
       reason: reason || 'manual',
-      at,
-      status: probe?.ok
-        ? 'driver_open_probe_ok'
-        : first
-          ? 'drivers_detected_probe_available'
-          : 'no_drivers_found',
+      at: new Date().toISOString(),
+      status: probe ? 'driver_open_probe_ok' : 'no_drivers_found',
       discovery: 'PASS',
       driverCount: drivers.length,
       drivers,
       probe,
       outputFoundation: outputFoundationOf({ ...probe, ...first }),
-      ...abilities,
-      driverOpened: Boolean(nativeStatus.streamStarted),
-      callbackActive: Boolean(nativeStatus.streamStarted),
-      safeMode: true,
-      nativeLoaded: this.#loaded.module !== null,
-      loadedFrom: this.#loaded.from,
-      nativeLoadError: this.#loaded.error,
-      buildInfo: this.getBuildInfo(),
+      driverOpened: nativeStatus.streamStarted,
+      callbackActive: nativeStatus.streamStarted,
       nativeStatus,
       note: first
         ? 'ASIO drivers detected. Persistent callback skeleton validation is available. Dynamic ASIO output matrix is available. Morvane can route stereo cue sources to any physical ASIO outputs reported by the driver.'
         : 'No ASIO drivers detected or ASIO driver registry is empty. Morvane remains safe.',
-    };
-  }
-
-  #moduleStatus(): AsioStatus | null {
-    try {
-      return this.#loaded.module?.getAsioStatus?.() ?? null;
-    } catch {
-      return null;
-    }
-  }
-
-  #abilities() {
-    const { module } = this.#loaded;
-    const playbackAvailable = Boolean(module?.startAsioSilentStream);
-    const driverOpenAvailable = Boolean(module?.probeAsioDriver);
-    return {
-      playbackAvailable,
-      persistentCallbackAvailable: playbackAvailable,
-      driverOpenAvailable,
-      capabilityProbeAvailable: driverOpenAvailable,
     };
   }
 }

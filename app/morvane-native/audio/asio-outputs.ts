@@ -1,10 +1,5 @@
 import { number } from '../../bridge/arguments';
 import type { AsioDriverRequest, AsioProbe } from '../../bridge/requests/asio';
-import type {
-  AsioOutputFoundation,
-  AsioOutputPair,
-  AsioStereoOutputMap,
-} from '../../bridge/requests/audio-devices';
 
 /** What may be known of a driver's outputs: a request, a probe, or a status. */
 type DriverFacts = Omit<AsioDriverRequest, 'clsid' | 'driverIndex'> & {
@@ -28,7 +23,7 @@ export function normalizeDriverRequest(request: DriverFacts): AsioDriverRequest 
 }
 
 /** The outputs as far as they are known already: no driver is asked. */
-export function outputFoundationOf(facts: DriverFacts): AsioOutputFoundation {
+export function outputFoundationOf(facts: DriverFacts) {
   const request = normalizeDriverRequest(facts);
   const probe = (request.asioProbe ?? {}) as Partial<AsioProbe>;
   const outputCount = firstNumber(probe.outputCount, request.outputCount, request.outputChannels);
@@ -60,9 +55,7 @@ export function outputFoundationOf(facts: DriverFacts): AsioOutputFoundation {
 }
 
 /** The outputs in pairs; an odd last one gets none. */
-function buildStereoOutputMap(
-  probe: Pick<AsioProbe, 'outputCount' | 'outputs'>,
-): AsioStereoOutputMap {
+function buildStereoOutputMap(probe: Pick<AsioProbe, 'outputCount' | 'outputs'>) {
   const outputCount = probe.outputCount || probe.outputs?.length || 0;
   const outputPairs = Array.from({ length: Math.floor(outputCount / 2) }, (_, pair) =>
     pairFrom(2 * pair + 1),
@@ -92,7 +85,7 @@ function buildStereoOutputMap(
 }
 
 /** Outputs are counted from 1. */
-function pairFrom(left: number): AsioOutputPair {
+function pairFrom(left: number) {
   return {
     label: `${left}-${left + 1}`,
     leftOutputIndex: left - 1,

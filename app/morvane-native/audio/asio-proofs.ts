@@ -1,14 +1,14 @@
-import type { AsioDriverRequest, AsioProof } from '../../bridge/requests/asio';
-import type { AsioStatus } from '../../bridge/requests/audio-devices';
+import type { AsioDriverRequest, AsioReport, AsioStatus } from '../../bridge/requests/asio';
+import type { MixerReply } from '../../bridge/requests/sound-stream';
 import { errorText } from '../../morvane-core/error-text';
 import { normalizeDriverRequest } from './asio-outputs';
 import type { AsioStreamControl } from './asio-stream';
 
 /** Trial runs of a driver. Each ends by stopping the stream, whatever played on it. */
 export interface AsioProofs {
-  validateSilentStream(request: AsioDriverRequest): AsioProof;
-  validatePersistentCallbackSkeleton(request: AsioDriverRequest): AsioProof;
-  validateAudibleTestToneFeed(request: AsioDriverRequest): AsioProof;
+  validateSilentStream(request: AsioDriverRequest): AsioReport;
+  validatePersistentCallbackSkeleton(request: AsioDriverRequest): AsioReport;
+  validateAudibleTestToneFeed(request: AsioDriverRequest): AsioReport;
 }
 
 interface Run {
@@ -65,7 +65,7 @@ export function createAsioProofs(
   stream: AsioStreamControl,
   getStatus: () => AsioStatus,
 ): AsioProofs {
-  function prove(run: Run, request: AsioDriverRequest): AsioProof {
+  function prove(run: Run, request: AsioDriverRequest): AsioReport {
     const driver = normalizeDriverRequest(request);
     const steps: object[] = [];
     const outcome = run.type.replaceAll('-', '_');
@@ -82,7 +82,7 @@ export function createAsioProofs(
       ...run.describe,
       steps,
     } as const;
-    function step<Result extends AsioStatus>(name: string, take: () => Result): Result {
+    function step<Result extends MixerReply>(name: string, take: () => Result): Result {
       const at = now();
       const result = take();
       steps.push({ name, at, ...result });
@@ -100,7 +100,7 @@ export function createAsioProofs(
       const after = step(run.steps.after, getStatus);
 
       const outputCount = started.outputCount || during.outputCount || 0;
-      const bufferSize = started.bufferSize || started.bufferPreferred || during.bufferSize || 0;
+      const bufferSize = started.bufferSize || during.bufferSize || 0;
       const callbackStarted = run.reuse
         ? Boolean(during.streamStarted && during.buffersCreated)
         : Boolean(started.ok && started.playbackStarted && started.callbackActive);

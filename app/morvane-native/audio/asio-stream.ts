@@ -1,127 +1,83 @@
-import type { AsioDriverRequest, AsioStream } from '../../bridge/requests/asio';
-import type { AsioStatus } from '../../bridge/requests/audio-devices';
-import { type AsioCall, type FailureWords, failureWords } from './asio-call';
+import type { AsioDriverRequest, AsioStatus, AsioStream } from '../../bridge/requests/asio';
+import { type MixerReply, refused } from '../../bridge/requests/sound-stream';
+import { driversOf, findDriver, probeOf } from './asio-drivers';
 import { normalizeDriverRequest, outputFoundationOf } from './asio-outputs';
+import type { AudioEngine } from './native/engine/audio-engine';
 
-/** The one ASIO stream. It is silent where no voice plays, and runs until it is stopped. */
+/** The output stream, opened by a driver's name. It runs until it is stopped. */
 export interface AsioStreamControl {
   startSilentStream(request: AsioDriverRequest): AsioStream;
   startActualCuePlayback(request: AsioDriverRequest): AsioStream;
   /** An older name of `startActualCuePlayback`: no tone is ever made. */
   startAudibleTestToneFeed(request: AsioDriverRequest): AsioStream;
-  /** Keeps a stream that runs on the same driver, or on any when the request names none. */
+  /** Keeps a stream that runs, also on another driver when the request names none. */
   startPersistentCallbackSkeleton(request: AsioDriverRequest): AsioStream;
-  stopStream(): AsioStream;
+  stopStream(): MixerReply;
 }
 
-const PHASE = 'ASIO stream';
+/** What the log and support are told of a start for cues. */
+const CUE_PLAYBACK = {
+  asioPlaybackMode: 'actual-cue-audio',
+  asioCueAudioFeed: true,
+  realCueAudio: true,
+  probeOnly: false,
+  testToneEnabled: false,
+  audibleProof: false,
+  persistentDriverLifecycle: true,
+  standardAudibleBlocked: true,
+};
 
-export function createAsioStream(call: AsioCall, getStatus: () => AsioStatus): AsioStreamControl {
-  /** `tell` describes the start in the words of its kind. */
-  function start(
-    request: AsioDriverRequest,
-    words: FailureWords,
-    flags: object,
-    tell: (answer: AsioStream, forced: boolean) => object = () => ({}),
-  ): AsioStream {
-    const forced = isForced(request);
-    const asked = {
-      ...normalizeDriverRequest(request),
-      ...flags,
-      forceReopen: forced,
-      asioForceReopen: forced,
-    };
-    const answer = call('startAsioSilentStream', words, () => [asked]);
+export function createAsioStream(
+  engine: AudioEngine,
+  getStatus: () => AsioStatus,
+): AsioStreamControl {
+  /** An unknown driver is refused; a request that names none means the default one. */
+  function start(request: AsioDriverRequest): AsioStream {
+    const asked = normalizeDriverRequest(request);
+    const driver = findDriver(driversOf(engine.endpoints()), asked);
+    if (typeof driver === 'string') return refused(driver);
+
+    const { stream } = engine;
+    const { id } = driver.endpoint;
+    const { view } = stream;
+    const forceReopen = isForced(request);
+    const reused = !forceReopen && view.state === 'running' && view.endpoint.id === id;
+    if (forceReopen) stream.close(true);
+    const refusal = reused ? null : (stream.open(id) ?? stream.start());
+    if (refusal !== null) return refused(refusal);
+
+    const now = { ...probeOf(driver), ...getStatus() };
+    const outputFoundation = outputFoundationOf(now);
     return {
-      backend: 'asio',
-      ...answer,
-      phase: PHASE,
-      ...tell(answer, forced),
-      ...outputsOf({ ...asked, ...answer }),
+      ...now,
+      ...{ outputFoundation, stereoOutputMap: outputFoundation.stereoOutputMap, forceReopen },
+      reused,
+      playbackStarted: true,
+      callbackActive: true,
     };
   }
 
-  const stopStream = () => call('stopAsioStream', failureWords('stop_stream', 'stop'), () => []);
-
-  const startActualCuePlayback = (request: AsioDriverRequest) =>
-    start(
-      request,
-      failureWords('actual_cue_audio', 'callback'),
-      { testToneEnabled: false, actualCueAudio: true, cueAudioEnabled: true, realCueAudio: true },
-      (answer, forced) => ({
-        status: answer.status || `actual_cue_audio_${outcomeOf(answer, forced)}`,
-        asioPlaybackMode: 'actual-cue-audio',
-        asioStreamStarted: Boolean(answer.asioStreamStarted || answer.playbackStarted),
-        asioCallbackActive: Boolean(answer.asioCallbackActive || answer.callbackActive),
-        asioCueAudioFeed: true,
-        probeOnly: false,
-        persistentDriverLifecycle: true,
-        forceReopen: forced,
-        reused: Boolean(answer.reused),
-        realCueAudio: true,
-        testToneEnabled: false,
-        audibleProof: false,
-        standardAudibleBlocked: true,
-        note: answer.ok
-          ? 'ASIO direct actual cue playback started on outputs 1-2. Test tone is disabled; feed decoded cue PCM through enqueueCueAudio(). Standard fallback remains blocked.'
-          : 'ASIO direct actual cue playback did not fully start. Standard fallback remains blocked while ASIO is selected.',
-      }),
-    );
+  function startActualCuePlayback(request: AsioDriverRequest): AsioStream {
+    return { ...CUE_PLAYBACK, ...start(request) };
+  }
 
   return {
-    startSilentStream: (request) =>
-      start(request, failureWords('silent_stream', 'silent stream'), { testToneEnabled: false }),
+    startSilentStream: start,
     startActualCuePlayback,
     startAudibleTestToneFeed: startActualCuePlayback,
-
     startPersistentCallbackSkeleton(request) {
-      const running = getStatus();
-      if (!isForced(request) && isOn(running, request)) {
-        return {
-          ...running,
-          backend: 'asio',
-          ok: true,
-          status: 'persistent_callback_already_running',
-          phase: PHASE,
-          persistentDriverLifecycle: true,
-          playbackStarted: true,
-          callbackActive: true,
-          ...outputsOf({ ...request, ...running }),
-        };
-      }
-      const words = failureWords('persistent_callback', 'callback');
-      return start(request, words, {}, (answer, forced) => ({
-        status: answer.ok
-          ? 'persistent_callback_started'
-          : answer.status || 'persistent_callback_start_incomplete',
-        persistentDriverLifecycle: true,
-        forceReopen: forced,
-        reused: Boolean(answer.reused),
-        note: answer.ok ? 'The ASIO callback runs.' : 'The ASIO callback did not fully start.',
-      }));
+      const { name = getStatus().driverName } = normalizeDriverRequest(request);
+      const started = start({ ...request, name });
+      if (!started.ok) return started;
+      const status = started.reused ? 'already_running' : 'started';
+      return { ...started, status: `persistent_callback_${status}` };
     },
-
-    stopStream,
+    stopStream() {
+      engine.closeStream();
+      return { ok: true, status: 'ok' };
+    },
   };
 }
 
 const isForced = (request: AsioDriverRequest) =>
   Boolean(request.forceReopen || request.asioForceReopen || request.forceFreshOpen);
-
-function isOn(running: AsioStatus, request: AsioDriverRequest): boolean {
-  const wanted = normalizeDriverRequest(request).name;
-  const open = running.driverName?.trim();
-  const sameDriver = !wanted || !open || wanted === open;
-  return Boolean(running.streamStarted && running.buffersCreated && sameDriver);
-}
-
-function outcomeOf({ ok }: AsioStream, forced: boolean): string {
-  if (!ok) return 'start_incomplete';
-  return forced ? 'stream_force_reopened' : 'stream_started';
-}
-
-function outputsOf(facts: AsioDriverRequest) {
-  const outputFoundation = outputFoundationOf(facts);
-  const { stereoOutputMap } = outputFoundation;
-  return { outputFoundation, stereoOutputMap, cueAudioEnabled: true };
-}

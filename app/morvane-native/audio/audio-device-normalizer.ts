@@ -1,7 +1,7 @@
 import type { AnyRecord } from '../../bridge/request';
 import type { AudioDevice } from '../../bridge/requests/audio-devices';
 import { isRecord } from '../../morvane-core/settings/stored-values';
-import type { EndpointRecord } from './native/modules/wasapi-module';
+import type { EndpointRecord } from './endpoint-record';
 
 type Kind = 'audiooutput' | 'audioinput';
 

@@ -1,6 +1,6 @@
-import type { AsioControlPanel, AsioDriverRequest } from '../../bridge/requests/asio';
+import type { AsioDriverRequest, AsioReport } from '../../bridge/requests/asio';
 import type { AudioEngine } from '../../bridge/requests/audio-authority';
-import type { AsioStatus, NativeStreamStatus } from '../../bridge/requests/audio-devices';
+import type { StreamStatus } from '../../bridge/requests/sound-stream';
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import type { AudioProfile } from '../../morvane-core/settings/profiles';
 import {
@@ -26,11 +26,11 @@ interface AudioConfigurations {
   /** Stops the ASIO stream and shows the driver's own panel; tells what the driver runs with then. */
   openAsioConfigurationPanel(
     profile: Profile,
-  ): Promise<AsioControlPanel & { actual: ActualConfiguration }>;
+  ): Promise<AsioReport & { actual: ActualConfiguration }>;
 }
 
 /** They need no stream, and take whatever rate a file has. */
-const PAGE_PLAYERS: NativeStreamStatus = { ok: true, status: '' };
+const PAGE_PLAYERS: StreamStatus = { ok: true, status: '' };
 
 export function createAudioConfigurations(
   services: Needs<'bridge' | 'settings' | 'playback' | 'transport'>,
@@ -42,8 +42,7 @@ export function createAudioConfigurations(
       forceReopen,
     );
 
-  async function statusOf(engine: AudioEngine): Promise<NativeStreamStatus | AsioStatus> {
-    if (engine === 'asio') return services.bridge.getAsioStatus();
+  async function statusOf(engine: AudioEngine): Promise<StreamStatus> {
     return engine === 'standard' ? PAGE_PLAYERS : services.bridge.nativePlaybackStatus();
   }
 

@@ -2,8 +2,8 @@ import type { AsioDriverRequest, AsioProbe } from '../../../bridge/requests/asio
 import { getAudioProfileByValue } from '../../../morvane-core/sound/audio-profiles';
 import { buildAudioConfigurationRequestFromProfile } from '../../../morvane-core/sound/engine-configuration';
 import type { Needs } from '../../services';
+import { throwRefusal } from '../refusal';
 import type { EngineOutputs } from './engine-outputs';
-import { assertNativeStatus } from './readiness';
 
 /** The machine's ASIO drivers, as the profiles name them. */
 export function createAsioOutputs(
@@ -19,19 +19,18 @@ export function createAsioOutputs(
     probes.set(key, asked);
     const answer = await asked;
     if (!answer.ok) probes.delete(key);
-    assertNativeStatus(answer);
+    throwRefusal(answer);
     return answer;
   }
 
   async function open(request: AsioDriverRequest): Promise<number> {
     const opened = await bridge.startAsioActualCuePlayback(request);
-    assertNativeStatus(opened);
-    if (!opened.asioCallbackActive && !opened.asioStreamStarted) throw new Error(opened.status);
+    throwRefusal(opened);
     services.watchdogLog('native-asio-open-result', {
       status: 'started',
       driverName: opened.driverName,
     });
-    return opened.sampleRate || opened.currentSampleRate || 0;
+    return opened.sampleRate ?? 0;
   }
 
   return {
@@ -41,17 +40,13 @@ export function createAsioOutputs(
       const request = profile
         ? buildAudioConfigurationRequestFromProfile(profile, 'asio', false)
         : {};
-      const { driverName = '', outputCount = Number.POSITIVE_INFINITY } = await probe(request);
+      const { driverName = '', deviceId, outputCount } = await probe(request);
       return {
         name: profile?.name || driverName,
-        outputs: outputCount,
-        isPlayedOnBy: (stream) => stream.driverName === driverName,
+        outputs: outputCount ?? Number.POSITIVE_INFINITY,
+        isPlayedOnBy: (stream) => stream.deviceId === deviceId,
         open: () => open({ ...request, name: driverName }),
       };
-    },
-    status: () => bridge.getAsioStatus(),
-    async close() {
-      await bridge.stopAsioStream();
     },
     invalidate: () => probes.clear(),
   };

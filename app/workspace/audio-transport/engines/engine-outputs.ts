@@ -1,12 +1,9 @@
-import type { AsioStatus, NativeStreamStatus } from '../../../bridge/requests/audio-devices';
+import type { StreamStatus } from '../../../bridge/requests/sound-stream';
 
 /** One native engine's way to the machine's outputs. */
 export interface EngineOutputs {
   /** What a cue's audio output means now. Rejects with what is wrong when it isn't there. */
   find(output: string): Promise<FoundOutput>;
-  status(): Promise<StreamStatus>;
-  /** Ends the stream with all its voices. */
-  close(): Promise<void>;
   /** The machine's devices are looked up again. */
   invalidate(): void;
 }
@@ -20,5 +17,3 @@ export interface FoundOutput {
   /** Brings the stream there, with the voices that it holds. Answers its sample rate. */
   open(): Promise<number>;
 }
-
-export type StreamStatus = NativeStreamStatus & AsioStatus;

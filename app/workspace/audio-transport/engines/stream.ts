@@ -89,7 +89,7 @@ export function createOutputStream(
     }
     const now = opened;
     if (!now) return;
-    const { lastError } = await engines[now.engine].status();
+    const { lastError } = await bridge.nativePlaybackStatus();
     // Such news come in bursts.
     if (now.isSilent === Boolean(lastError)) return;
     now.isSilent = Boolean(lastError);
@@ -102,7 +102,7 @@ export function createOutputStream(
     const doOthersPlay = [...holders.values()].some(({ isOn }) => isOn);
     // The engine awaits the device, and this cue runs on in silence with the others until then.
     if (doOthersPlay && opened?.isSilent && opened.output.name === output.name) return;
-    const now = await engines[engine].status();
+    const now = await bridge.nativePlaybackStatus();
     if (now.started && !now.lastError) {
       if (output.isPlayedOnBy(now)) {
         sampleRate = now.sampleRate || SAMPLE_RATE;
@@ -146,9 +146,9 @@ export function createOutputStream(
   /** Whoever came while the stream was still opening plays on it. */
   async function closeUnheld(): Promise<void> {
     if (opened === null || holders.size > 0) return;
-    const { engine } = opened;
     opened = null;
-    await engines[engine].close();
+    await bridge.nativePlaybackStop();
+    await bridge.nativePlaybackClose();
   }
 
   function closeWhenIdle(): void {

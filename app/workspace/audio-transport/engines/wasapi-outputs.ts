@@ -6,8 +6,8 @@ import {
   getNativeWasapiDeviceResolution,
 } from '../../../morvane-core/sound/output-endpoint';
 import type { Needs } from '../../services';
+import { throwRefusal } from '../refusal';
 import type { EngineOutputs } from './engine-outputs';
-import { assertNativeStatus } from './readiness';
 
 /** The machine's endpoints, as the shared stream plays on them. */
 export function createWasapiOutputs(
@@ -23,8 +23,8 @@ export function createWasapiOutputs(
 
   async function open(deviceId: string): Promise<number> {
     const opened = await bridge.nativePlaybackOpen(deviceId);
-    assertNativeStatus(opened);
-    assertNativeStatus(await bridge.nativePlaybackStart());
+    throwRefusal(opened);
+    throwRefusal(await bridge.nativePlaybackStart());
     services.watchdogLog('native-wasapi-open-result', { status: 'started', deviceId });
     return opened.sampleRate ?? 0;
   }
@@ -47,11 +47,6 @@ export function createWasapiOutputs(
             : id === '' || id === stream.deviceId,
         open: () => open(id),
       };
-    },
-    status: () => bridge.nativePlaybackStatus(),
-    async close() {
-      await bridge.nativePlaybackStop();
-      await bridge.nativePlaybackClose();
     },
     invalidate() {
       devices = null;

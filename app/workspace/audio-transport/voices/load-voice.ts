@@ -35,8 +35,7 @@ export function createLoadVoice(
     voice.loaded = true;
     // They are carried out in this order; GO needn't wait for each answer.
     await Promise.all([
-      requests.load(voice, sound, from),
-      isToTheEnd && requests.close(voice),
+      requests.load(voice, sound, { from, last: isToTheEnd }),
       requests.move([{ voice, passes: voice.passes, seconds: voice.startSeconds }]),
       services.mixer.prepareForRelease(voice.active),
     ]);

@@ -40,7 +40,7 @@ function begin() {
   const preparations = {
     async take({ range }: WantedSound) {
       await new Promise<void>((decoded) => clock.after(100, decoded));
-      return { frameCount: toFrame(range?.seconds ?? 0), release() {} };
+      return { frameCount: toFrame(range?.seconds ?? 0), letGo() {} };
     },
   };
   const requests: Partial<VoiceRequests> = {

@@ -225,11 +225,12 @@ function createEngine(clock: HandClock, pick: Pick, getCardSeconds: (active: Act
   }
 
   const requests: VoiceRequests = {
-    load: ({ active }, { frameCount }, from) =>
+    load: ({ active }, { frameCount }, { from, last }) =>
       answer(() => {
         const voice = new Playing(clock);
         voices.set(active.cue.number, voice);
         add(voice, from, frameCount);
+        if (last) voice.fileEnd = from + frameCount;
         voice.goOnFrom(from);
       }),
     append: (voice, { frameCount }, { from, last }) =>

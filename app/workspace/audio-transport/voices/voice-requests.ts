@@ -1,17 +1,16 @@
-import type { Result } from '../../../bridge/request';
-import type { NativeStreamStatus } from '../../../bridge/requests/audio-devices';
 import type { Passes, VoicePlace } from '../../../bridge/requests/passes';
-import type { VoiceMove, VoicePosition } from '../../../bridge/requests/voices';
+import type { MixerReply } from '../../../bridge/requests/sound-stream';
+import type { VoiceMove } from '../../../bridge/requests/voices';
+import { PASS_RATE } from '../../../morvane-core/sound/passes';
 import type { Needs } from '../../services';
-import type { Voice } from '..';
-import { assertNativeStatus } from '../engines/readiness';
 import type { PreparedSound } from '../preparation/preparations';
+import { throwRefusal } from '../refusal';
 import type { CueVoice } from './voices';
 
-/** What is asked of the engine for a voice. They reject with its reason when it refuses. */
+/** What is asked of the mixer for a voice. They reject with its reason when it refuses. */
 export interface VoiceRequests {
   /** Takes the place of what the voice held, and is silent until `start`. */
-  load(voice: CueVoice, sound: PreparedSound, fromFrame: number): Promise<void>;
+  load(voice: CueVoice, sound: PreparedSound, piece: Piece): Promise<void>;
   /** Adds more of the file. */
   append(voice: CueVoice, sound: PreparedSound, piece: Piece): Promise<void>;
   /** The file ends here, or else behind what came last. */
@@ -46,113 +45,48 @@ interface Piece {
   last: boolean;
 }
 
-/** The same for one engine. */
-interface EngineRequests {
-  load(id: number, sound: PreparedSound, from: number): Promise<NativeStreamStatus>;
-  append(id: number, sound: PreparedSound, piece: Piece): Promise<NativeStreamStatus>;
-  close(id: number, at?: number): Promise<NativeStreamStatus>;
-  start(ids: readonly number[]): Promise<NativeStreamStatus>;
-  position(id: number): Promise<VoicePosition>;
-  destroy(id: number): Promise<NativeStreamStatus>;
-}
-
 const NOTHING = new Float32Array(0);
 
 export function createVoiceRequests({ bridge }: Needs<'bridge'>): VoiceRequests {
-  const engines: Record<Voice['engine'], EngineRequests> = {
-    wasapi: wasapiRequests(bridge),
-    asio: asioRequests(bridge),
-  };
-  const done = async (reply: Promise<NativeStreamStatus>) => assertNativeStatus(await reply);
+  const done = async (reply: Promise<MixerReply>) => throwRefusal(await reply);
+  const idsOf = (voices: readonly CueVoice[]) => voices.map(({ id }) => id);
 
-  async function place({ engine, id }: CueVoice): Promise<VoicePlace> {
-    const reply = await engines[engine].position(id);
-    assertNativeStatus(reply);
-    if (!reply.place) throw new Error('The engine does not say where the sound stands.');
+  async function place({ id }: CueVoice): Promise<VoicePlace> {
+    const reply = await bridge.nativePlaybackGetVoicePosition(id);
+    throwRefusal(reply);
+    if (!reply.place) throw new Error('The mixer does not say where the sound stands.');
     return reply.place;
   }
 
   return {
-    load: ({ engine, id }, sound, from) => done(engines[engine].load(id, sound, from)),
-    append: ({ engine, id }, sound, piece) => done(engines[engine].append(id, sound, piece)),
-    close: ({ engine, id }, at) => done(engines[engine].close(id, at)),
-    // All sound in one stream, which belongs to one engine.
+    load({ id }, { pcmFrom, sampleRate, channels, frameCount }, { from, last }) {
+      const sound = [pcmFrom(0), sampleRate, channels, frameCount, 1, id] as const;
+      return done(bridge.nativePlaybackLoadStartupPcmBuffer(...sound, true, from, last));
+    },
+    append({ id }, { pcmFrom, sampleRate, channels, frameCount }, { from, last }) {
+      const sound = [pcmFrom(0), sampleRate, channels, frameCount, 1] as const;
+      return done(bridge.nativePlaybackAppendPcmBuffer(...sound, last, id, from));
+    },
+    close: ({ id }, at) =>
+      done(bridge.nativePlaybackAppendPcmBuffer(NOTHING, PASS_RATE, 2, 0, 1, true, id, at)),
     async start(voices) {
-      const [first] = voices;
-      if (first) await done(engines[first.engine].start(voices.map(({ id }) => id)));
+      if (voices.length > 0) await done(bridge.nativePlaybackReleaseVoiceGroup(idsOf(voices)));
     },
     async pause(voices) {
-      const [first] = voices;
-      if (first)
-        insist(
-          await bridge.pauseVoices(
-            first.engine,
-            voices.map(({ id }) => id),
-          ),
-        );
+      if (voices.length > 0) await done(bridge.pauseVoices(idsOf(voices)));
     },
     async move(moves) {
-      const [first] = moves;
-      if (first) insist(await bridge.moveVoices(first.voice.engine, moves.map(toVoiceMove)));
+      if (moves.length > 0) await done(bridge.moveVoices(moves.map(toVoiceMove)));
     },
     place,
     position: async (voice) => (await place(voice)).seconds,
-    async destroy({ engine, id }) {
-      await engines[engine].destroy(id);
+    async destroy({ id }) {
+      await bridge.nativePlaybackDestroyVoice(id);
     },
   };
-}
-
-function insist(result: Result): void {
-  if (!result.ok) throw new Error(result.error);
 }
 
 function toVoiceMove({ voice, passes, seconds, starts = false }: Move): VoiceMove {
   const { stretches, again, padded, envelope } = passes;
   return { voiceId: voice.id, passes: { stretches, again, padded, envelope }, seconds, starts };
-}
-
-function wasapiRequests(bridge: Needs<'bridge'>['bridge']): EngineRequests {
-  return {
-    load: (id, { pcmFrom, sampleRate, channels, frameCount }, from) =>
-      bridge.nativePlaybackLoadStartupPcmBuffer(
-        pcmFrom(0),
-        sampleRate,
-        channels,
-        frameCount,
-        1,
-        id,
-        true,
-        from,
-      ),
-    append: (id, { pcmFrom, sampleRate, channels, frameCount }, { from, last }) =>
-      bridge.nativePlaybackAppendPcmBuffer(
-        pcmFrom(0),
-        sampleRate,
-        channels,
-        frameCount,
-        1,
-        last,
-        id,
-        from,
-      ),
-    close: (id, at) => bridge.nativePlaybackAppendPcmBuffer(NOTHING, 48_000, 2, 0, 1, true, id, at),
-    start: bridge.nativePlaybackReleaseVoiceGroup,
-    position: bridge.nativePlaybackGetVoicePosition,
-    destroy: bridge.nativePlaybackDestroyVoice,
-  };
-}
-
-/** Here voices go by texts, and sound is at the stream's rate. */
-function asioRequests(bridge: Needs<'bridge'>['bridge']): EngineRequests {
-  return {
-    load: (id, { pcmFrom, channels }, from) =>
-      bridge.enqueueAsioCueAudio(pcmFrom(0), channels, String(id), true, false, from),
-    append: (id, { pcmFrom, channels }, { from, last }) =>
-      bridge.appendAsioCueAudio(pcmFrom(0), channels, String(id), last, from),
-    close: (id, at) => bridge.appendAsioCueAudio(NOTHING, 2, String(id), true, at),
-    start: (ids) => bridge.releaseAsioVoiceGroup(ids.map(String)),
-    position: (id) => bridge.getAsioCueAudioPosition(String(id)),
-    destroy: (id) => bridge.removeAsioCueAudio(String(id)),
-  };
 }

@@ -49,7 +49,13 @@ export function createVoiceGains(
         const { left, right } = gainsOf(active);
         const wanted = `${voice.engine} ${voice.id}: ${left} | ${right}`;
         if (wanted === channel.applied) continue;
-        const { status, ok, lastError } = await setGains(voice, { left, right }, channel.rampMs);
+        const { bridge } = services;
+        const { status, ok, lastError } = await bridge.nativePlaybackSetVoiceOutputMatrix(
+          voice.id,
+          left,
+          right,
+          channel.rampMs,
+        );
         refused = ok ? '' : lastError || status;
         // The first one tells where the cue is heard. Each step of a fade would fill the log.
         if (refused || channel.applied === '') note(active, voice, { left, right }, refused);
@@ -72,13 +78,6 @@ export function createVoiceGains(
       rightGains: gains.right,
       ...(error && { error }),
     });
-  }
-
-  function setGains({ engine, id }: Voice, { left, right }: OutputGains, rampMs?: number) {
-    const { bridge } = services;
-    return engine === 'asio'
-      ? bridge.setAsioVoiceOutputMatrix(String(id), left, right, rampMs)
-      : bridge.nativePlaybackSetVoiceOutputMatrix(id, left, right, rampMs);
   }
 
   return {

@@ -27,13 +27,11 @@ export function createMeters(
   let shownLevels = SILENCE;
   let isAsking = false;
 
-  /** Asks a native engine for the level of its mix. It tells none of single voices. */
-  async function ask(engine: 'wasapi' | 'asio'): Promise<void> {
+  /** Asks for the level of the mix. Nobody tells that of single voices. */
+  async function ask(): Promise<void> {
     if (isAsking) return;
     isAsking = true;
-    const status = await (engine === 'asio'
-      ? bridge.getAsioStatus()
-      : bridge.nativePlaybackStatus());
+    const status = await bridge.nativePlaybackStatus();
     isAsking = false;
     const mix = status.nativeMixedVoiceCount ? (status.nativeOutputLevels ?? []) : [];
     heard = { mix, at: clock.now() };
@@ -48,9 +46,8 @@ export function createMeters(
       sum.right += right * gain;
     };
     const running = services.playback.activeCues();
-    const voice = running.map(services.transport.getVoice).find((one) => one !== null);
-    if (voice) {
-      ask(voice.engine);
+    if (running.some((active) => services.transport.getVoice(active))) {
+      ask();
       const mix = mixNow();
       const side = (odd: number) => Math.max(0, ...mix.filter((_, index) => index % 2 === odd));
       add({ left: side(0), right: side(1) });

@@ -18,7 +18,11 @@ export function bandsOfAnalyser(levels: Float32Array, sampleRate: number): Bands
 }
 
 /** What a native engine tells of a voice. Older ones send levels from 0 to 1. */
-export function bandsOfTelemetry({ bins, binFrequencies, rtaFormat }: VoiceTelemetry): Bands {
+export function bandsOfTelemetry({
+  bins,
+  binFrequencies,
+  rtaFormat,
+}: Pick<VoiceTelemetry, 'bins' | 'binFrequencies' | 'rtaFormat'>): Bands {
   const isDbfs =
     rtaFormat?.startsWith('dbfs-48-') || bins.some((bin) => bin < -0.001 || bin > 1.001);
   if (isDbfs) {

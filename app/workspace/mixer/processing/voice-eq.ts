@@ -21,12 +21,9 @@ export function createVoiceEqs(services: Needs<'bridge' | 'transport' | 'watchdo
   const given = new WeakMap<Voice, string>();
 
   /** Sends an EQ to a voice. Answers what went wrong; null when nothing did. */
-  async function send({ engine, id }: Voice, eq: VoiceEq): Promise<string | null> {
-    const { bridge } = services;
-    const { ok, lastError, status } = await (engine === 'asio'
-      ? bridge.setAsioVoiceEq(String(id), eq)
-      : bridge.nativePlaybackSetVoiceEq(id, eq));
-    return ok && !lastError ? null : lastError || status;
+  async function send({ id }: Voice, eq: VoiceEq): Promise<string | null> {
+    const { ok, lastError, status } = await services.bridge.nativePlaybackSetVoiceEq(id, eq);
+    return ok ? null : lastError || status;
   }
 
   return {

@@ -23,7 +23,7 @@ export interface HeardSpectrum {
 /** A native voice is asked no more often than this. */
 const TELEMETRY_MS = 90;
 const FFT_LENGTH = 4096;
-const NOTHING: VoiceTelemetry = { ok: false, bins: [] };
+const NOTHING: VoiceTelemetry = { ok: false, status: '', bins: [] };
 
 export function createVoiceSpectrum(
   { bridge, clock, transport }: Needs<'bridge' | 'clock' | 'transport'>,
@@ -37,9 +37,7 @@ export function createVoiceSpectrum(
     if (isNew) telemetry = NOTHING;
     if (!isNew && asked && clock.now() - asked.at < TELEMETRY_MS) return;
     asked = { voice, at: clock.now() };
-    const reply = await (voice.engine === 'asio'
-      ? bridge.getAsioVoiceProcessorTelemetry(String(voice.id))
-      : bridge.nativePlaybackGetVoiceProcessorTelemetry(voice.id));
+    const reply = await bridge.nativePlaybackGetVoiceProcessorTelemetry(voice.id);
     // Another voice may be shown by now.
     if (asked.voice === voice) telemetry = reply;
   }
@@ -50,7 +48,7 @@ export function createVoiceSpectrum(
     const isReady = telemetry.fftReady || sampleCount >= fftSize;
     const bands = isReady ? bandsOfTelemetry(telemetry) : SILENT_BANDS;
     const isHeard = levelOf(bands) > 0.005 || Math.max(inputPeak ?? 0, outputPeak ?? 0) > 0.0005;
-    const isActive = ok === true && isReady && isHeard;
+    const isActive = ok && isReady && isHeard;
     return {
       bands,
       backend: voice.engine === 'asio' ? 'ASIO' : 'WASAPI-SHARED',

@@ -1,27 +1,41 @@
+import type { StreamStatus } from '../../../../bridge/requests/sound-stream';
 import { createGate } from '../../../../morvane-core/gate';
 import { createSignal } from '../../../../morvane-core/signal';
-import type { AudioHost, OutputPage } from '../modules/host';
 import { readCapture } from '../sinks/capture-switches';
 import type { Endpoint } from '../sinks/output-devices';
 import type { Order, Outcome, Report, StreamQuestion } from '../worker/messages';
 import type { StreamState } from '../worker/stream-state';
+import type { AudioHost, OutputPage } from './host';
 import { type MixerThread, startMixerThread } from './mixer-thread';
 import { createStream, type Stream } from './stream';
+import { streamStatus } from './stream-status';
 import { createTimecodeSessions, type TimecodeSessions } from './timecode-sessions';
 import { createVoices, type Voices } from './voices';
 
-/** The machine's sound, as both modules see it. */
+/**
+ * The machine's sound. All answer at once, from memory that they share with the mixer's thread; only
+ * opening and starting the stream waits for the device, 2 s at most.
+ */
 export interface AudioEngine {
   readonly voices: Voices;
   readonly stream: Stream;
   readonly timecode: TimecodeSessions;
+  status(): StreamStatus;
+  /** Ends the stream with all its voices. */
+  closeStream(): void;
   /** Empty while the devices aren't known yet. */
   endpoints(): readonly Endpoint[];
+  /**
+   * Resolves when the machine's devices can be listed. Where the hidden page plays, that is a moment
+   * after the first window.
+   */
   devicesKnown(): Promise<void>;
   onEndpointsChanged(listener: () => void): () => void;
   /** Null before the application has connected. */
   meters(): StreamState | null;
+  /** Until then there are no devices, and nothing can be loaded. */
   connect(host: AudioHost): void;
+  /** Ends the mixer's thread and the page. The application calls it last; nothing plays afterwards. */
   end(): Promise<void>;
 }
 
@@ -31,20 +45,8 @@ export interface AudioEngine {
  */
 const PAUSE_MS = 500;
 
-const SHARED = Symbol.for('tavolen.audio-engine');
-type Shared = { [SHARED]?: AudioEngine };
-
-/**
- * The one engine of this process. Each module is bundled by itself, so they find it in the global
- * scope.
- */
-export function audioEngine(): AudioEngine {
-  const shared = globalThis as Shared;
-  shared[SHARED] ??= createAudioEngine();
-  return shared[SHARED];
-}
-
-function createAudioEngine(): AudioEngine {
+/** `threads` is the folder of the built threads. */
+export function createAudioEngine(threads: string): AudioEngine {
   let host: AudioHost | null = null;
   let thread: MixerThread | null = null;
   let page: OutputPage | null = null;
@@ -60,11 +62,11 @@ function createAudioEngine(): AudioEngine {
     call: (...mixer) => send({ mixer }),
     unavailable: () => (thread ? null : notReady),
   });
-  const stream = createStream({ ask, send, onTaken: voices.removeAll });
+  const stream = createStream({ ask, send });
   const timecode = createTimecodeSessions({ ask, send });
 
   function startThread(connected: AudioHost): void {
-    thread = startMixerThread({
+    thread = startMixerThread(threads, {
       capture: readCapture(connected.args, process.cwd()),
       throughPage: connected.throughPage,
       onReport,
@@ -115,20 +117,30 @@ function createAudioEngine(): AudioEngine {
     setTimeout(() => by === thread && send({ page: 'gone' }), PAUSE_MS).unref();
   }
 
+  function meters(): StreamState | null {
+    thread?.hear();
+    return thread?.state ?? null;
+  }
+
   return {
     voices,
     stream,
     timecode,
+    status() {
+      const now = meters();
+      return streamStatus(stream.view, now);
+    },
+    closeStream() {
+      voices.removeAll();
+      stream.close();
+    },
     endpoints() {
       thread?.hear();
       return endpoints;
     },
     devicesKnown: () => devicesKnown.opened,
     onEndpointsChanged: endpointsChanged.on,
-    meters() {
-      thread?.hear();
-      return thread?.state ?? null;
-    },
+    meters,
     connect(connecting) {
       if (host) return;
       host = connecting;

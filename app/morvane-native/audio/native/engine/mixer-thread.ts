@@ -25,13 +25,15 @@ interface MixerThreadNeeds {
   onDied(error: string): void;
 }
 
-export function startMixerThread({ onReport, onDied, ...how }: MixerThreadNeeds): MixerThread {
+export function startMixerThread(
+  folder: string,
+  { onReport, onDied, ...how }: MixerThreadNeeds,
+): MixerThread {
   const memory = newStreamState();
   const state = viewStreamState(memory);
   const { port1: port, port2 } = new MessageChannel();
   const start: WorkerStart = { ...how, memory, port: port2 };
-  // In the build, the worker's bundle lies beside that of this module.
-  const worker = startNativeThread(path.join(__dirname, 'mixer-worker.cjs'), start, {
+  const worker = startNativeThread(path.join(folder, 'mixer-worker.cjs'), start, {
     transfer: [port2],
   });
   worker.unref();

@@ -19,15 +19,15 @@ test('a stream runs again with its device, also when it was asked for meanwhile'
   for (const refusal of refusals) {
     let outcome: Outcome = { ok: true, endpoint };
     const send = () => assert.fail('Cues play on this stream.');
-    const stream = createStream({ ask: () => outcome, send, onTaken() {} });
-    stream.open('wasapi', 'hall');
-    stream.start('wasapi');
+    const stream = createStream({ ask: () => outcome, send });
+    stream.open('hall');
+    stream.start();
 
     stream.silenced('Unplugged');
     outcome = refusal;
-    assert.equal(stream.open('wasapi', 'hall'), refusal.error);
+    assert.equal(stream.open('hall'), refusal.error);
     assert.equal(stream.missing(), endpoint);
     stream.restored();
-    assert.deepEqual(stream.seenBy('wasapi'), { state: 'running', endpoint });
+    assert.deepEqual(stream.view, { state: 'running', endpoint });
   }
 });

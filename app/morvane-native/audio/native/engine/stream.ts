@@ -2,21 +2,16 @@ import type { Endpoint } from '../sinks/output-devices';
 import type { Outcome, StreamOrder, StreamQuestion } from '../worker/messages';
 import type { Refusal } from './voices';
 
-export type EngineName = 'wasapi' | 'asio';
-
-/**
- * The one output stream. It belongs to the engine that opened it last; to the other it is closed.
- */
+/** The one output stream, in which all voices sound. */
 export interface Stream {
+  readonly view: StreamView;
   /** An empty id is the default endpoint. */
-  open(by: EngineName, endpointId: string): Refusal;
-  start(by: EngineName): Refusal;
-  stop(by: EngineName): void;
+  open(endpointId: string): Refusal;
+  start(): Refusal;
+  /** Voices stand still until the next start. */
+  stop(): void;
   /** The device is let go a little later, unless it has to be `atOnce`. */
-  close(by: EngineName, atOnce?: boolean): void;
-  seenBy(engine: EngineName): StreamView;
-  /** Whether the voices are this engine's. */
-  isOwnedBy(engine: EngineName): boolean;
+  close(atOnce?: boolean): void;
   /** The endpoint whose device has gone while the stream needs it. */
   missing(): Endpoint | null;
   /** The mixer's thread has died, and the stream with it. */
@@ -41,12 +36,9 @@ interface OpenStream {
 interface StreamNeeds {
   ask(question: StreamQuestion): Outcome;
   send(order: StreamOrder): void;
-  /** The stream changes hands, so the voices of the other engine have to go. */
-  onTaken(): void;
 }
 
-export function createStream({ ask, send, onTaken }: StreamNeeds): Stream {
-  let owner: EngineName = 'wasapi';
+export function createStream({ ask, send }: StreamNeeds): Stream {
   let view: StreamView = { state: 'closed' };
 
   /**
@@ -81,32 +73,28 @@ export function createStream({ ask, send, onTaken }: StreamNeeds): Stream {
   }
 
   return {
-    open(engine, endpointId) {
-      if (engine !== owner) onTaken();
-      owner = engine;
-      return change({ stream: 'open', endpointId }, view.state === 'running' ? 'running' : 'open');
+    get view() {
+      return view;
     },
+    open: (endpointId) =>
+      change({ stream: 'open', endpointId }, view.state === 'running' ? 'running' : 'open'),
 
-    start(engine) {
-      if (owner !== engine || !('endpoint' in view)) return 'The audio stream is not open.';
+    start() {
+      if (!('endpoint' in view)) return 'The audio stream is not open.';
       return change({ stream: 'start' }, 'running');
     },
 
-    stop(engine) {
-      if (owner !== engine || view.state === 'closed') return;
+    stop() {
+      if (view.state === 'closed') return;
       send({ stream: 'stop' });
       if ('endpoint' in view) view = { ...view, state: 'open' };
       else if (view.before) view = { ...view, before: { ...view.before, state: 'open' } };
     },
 
-    close(engine, atOnce) {
-      if (owner !== engine) return;
+    close(atOnce) {
       if (view.state !== 'closed') send({ stream: 'close', atOnce });
       view = { state: 'closed' };
     },
-
-    isOwnedBy: (engine) => engine === owner,
-    seenBy: (engine) => (engine === owner ? view : { state: 'closed' }),
 
     missing: () => (view.state === 'lost' && view.before?.endpoint) || null,
 

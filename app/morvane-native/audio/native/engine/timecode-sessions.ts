@@ -1,5 +1,4 @@
 import type { LtcStart } from '../../../../bridge/requests/ltc';
-import type { LtcOperations, LtcState } from '../modules/ltc-operations';
 import type { LtcOrder, Outcome, StreamQuestion } from '../worker/messages';
 
 interface Session {
@@ -9,7 +8,20 @@ interface Session {
   seek: { number: number; frame: number };
 }
 
-export interface TimecodeSessions extends LtcOperations {
+export type LtcState =
+  { ok: true; currentFrame: number; paused: boolean } | { ok: false; error: string };
+
+/**
+ * Timecode as sound. A session plays beside the voices, and goes on when the stream is stopped or
+ * closed, until it is stopped itself. Without a stream it plays on the default endpoint.
+ */
+export interface TimecodeSessions {
+  startLtcOutput(request: Partial<LtcStart>): LtcState;
+  pauseLtcOutput(sessionId: number): LtcState;
+  resumeLtcOutput(sessionId: number): LtcState;
+  seekLtcOutput(sessionId: number, frame: number): LtcState;
+  stopLtcOutput(sessionId: number): LtcState;
+  getLtcOutputState(sessionId: number): LtcState;
   stopAll(): void;
   /** The mixer's thread has died, and all sessions with it. */
   lost(error: string): void;

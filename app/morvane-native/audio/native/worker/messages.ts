@@ -6,12 +6,14 @@ import type { Endpoint } from '../sinks/output-devices';
 
 /** The messages between the modules, in the main thread, and the mixer's worker. */
 
-type MixerOperation =
-  'load' | 'append' | 'start' | 'pause' | 'setPasses' | 'setLevels' | 'setEq' | 'watch' | 'remove';
+/** What is done to a voice. The rest of the mixer is the worker's own. */
+type VoiceOperations = Omit<Mixer, 'render' | 'holdVoices' | 'halt'>;
 
 export type MixerCall = {
-  [Name in MixerOperation]: [Name, ...Parameters<Mixer[Name]>];
-}[MixerOperation];
+  [Name in keyof VoiceOperations]: VoiceOperations[Name] extends (...args: infer Args) => void
+    ? [Name, ...Args]
+    : never;
+}[keyof VoiceOperations];
 
 /** Whoever gives one of these waits for its outcome. */
 export type StreamQuestion =

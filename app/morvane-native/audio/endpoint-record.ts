@@ -1,6 +1,12 @@
-import { SAMPLE_RATE } from '../mixer/rate';
-import type { Endpoint } from '../sinks/output-devices';
-import type { EndpointRecord } from './wasapi-module';
+import type { AudioDevice } from '../../bridge/requests/audio-devices';
+import { SAMPLE_RATE } from './native/mixer/rate';
+import type { Endpoint } from './native/sinks/output-devices';
+
+/** One endpoint as the normaliser reads it. */
+export type EndpointRecord = Omit<
+  AudioDevice,
+  'kind' | 'backend' | 'isInput' | 'isOutput' | 'mixFormat' | 'capability' | 'raw'
+>;
 
 const BYTES = 4;
 

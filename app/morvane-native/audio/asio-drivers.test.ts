@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { AsioDriverRequest } from '../../../../bridge/requests/asio';
-import type { Endpoint } from '../sinks/output-devices';
-import { driversOf, findDriver } from './drivers';
+import type { AsioDriverRequest } from '../../bridge/requests/asio';
+import { driversOf, findDriver } from './asio-drivers';
+import type { Endpoint } from './native/sinks/output-devices';
 
 const output = (id: string, name = 'Desk'): Endpoint => ({
   id,

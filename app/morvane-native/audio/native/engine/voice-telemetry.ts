@@ -1,16 +1,14 @@
+import { refused } from '../../../../bridge/requests/sound-stream';
 import type { VoiceTelemetry } from '../../../../bridge/requests/voices';
-import type { Voices } from '../engine/voices';
 import type { VoiceId } from '../mixer/mixer';
 import { MONITOR_LENGTH } from '../mixer/monitor';
 import { bandFrequencies, spectrumOf } from './spectrum';
+import type { Voices } from './voices';
 
 /** The spectrum and the levels of a voice. It is watched from the first request on. */
 export function voiceTelemetry(voices: Voices, id: VoiceId): VoiceTelemetry {
   const monitor = voices.watch(id);
-  if (!monitor) {
-    const lastError = 'This voice is not loaded.';
-    return { ok: false, status: 'voice_not_found', lastError, bins: [] };
-  }
+  if (!monitor) return { ...refused('This voice is not loaded.'), bins: [] };
   const [sampleCount = 0, inputPeak = 0, outputPeak = 0] = monitor.numbers;
   const bins = spectrumOf(inOrder(monitor.left, sampleCount), inOrder(monitor.right, sampleCount));
   return {

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
-import type { AsioDriverRequest, AsioProbe } from '../../../../bridge/requests/asio';
-import type { AsioDriver } from '../../../../bridge/requests/audio-devices';
-import { framesOf, SAMPLE_RATE } from '../mixer/rate';
-import type { Endpoint } from '../sinks/output-devices';
+import type { AsioDriverRequest, AsioProbe } from '../../bridge/requests/asio';
+import type { AsioDriver } from '../../bridge/requests/audio-devices';
+import { framesOf, SAMPLE_RATE } from './native/mixer/rate';
+import type { Endpoint } from './native/sinks/output-devices';
 
 export interface Driver extends AsioDriver {
   endpoint: Endpoint;
@@ -52,6 +52,7 @@ export function probeOf({ name, driverIndex, clsid, endpoint }: Driver): AsioPro
     driverName: name,
     driverIndex,
     clsid,
+    deviceId: endpoint.id,
     outputCount: endpoint.channels,
     inputCount: 0,
     outputs: Array.from({ length: endpoint.channels }, (_, index) => ({

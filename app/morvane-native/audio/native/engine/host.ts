@@ -1,8 +1,7 @@
 /**
- * What both audio modules need of the application. Some systems let them play only through a hidden
- * page of the desktop's browser, which this folder doesn't know. So the main process hands them a way to
- * open it, once, as soon as the desktop runs. Until then there are no devices, and nothing can be
- * loaded.
+ * What the mixer needs of the application. Some systems let it play only through a hidden page of the
+ * desktop's browser, which this folder doesn't know. So the main process hands it a way to open that,
+ * once, as soon as the desktop runs.
  */
 export interface AudioHost {
   /** The application's own command line: `--audio-capture[=FILE]` and `--audio-capture-outputs=N`. */
@@ -22,15 +21,4 @@ export interface OutputPage {
   /** Resolves when the page has closed or crashed. */
   readonly closed: Promise<void>;
   close(): Promise<void>;
-}
-
-export interface ConnectToApplication {
-  connectToApplication(host: AudioHost): void;
-  /**
-   * Resolves when the machine's devices can be listed. Where the hidden page plays, that is a moment
-   * after the first window.
-   */
-  devicesKnown(): Promise<void>;
-  /** Ends the mixer's thread and the page. The application calls it last; nothing plays afterwards. */
-  disconnectFromApplication(): Promise<void>;
 }
