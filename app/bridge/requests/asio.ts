@@ -37,7 +37,6 @@ export interface AsioStatus extends StreamStatus {
   /** The driver that is open, and how many channels it has. */
   driverName?: string;
   outputCount?: number;
-  inputCount?: number;
   buffersCreated?: boolean;
   streamStarted?: boolean;
   /** So many blocks were played, and so many of them weren't silent. */

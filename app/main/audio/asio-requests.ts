@@ -2,7 +2,7 @@ import type { Handlers } from '../../bridge/operations';
 import { PASS_RATE } from '../../morvane-core/sound/passes';
 import type { AsioDeviceManager } from '../../morvane-native/audio';
 import type { WatchdogLog } from '../watchdog-log';
-import type { VoiceRequests } from './voice-requests';
+import type { PlaybackRequests } from './playback-requests';
 
 type Log = Pick<WatchdogLog, 'appendWatchdogLogEntry'>;
 
@@ -12,7 +12,7 @@ const ALL_FRAMES = Number.POSITIVE_INFINITY;
 /** ASIO drivers, and ASIO's names for what the mixer does with voices. */
 export function createAsioRequests(
   asio: AsioDeviceManager,
-  { answers: mixer, takeStream }: VoiceRequests,
+  { answers: mixer, takeStream }: PlaybackRequests,
   watchdogLog: Log,
   driversListed: Promise<void>,
 ) {
@@ -64,7 +64,7 @@ export function createAsioRequests(
       const started = stream.startPersistentCallbackSkeleton(driver);
       return logged('asio-persistent-callback-start', started);
     },
-    'morvane-audio:stop-asio-stream': () => noted('asio-stream-stop', mixer.nativePlaybackClose()),
+    'morvane-audio:stop-asio-stream': () => noted('asio-stream-stop', stream.stopStream()),
     'morvane-audio:validate-asio-silent-stream': (_from, driver) =>
       logged('asio-silent-stream-validation', proofs.validateSilentStream(driver)),
     'morvane-audio:validate-asio-audible-test-tone': (_from, driver) =>

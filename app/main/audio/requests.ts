@@ -14,8 +14,8 @@ import { audioAuthorityHandlers } from './authority-requests';
 import { createDeviceCatalogue } from './device-catalogue';
 import { reportOnEngines } from './engine-report';
 import { createLtcRequests } from './ltc-requests';
+import { createPlaybackRequests } from './playback-requests';
 import type { LeasedPcm } from './read-pcm';
-import { createVoiceRequests } from './voice-requests';
 
 interface AudioNeeds {
   appFolder: string;
@@ -44,7 +44,7 @@ export function createAudio({ appFolder, clock, leasedPcm, watchdogLog, broadcas
     asio,
     broadcast,
   });
-  const voices = createVoiceRequests(engine, leasedPcm);
+  const voices = createPlaybackRequests(engine, leasedPcm);
   const ltc = createLtcRequests(engine);
   return {
     handlers: joinHandlers(

@@ -7,11 +7,11 @@ import type {
 import type { AsioDriver } from '../../bridge/requests/audio-devices';
 import { refused } from '../../bridge/requests/sound-stream';
 import { driversOf, findDriver, probeOf } from './asio-drivers';
-import { outputFoundationOf } from './asio-outputs';
 import { type AsioProofs, createAsioProofs } from './asio-proofs';
 import { type AsioStreamControl, createAsioStream } from './asio-stream';
 import type { AudioEngine } from './native/engine/audio-engine';
 import { inNumbers } from './native/worker/stream-state';
+import { outputFoundationOf } from './output-foundation';
 
 /** True of every driver, for the log and for support. */
 const ABOUT = {
@@ -24,6 +24,7 @@ const ABOUT = {
   capabilityProbeAvailable: true,
   controlPanelAvailable: false,
   safeMode: true,
+  inputCount: 0,
 };
 
 /** The machine's outputs once more, as drivers under their names. They play on the one stream. */
@@ -63,7 +64,6 @@ export class AsioDeviceManager {
       buffersCreated: 'endpoint' in view,
       callbackCount: numbers?.[inNumbers.blocks] ?? 0,
       nonZeroWriteCount: numbers?.[inNumbers.blocksWithSound] ?? 0,
-      inputCount: 0,
       ...(driver && { driverName: driver.name, outputCount: driver.endpoint.channels }),
     };
   }

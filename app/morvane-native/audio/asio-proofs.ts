@@ -1,8 +1,8 @@
 import type { AsioDriverRequest, AsioReport, AsioStatus } from '../../bridge/requests/asio';
 import type { MixerReply } from '../../bridge/requests/sound-stream';
 import { errorText } from '../../morvane-core/error-text';
-import { normalizeDriverRequest } from './asio-outputs';
 import type { AsioStreamControl } from './asio-stream';
+import { normalizeDriverRequest } from './output-foundation';
 
 /** Trial runs of a driver. Each ends by stopping the stream, whatever played on it. */
 export interface AsioProofs {

@@ -1,8 +1,8 @@
 import type { AsioDriverRequest, AsioStatus, AsioStream } from '../../bridge/requests/asio';
 import { type MixerReply, refused } from '../../bridge/requests/sound-stream';
 import { driversOf, findDriver, probeOf } from './asio-drivers';
-import { normalizeDriverRequest, outputFoundationOf } from './asio-outputs';
 import type { AudioEngine } from './native/engine/audio-engine';
+import { normalizeDriverRequest, outputFoundationOf } from './output-foundation';
 
 /** The output stream, opened by a driver's name. It runs until it is stopped. */
 export interface AsioStreamControl {

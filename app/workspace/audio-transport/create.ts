@@ -1,7 +1,7 @@
 import type { Needs } from '../services';
 import type { Transport } from '.';
 import { createEngineChoice } from './engines/engine-choice';
-import { createOutputStream } from './engines/stream';
+import { createOutputStream } from './engines/output-stream';
 import { Holdings } from './holdings';
 import { openPageSound } from './page-sound';
 import { createDecodeCache } from './preparation/decode-cache';

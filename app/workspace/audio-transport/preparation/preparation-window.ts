@@ -8,7 +8,7 @@ import {
   getDurationSeconds,
 } from '../../show-model';
 import type { Transport } from '..';
-import type { OutputStream } from '../engines/stream';
+import type { OutputStream } from '../engines/output-stream';
 import { ensureNativeHybridDurationForPreparation } from './media-length';
 import {
   estimateDecodedBytes,

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { openShow } from '../../../../test/support/run-show';
 import { PASS_RATE } from '../../../morvane-core/sound/passes';
-import type { OutputStream } from '../engines/stream';
+import type { OutputStream } from '../engines/output-stream';
 import { createReadyVoice } from './ready-voice';
 import { CueVoice } from './voices';
 

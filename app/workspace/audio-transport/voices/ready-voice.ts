@@ -1,6 +1,6 @@
 import type { Needs } from '../../services';
 import { getCueFilePath } from '../../show-model';
-import type { OutputStream } from '../engines/stream';
+import type { OutputStream } from '../engines/output-stream';
 import type { DecodeCache } from '../preparation/decode-cache';
 import { ensureNativeHybridDurationForPreparation } from '../preparation/media-length';
 import {

@@ -6,7 +6,7 @@ import { openShow, type ShowCue, type Step, take } from '../../../../test/suppor
 import type { VoicePlace } from '../../../bridge/requests/passes';
 import { PASS_RATE, type Range, toFrame } from '../../../morvane-core/sound/passes';
 import type { ActiveCue } from '../../playback';
-import type { OutputStream } from '../engines/stream';
+import type { OutputStream } from '../engines/output-stream';
 import type { Holdings } from '../holdings';
 import type { Preparations, PreparedSound } from '../preparation/preparations';
 import { createFollowSound } from './follow-sound';

@@ -4,7 +4,7 @@ import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
 import { reportPlaybackStartupLatency } from '../../startup-latency';
 import type { Transport } from '..';
-import type { OutputStream } from '../engines/stream';
+import type { OutputStream } from '../engines/output-stream';
 import type { FollowSound } from './follow-sound';
 import type { LongAudio } from './long-audio';
 import type { ReadyVoice } from './ready-voice';

@@ -5,12 +5,12 @@ import { readCapture } from '../sinks/capture-switches';
 import type { Endpoint } from '../sinks/output-devices';
 import type { Order, Outcome, Report, StreamQuestion } from '../worker/messages';
 import type { StreamState } from '../worker/stream-state';
+import { createVoices, type Voices } from './held-voices';
 import type { AudioHost, OutputPage } from './host';
 import { type MixerThread, startMixerThread } from './mixer-thread';
 import { createStream, type Stream } from './stream';
 import { streamStatus } from './stream-status';
 import { createTimecodeSessions, type TimecodeSessions } from './timecode-sessions';
-import { createVoices, type Voices } from './voices';
 
 /**
  * The machine's sound. All answer at once, from memory that they share with the mixer's thread; only

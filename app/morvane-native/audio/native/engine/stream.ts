@@ -1,6 +1,6 @@
 import type { Endpoint } from '../sinks/output-devices';
 import type { Outcome, StreamOrder, StreamQuestion } from '../worker/messages';
-import type { Refusal } from './voices';
+import type { Refusal } from './held-voices';
 
 /** The one output stream, in which all voices sound. */
 export interface Stream {

@@ -2,8 +2,8 @@ import { refused } from '../../../../bridge/requests/sound-stream';
 import type { VoiceTelemetry } from '../../../../bridge/requests/voices';
 import type { VoiceId } from '../mixer/mixer';
 import { MONITOR_LENGTH } from '../mixer/monitor';
-import { bandFrequencies, spectrumOf } from './spectrum';
-import type { Voices } from './voices';
+import { bandFrequencies, spectrumOf } from './frequency-bands';
+import type { Voices } from './held-voices';
 
 /** The spectrum and the levels of a voice. It is watched from the first request on. */
 export function voiceTelemetry(voices: Voices, id: VoiceId): VoiceTelemetry {

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { letGo, SampleMemory } from '../../../shared-samples';
 import { Mixer } from '../mixer/mixer';
 import { SAMPLE_RATE } from '../mixer/rate';
-import { createVoices } from './voices';
+import { createVoices } from './held-voices';
 
 test('shared sound is held until every voice that has it is 30 s past it and gets more', () => {
   const mixer = new Mixer();

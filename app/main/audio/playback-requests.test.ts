@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import type { PageLoad } from '../../bridge/operations';
 import type { Handle } from '../../bridge/requests/media';
 import type { AudioEngine } from '../../morvane-native/audio';
-import { createVoiceRequests } from './voice-requests';
+import { createPlaybackRequests } from './playback-requests';
 
 const page: PageLoad = { id: 1, kind: 'workspace' };
 const other: PageLoad = { id: 2, kind: 'workspace' };
@@ -26,7 +26,7 @@ function createRequests() {
     status: () => ({ ok: true, status: 'stream_open' }),
   } as unknown as AudioEngine;
   const held = { pcm: Float32Array.of(1, 2, 3, 4, 5, 6), channels: 2 };
-  const requests = createVoiceRequests(engine, (lease) => (lease === mine ? held : null));
+  const requests = createPlaybackRequests(engine, (lease) => (lease === mine ? held : null));
   return { calls, ...requests };
 }
 const mine = 'mine' as unknown as Handle;

@@ -1,10 +1,13 @@
-import { finite, number, text } from '../../bridge/arguments';
 import { type Answers, answerByName } from '../../bridge/handlers';
 import type { PageLoad } from '../../bridge/operations';
 import { type MixerReply, refused, streamRequests } from '../../bridge/requests/sound-stream';
-import { LEVEL_RAMP_MS, type VoiceName, voiceRequests } from '../../bridge/requests/voices';
-import { listOf, recordOf } from '../../morvane-core/settings/stored-values';
-import { clampSharedMixerLinearGain as readGain } from '../../morvane-core/sound/levels';
+import {
+  LEVEL_RAMP_MS,
+  type VoiceMove,
+  type VoiceName,
+  voiceRequests,
+} from '../../bridge/requests/voices';
+import { clampSharedMixerLinearGain } from '../../morvane-core/sound/levels';
 import { readFrame, readPasses, readSeconds } from '../../morvane-core/sound/passes';
 import { type AudioEngine, type Move, voiceTelemetry } from '../../morvane-native/audio';
 import { createPageHoldings } from '../page-holdings';
@@ -12,10 +15,10 @@ import { type LeasedPcm, readPcm } from './read-pcm';
 
 const family = { ...streamRequests, ...voiceRequests };
 
-export type VoiceRequests = ReturnType<typeof createVoiceRequests>;
+export type PlaybackRequests = ReturnType<typeof createPlaybackRequests>;
 
 /** The output stream and its voices, for pages. What a page plays ends with it. */
-export function createVoiceRequests(engine: AudioEngine, leasedPcm: LeasedPcm) {
+export function createPlaybackRequests(engine: AudioEngine, leasedPcm: LeasedPcm) {
   const { stream, voices } = engine;
   const held = createPageHoldings<string>(voices.remove);
   const streams = createPageHoldings<'stream'>(() => {
@@ -36,31 +39,32 @@ export function createVoiceRequests(engine: AudioEngine, leasedPcm: LeasedPcm) {
     return reply(voices.load(id, pcm, how));
   }
 
-  function setLevels(id: VoiceName, left: unknown, right: unknown, rampMs?: unknown): MixerReply {
-    const ramp = finite(rampMs, LEVEL_RAMP_MS);
-    return reply(voices.setLevels(String(id), readGains(left), readGains(right), ramp));
-  }
+  const setLevels = (
+    id: VoiceName,
+    left: readonly number[],
+    right: readonly number[],
+    rampMs = LEVEL_RAMP_MS,
+  ) => reply(voices.setLevels(String(id), left.map(readGain), right.map(readGain), rampMs));
 
   /** By the names that pages have for them. */
   const answers = {
     nativePlaybackStatus: () => engine.status(),
     nativePlaybackOpen(from, deviceId) {
       streams.take(from, 'stream');
-      const refusal = stream.open(text(deviceId));
+      const refusal = stream.open(deviceId);
       return { ...engine.status(), ...reply(refusal) };
     },
     nativePlaybackStart: () => reply(stream.start()),
     nativePlaybackStop: () => done(stream.stop),
     nativePlaybackClose: () => done(engine.closeStream),
 
-    pauseVoices: (_from, ids) => reply(voices.pause(readAll(ids, String))),
-    moveVoices: (_from, moves) => reply(voices.move(readAll(moves, readMove))),
+    pauseVoices: (_from, ids) => reply(voices.pause(ids.map(String))),
+    moveVoices: (_from, moves) => reply(voices.move(moves.map(readMove))),
     nativePlaybackReleaseVoiceGroup: (_from, ids: readonly VoiceName[]) =>
-      reply(voices.start(readAll(ids, String))),
+      reply(voices.start(ids.map(String))),
     nativePlaybackPauseVoice: (_from, id) => reply(voices.pause([String(id)])),
     nativePlaybackResumeVoice: (_from, id) => reply(voices.start([String(id)])),
-    nativePlaybackSeekVoice: (_from, id, seconds) =>
-      reply(voices.seek(String(id), number(seconds, 0))),
+    nativePlaybackSeekVoice: (_from, id, seconds) => reply(voices.seek(String(id), seconds)),
     nativePlaybackGetVoicePosition(_from, id) {
       const place = voices.place(String(id));
       if (!place) return { ...refused('This voice is not loaded.'), found: false };
@@ -83,15 +87,13 @@ export function createVoiceRequests(engine: AudioEngine, leasedPcm: LeasedPcm) {
       const id = String(voiceId);
       tests.delete(id);
       const pcm = readPcm(leasedPcm, sent, channels, frames, rate);
-      const piece = { from: readFrame(first), last: last === true };
-      return load(from, id, pcm, { gain: finite(gain, 1), armed: armed === true, ...piece });
+      return load(from, id, pcm, { gain, armed, from: readFrame(first), last });
     },
     // The gain of what is added would apply the level twice.
     nativePlaybackAppendPcmBuffer(_from, sent, rate, channels, frames, _gain, last, id, first) {
       const pcm = readPcm(leasedPcm, sent, channels, frames, rate);
       if (typeof pcm === 'string') return refused(pcm);
-      const piece = { from: readFrame(first), last: last !== false };
-      return reply(voices.append(String(id), pcm, piece));
+      return reply(voices.append(String(id), pcm, { from: readFrame(first), last }));
     },
     nativePlaybackDestroyVoice(_from, id) {
       held.forget(String(id));
@@ -106,14 +108,14 @@ export function createVoiceRequests(engine: AudioEngine, leasedPcm: LeasedPcm) {
     nativePlaybackSetVoiceGain: (_from, id, gain) => setLevels(id, [gain], [0, gain]),
     nativePlaybackSetVoiceStereoGain: (_from, id, left, right) => setLevels(id, [left], [0, right]),
     nativePlaybackSetVoiceOutputMatrix: (_from, ...levels) => setLevels(...levels),
-    nativePlaybackSetVoiceEq: (_from, id, band) => reply(voices.setEq(String(id), recordOf(band))),
+    nativePlaybackSetVoiceEq: (_from, id, band) => reply(voices.setEq(String(id), band)),
     nativePlaybackGetVoiceProcessorTelemetry: (_from, id) => voiceTelemetry(voices, String(id)),
 
     nativePlaybackLoadPcmTestBuffer(from, sent, rate, channels, frames, gain, voiceId) {
       const id = String(voiceId);
       tests.add(id);
       const pcm = readPcm(leasedPcm, sent, channels, frames, rate);
-      const loaded = load(from, id, pcm, { gain: finite(gain, 0), armed: false, last: true });
+      const loaded = load(from, id, pcm, { gain, armed: false, last: true });
       const pcmWriterStatus = loaded.ok ? 'pcm-loaded' : loaded.status;
       return { ...loaded, pcmTestBufferLoaded: loaded.ok, pcmWriterStatus };
     },
@@ -147,21 +149,8 @@ function done(order: () => void): MixerReply {
   return reply(null);
 }
 
-function readAll<Item>(sent: unknown, read: (item: unknown) => Item): Item[] {
-  return listOf(sent, Number.POSITIVE_INFINITY).map(read);
+function readMove({ voiceId, passes, seconds, starts }: VoiceMove): Move {
+  return { id: String(voiceId), passes: readPasses(passes), seconds: readSeconds(seconds), starts };
 }
 
-function readMove(sent: unknown): Move {
-  const { voiceId, passes, seconds, starts } = recordOf(sent);
-  return {
-    id: String(voiceId),
-    passes: readPasses(passes),
-    seconds: readSeconds(seconds),
-    starts: starts === true,
-  };
-}
-
-/** Of one side of a voice into the outputs. */
-function readGains(row: unknown): number[] {
-  return readAll(row, (gain) => readGain(gain, 0));
-}
+const readGain = (gain: number) => clampSharedMixerLinearGain(gain, 0);

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { createHandClock } from '../../../../test/support/clock';
 import type { Services } from '../../services';
 import { Holdings } from '../holdings';
-import { createOutputStream } from './stream';
+import { createOutputStream } from './output-stream';
 
 test('a cue that comes while the stream opens keeps it, though all was just stopped', async () => {
   const clock = createHandClock();
