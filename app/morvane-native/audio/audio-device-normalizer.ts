@@ -1,9 +1,8 @@
 import type { AnyRecord } from '../../bridge/request';
 import type { AudioDevice } from '../../bridge/requests/audio-devices';
 import { isRecord } from '../../morvane-core/settings/stored-values';
-import type { EndpointRecord } from './endpoint-record';
-
-type Kind = 'audiooutput' | 'audioinput';
+import { SAMPLE_RATE } from './native/mixer/rate';
+import type { Endpoint } from './native/sinks/output-devices';
 
 /** The endpoint as pages read it. What `input` lacks is taken from the native record in its `raw`. */
 export function normalizeAudioDevice(input: AnyRecord, backend = 'unknown'): AudioDevice {
@@ -50,8 +49,40 @@ export function normalizeAudioDevice(input: AnyRecord, backend = 'unknown'): Aud
   };
 }
 
-export function normalizeWasapiDevice(endpoint: EndpointRecord, kind: Kind): AudioDevice {
-  return normalizeAudioDevice({ ...endpoint, kind, raw: endpoint }, 'wasapi');
+/** Everything plays and records as 32-bit floats, whatever the device itself is set to. */
+const BYTES = 4;
+
+/** One that can't be played on at the moment is there all the same. */
+export function normalizeWasapiDevice(
+  { id, name, direction, isDefault, channels }: Endpoint,
+  isPlayable: boolean,
+): AudioDevice {
+  const isOutput = direction === 'output';
+  const device = {
+    id,
+    name,
+    deviceName: name,
+    endpointName: name,
+    endpointType: isOutput ? 'Output' : 'Input',
+    professionalName: name,
+    kind: isOutput ? 'audiooutput' : 'audioinput',
+    isDefault,
+    channelCount: channels,
+    sampleRate: SAMPLE_RATE,
+    bitsPerSample: 8 * BYTES,
+    validBitsPerSample: 8 * BYTES,
+    blockAlign: BYTES * channels,
+    avgBytesPerSec: BYTES * channels * SAMPLE_RATE,
+    formatTag: 3,
+    formatType: 'float',
+    state: isPlayable ? 1 : 4,
+    stateText: isPlayable ? 'active' : 'not present',
+    canOpenShared: true,
+    sharedSupport: 'supported',
+    exclusiveSupport: 'unsupported',
+    recommendedBackend: 'wasapi-shared',
+  };
+  return normalizeAudioDevice(device, 'wasapi');
 }
 
 /** Drivers name some inputs "Line Out" and some outputs "Line In". */

@@ -10,7 +10,6 @@ import {
   createPlaybackFormatProfile,
 } from '../../morvane-core/sound/audio-format-profile';
 import { normalizeWasapiDevice } from './audio-device-normalizer';
-import { endpointRecord } from './endpoint-record';
 import type { AudioEngine } from './native/engine/audio-engine';
 import type { Endpoint } from './native/sinks/output-devices';
 
@@ -94,9 +93,6 @@ export class WasapiDeviceManager {
     return this.#engine
       .endpoints()
       .filter((endpoint) => endpoint.direction === direction)
-      .map((endpoint) => endpointRecord(endpoint, endpoint.id !== missing))
-      .map((record) =>
-        normalizeWasapiDevice(record, direction === 'output' ? 'audiooutput' : 'audioinput'),
-      );
+      .map((endpoint) => normalizeWasapiDevice(endpoint, endpoint.id !== missing));
   }
 }

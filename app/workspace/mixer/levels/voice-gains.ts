@@ -47,19 +47,14 @@ export function createVoiceGains(
         const voice = services.transport.getVoice(active);
         if (!voice) return;
         const { left, right } = gainsOf(active);
-        const wanted = `${voice.engine} ${voice.id}: ${left} | ${right}`;
+        const wanted = `${voice.id}: ${left} | ${right}`;
         if (wanted === channel.applied) continue;
-        const { bridge } = services;
-        const { status, ok, lastError } = await bridge.nativePlaybackSetVoiceOutputMatrix(
-          voice.id,
-          left,
-          right,
-          channel.rampMs,
-        );
-        refused = ok ? '' : lastError || status;
+        const levels = [left, right, channel.rampMs] as const;
+        const reply = await services.bridge.nativePlaybackSetVoiceOutputMatrix(voice.id, ...levels);
+        refused = reply.ok ? '' : reply.lastError || reply.status;
         // The first one tells where the cue is heard. Each step of a fade would fill the log.
         if (refused || channel.applied === '') note(active, voice, { left, right }, refused);
-        channel.applied = ok ? wanted : '';
+        channel.applied = refused ? '' : wanted;
       }
     } finally {
       channel.isSending = false;
