@@ -36,7 +36,7 @@ function measureGo(rows: number, running: number) {
   let startedAt = 0;
   transport.getCuePlaybackAuthority = () => {
     startedAt = performance.now();
-    return new Promise(() => {});
+    return 'native';
   };
   /** Milliseconds from GO until the cue's media is asked for. */
   return function go(): number {

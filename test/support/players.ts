@@ -6,8 +6,6 @@ type Active = Parameters<Services['transport']['startNative']>[0];
 
 /** How a cue's media behaves; what is missing takes no time and works. */
 export interface PlayerFaults {
-  /** Seconds until it is known what plays the cue. */
-  decides?: number;
   /** Seconds until it is ready. */
   readies?: number;
   /** Seconds until its picture is, when that takes longer. */
@@ -162,10 +160,7 @@ export function createPlayers(
       return [...voices.players.keys(), ...pictures.players.keys()].map(({ cue }) => cue.number);
     },
     transport: {
-      async getCuePlaybackAuthority(cue) {
-        await wait(faultsOf(cue).decides);
-        return 'native';
-      },
+      getCuePlaybackAuthority: () => 'native',
       startNative: voices.ready,
       begin: async (actives) => {
         await Promise.all(actives.map(voices.begin));

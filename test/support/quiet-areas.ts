@@ -20,13 +20,13 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
   const world: Pick<Services, 'clock'> = { clock };
   const services = world as Services;
   const others = {
-    bridge: { markNativeWasapiAuthorityFailure: done },
+    bridge: { markNativeWasapiAuthorityFailure: done, setAudioAuthoritySelectedEngine: done },
     log: nothing,
     watchdogLog: nothing,
     transport: {
       scheduleNativeAudioPreparationCandidates: nothing,
       reserveLaunch: () => nothing,
-      requestPcmDiagnostics: nothing,
+      notePcmProbe: nothing,
       invalidateAudioRuntimeReady: nothing,
       closeStream: done,
       getVoice: () => null,

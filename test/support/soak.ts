@@ -95,7 +95,7 @@ function pickFaults(pick: Pick): Record<string, PlayerFaults> {
   const faults: PlayerFaults[] = [
     {},
     {},
-    { decides: 0.01, readies: 0.3, begins: 0.02 },
+    { readies: 0.3, begins: 0.02 },
     { readies: 5 },
     { fails: 'No such file' },
   ];

@@ -2,16 +2,14 @@ import { type AnyRecord, type Result, request } from '../request';
 
 export type AudioEngine = 'standard' | 'wasapi-shared' | 'asio';
 
-/** Which engine is selected, and how native playback fares. */
+/** Which engine plays, and how native playback fares. */
 export interface AuthorityState {
   ok: boolean;
   phase: string;
   selectedEngine: AudioEngine;
+  /** It has played since it was selected, and nothing went wrong after that. */
   nativeReady: boolean;
-  fallbackActive: boolean;
   lastError: string;
-  mp3Only?: true;
-  videoUntouched?: true;
 }
 
 export interface PlaybackDecision {
@@ -21,8 +19,7 @@ export interface PlaybackDecision {
   /** The page's own player may be heard. */
   allowStandardAudible: boolean;
   reason: string;
-  engine?: AudioEngine;
-  silent?: true;
+  engine: AudioEngine;
 }
 
 const state = request<Result<Omit<AuthorityState, 'ok'>>>();
@@ -33,7 +30,6 @@ export const audioAuthorityRequests = {
     phase: '',
     selectedEngine: 'standard',
     nativeReady: false,
-    fallbackActive: true,
     lastError,
   }))('morvane-audio-authority:get-state', () => []),
   setAudioAuthoritySelectedEngine: state(

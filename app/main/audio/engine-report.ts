@@ -1,9 +1,9 @@
-import type { AudioPlaybackAuthority } from '../../morvane-core/sound/audio-playback-authority';
 import type { AsioDeviceManager, WasapiDeviceManager } from '../../morvane-native/audio';
 import type { EngineReport } from '../diagnostics/records';
+import type { PlaybackAuthority } from './playback-authority';
 
 interface Engines {
-  authority: AudioPlaybackAuthority;
+  authority: PlaybackAuthority;
   wasapi: WasapiDeviceManager;
   asio: AsioDeviceManager;
 }

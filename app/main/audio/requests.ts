@@ -2,7 +2,6 @@ import path from 'node:path';
 import { joinHandlers } from '../../bridge/handlers';
 import type { Events, Handlers, PageLoad } from '../../bridge/operations';
 import type { Clock } from '../../morvane-core/clock';
-import { createAudioPlaybackAuthority } from '../../morvane-core/sound/audio-playback-authority';
 import {
   AsioDeviceManager,
   createAudioEngine,
@@ -10,10 +9,10 @@ import {
 } from '../../morvane-native/audio';
 import type { WatchdogLog } from '../watchdog-log';
 import { createAsioRequests } from './asio-requests';
-import { audioAuthorityHandlers } from './authority-requests';
 import { createDeviceCatalogue } from './device-catalogue';
 import { reportOnEngines } from './engine-report';
 import { createLtcRequests } from './ltc-requests';
+import { createPlaybackAuthority } from './playback-authority';
 import { createPlaybackRequests } from './playback-requests';
 import type { LeasedPcm } from './read-pcm';
 
@@ -32,10 +31,10 @@ export function createAudio({ appFolder, clock, leasedPcm, watchdogLog, broadcas
   );
   const wasapi = new WasapiDeviceManager(engine);
   const asio = new AsioDeviceManager(engine);
-  const authority = createAudioPlaybackAuthority({
-    date: clock.date,
-    watchdog: (entry) => watchdogLog.appendWatchdogLogEntry(entry, 'audio-authority'),
-  });
+  const authority = createPlaybackAuthority(
+    (entry) => watchdogLog.appendWatchdogLogEntry(entry, 'audio-authority'),
+    clock.date,
+  );
 
   const catalogue = createDeviceCatalogue({
     clock,
@@ -52,7 +51,7 @@ export function createAudio({ appFolder, clock, leasedPcm, watchdogLog, broadcas
       voices.handlers,
       createAsioRequests(asio, voices, watchdogLog, catalogue.listed),
       ltc.handlers,
-      audioAuthorityHandlers(authority),
+      authority.handlers,
       {
         'morvane-audio:get-wasapi-status': () => wasapi.getStatus(),
         'morvane-audio:get-playback-format-profile': () => wasapi.getPlaybackFormatProfile(),

@@ -1,11 +1,10 @@
 import type { Needs } from '../services';
 import type { Transport } from '.';
-import { createEngineChoice } from './engines/engine-choice';
 import { createOutputStream } from './engines/output-stream';
 import { Holdings } from './holdings';
 import { openPageSound } from './page-sound';
 import { createDecodeCache } from './preparation/decode-cache';
-import { createPcmDiagnostics } from './preparation/pcm-diagnostics';
+import { notePcmProbe } from './preparation/pcm-probe';
 import { formatPreparationReport } from './preparation/preparation-report';
 import { createPreparationWindow } from './preparation/preparation-window';
 import { createPreparations } from './preparation/preparations';
@@ -51,7 +50,8 @@ export function createTransport(
   });
 
   return {
-    getCuePlaybackAuthority: createEngineChoice(services),
+    getCuePlaybackAuthority: () =>
+      services.settings.document.audio.engine === 'standard' ? 'standard' : 'native',
     ...createVoiceControl(services, {
       stream,
       voices,
@@ -74,7 +74,7 @@ export function createTransport(
     initializeNativeAudioPreparationAfterProjectLoad:
       window.initializeNativeAudioPreparationAfterProjectLoad,
 
-    requestPcmDiagnostics: createPcmDiagnostics(services),
+    notePcmProbe: (cue) => notePcmProbe(services, cue),
     getPreparations: () =>
       window.prepared.map(({ cue, state, error, plan }) => ({ cueId: cue.id, state, error, plan })),
     async getPreparationReport() {

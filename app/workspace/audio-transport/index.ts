@@ -8,8 +8,8 @@ import type { Cue } from '../show-model';
  * loop, and reports the end of its media (`finishCueWithPostWait`).
  */
 export interface Transport {
-  /** What plays the cue's sound: a native engine, or the page's own player. */
-  getCuePlaybackAuthority(cue: Cue): Promise<'native' | 'standard'>;
+  /** What plays the sound of cues: the selected native engine, or the page's own player. */
+  getCuePlaybackAuthority(): 'native' | 'standard';
   /**
    * Readies the cue's sound at this second of its media, at its levels and silent until `begin`.
    * Rejects with what is wrong, or when the cue was stopped meanwhile, and holds nothing then.
@@ -63,7 +63,8 @@ export interface Transport {
   /** Readies the first cues of a new show and goes on from there. */
   initializeNativeAudioPreparationAfterProjectLoad(): Promise<void>;
 
-  requestPcmDiagnostics: RequestPcmDiagnostics;
+  /** Notes in a cue that the standard engine plays what a native engine would have been given. */
+  notePcmProbe(cue: Cue): void;
 
   /** What is ready or on its way there for the next GO. */
   getPreparations(): readonly CuePreparation[];
@@ -110,9 +111,3 @@ export interface PageSound {
   read(fromFrame: number, frames: number): Promise<Float32Array>;
   letGo(): void;
 }
-
-/**
- * Notes in a cue that the standard engine plays whether a native engine could have played it. For
- * support; nobody waits for it, and nothing of it is heard.
- */
-export type RequestPcmDiagnostics = (cue: Cue) => void;

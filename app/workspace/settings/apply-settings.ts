@@ -9,6 +9,7 @@ import type { AppliedSettings } from './applied-settings';
 export type ApplySettings = (settings: unknown, source: string) => void;
 
 export type ApplyNeeds = Needs<
+  | 'bridge'
   | 'log'
   | 'watchdogLog'
   | 'show'
@@ -44,6 +45,9 @@ export function createApplySettings(services: ApplyNeeds, applied: AppliedSettin
     if (engineChanged || source === 'startup') {
       bringTo('the sound engine', () =>
         transport.invalidateAudioRuntimeReady(`runtime-settings:${source}`),
+      );
+      bringTo('the diagnostics', () =>
+        services.bridge.setAudioAuthoritySelectedEngine(document.audio.engine),
       );
     }
     // Another engine or device is opened before GO needs it.

@@ -1,7 +1,6 @@
 import { createQueue } from '../../morvane-core/queue';
 import { withValue } from '../../morvane-core/settings/path';
 import type { ProjectSettings } from '../../morvane-core/shows/project-profiles';
-import type { Needs } from '../services';
 import type { Settings } from '.';
 import { createAppliedSettings } from './applied-settings';
 import { applyDevices } from './apply-devices';
@@ -9,7 +8,7 @@ import { type ApplyNeeds, createApplySettings } from './apply-settings';
 import { loadSettings } from './load-settings';
 import { takeUpdate } from './settings-updates';
 
-export function createSettings(services: ApplyNeeds & Needs<'bridge'>): Settings {
+export function createSettings(services: ApplyNeeds): Settings {
   const applied = createAppliedSettings();
   const applyRuntimeSettings = createApplySettings(services, applied);
   // Documents are applied in the order in which they came, however long each takes.

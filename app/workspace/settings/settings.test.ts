@@ -29,6 +29,7 @@ beforeEach(() => {
         push = listener;
       },
       writeWatchdogLog: async () => ({ ok: true }),
+      setAudioAuthoritySelectedEngine: async () => ({ ok: true }),
       async saveSettings(settings: AnyRecord) {
         saved.push(settings);
         return { ok: true };

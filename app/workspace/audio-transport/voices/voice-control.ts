@@ -90,7 +90,6 @@ export function createVoiceControl(
     reportPlaybackStartupLatency(services, active, selected, startedAt);
     const { name: device } = stream.device ?? {};
     note(voice, 'audio-authority-native-started', { device, sampleRate: stream.sampleRate });
-    if (engine === 'asio') return;
     const { id: cueId, name: cueName } = active.cue;
     bridge.setNativeWasapiAuthorityReady(true, { cueId, cueName });
   }

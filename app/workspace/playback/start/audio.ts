@@ -30,10 +30,11 @@ export function createAudioStart(engine: Engine): Start {
     const source = media.getCueAudioSrc(run.cue);
     if (source === null) throw new CueError('Audio cue has no playable source');
     run.lockedAudioOutputDeviceId = getCueAudioOutput(run.cue, services.settings.document);
-    const by = await during(run, transport.getCuePlaybackAuthority(run.cue));
+    // Its group tells it first with whom it begins: that is `run.launch`.
+    const by = await during(run, transport.getCuePlaybackAuthority());
     if (by !== 'native') {
       run.launch?.leave(run);
-      transport.requestPcmDiagnostics(run.cue);
+      transport.notePcmProbe(run.cue);
     }
     let at: number;
     try {

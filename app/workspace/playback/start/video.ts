@@ -71,7 +71,8 @@ export function createVideoStart(engine: Engine): Start {
   async function play(run: Run): Promise<number> {
     const { media, transport } = services;
     if (media.resolveCueEmbeddedAudioState(run.cue) === false) return show(run, 'none');
-    const by = await during(run, transport.getCuePlaybackAuthority(run.cue));
+    // Its group tells it first with whom it begins: that is `run.launch`.
+    const by = await during(run, transport.getCuePlaybackAuthority());
     if (by !== 'native') return show(run, 'output');
     return (await showWithNativeSound(run)) ?? show(run, 'output-if-possible');
   }

@@ -10,9 +10,9 @@ import {
 } from '../../../../test/support/run-show';
 import { getCueRuntimeMessage, getCueRuntimeState } from '../../show-model';
 
-/** It is decided after 1 s what plays the cue, it is ready after 2 s, and heard after 3 s. */
-const slow = { decides: 1, readies: 1, begins: 1 };
-const inEachWait = [0.5, 1.5, 2.5];
+/** It is ready after 1 s, and heard after 2 s. */
+const slow = { readies: 1, begins: 1 };
+const inEachWait = [0.5, 1.5];
 
 const run = (type: string, steps: Step[], fails?: string) =>
   runShow({
@@ -67,19 +67,15 @@ for (const type of ['Audio', 'Video']) {
   });
 }
 
-test('a Video cue that another one stops as it starts asks for no sound', async () => {
+test('a Video cue that another one stops as it starts is neither heard nor seen', async () => {
   const stop = { number: '2', type: 'Stop', actionCueId: 'G' };
   const show = openShow({
     cues: [{ number: 'G', type: 'Group', children: [{ number: '1', type: 'Video' }, stop] }],
   });
-  const { services, clock, cue } = show;
-  let asked = 0;
-  services.transport.startNative = async () => {
-    asked += 1;
-  };
+  const { services, clock, players, cue } = show;
   services.playback.playCue(cue('G'));
   await clock.move(0);
-  assert.equal(asked, 0);
+  assert.deepEqual([players.heard, players.seen], [[], []]);
   assertNothingLeft(show);
 });
 
