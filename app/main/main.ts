@@ -189,6 +189,7 @@ const bridge: BridgeServer = await startBridgeServer(
       networkControl,
       watchdogLog,
       reportOnEngines: audio.reportOnEngines,
+      tellWorkspace: (update) => windows.workspace?.push('settings-updated', update),
     }),
     createInstallationRequests({
       clock,

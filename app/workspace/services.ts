@@ -45,8 +45,9 @@ export type Needs<Name extends keyof Services> = Pick<Services, Name>;
 export type Log = (message: string) => void;
 
 /**
- * Notes an event, named in lower-case words with hyphens, in the diagnostic log on disk. Returns
- * at once and never throws. A "session-summary" also tells what the page knows of the session.
+ * Notes an event, named in lower-case words with hyphens, in the diagnostic log on disk while that
+ * is switched on. Returns at once and never throws. A "session-summary" also tells what the page
+ * knows of the session.
  */
 export type WatchdogLog = (event: string, details?: Record<string, unknown>) => void;
 

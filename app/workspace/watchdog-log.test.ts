@@ -7,10 +7,11 @@ import { createWatchdogLog } from './watchdog-log';
 
 /** A workspace of two cues, one of which runs, and whose player once got stuck. */
 const areas = {
+  settings: { document: { advanced: { logging: { enableLogging: true } } } },
   playback: { activeCues: () => [{}] },
   show: { visible: { cues: [{}, {}] } },
   mixer: { getLastPlaybackSnapshot: () => ({ stage: 'soft-recovery' }) },
-} as unknown as Needs<'playback' | 'show' | 'mixer'>;
+} as unknown as Needs<'settings' | 'playback' | 'show' | 'mixer'>;
 
 test('entries are numbered and dated, and their details go before that', async () => {
   const clock = createHandClock(new Date('2026-03-14T19:30:00Z'));

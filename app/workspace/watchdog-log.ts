@@ -4,7 +4,7 @@ import type { Needs, WatchdogLog } from './services';
 const MOST_WARNINGS = 3;
 
 export function createWatchdogLog(
-  services: Needs<'bridge' | 'clock' | 'playback' | 'show' | 'mixer'>,
+  services: Needs<'bridge' | 'clock' | 'settings' | 'playback' | 'show' | 'mixer'>,
 ): WatchdogLog {
   const { bridge, clock } = services;
   const startedAt = clock.now();
@@ -30,6 +30,8 @@ export function createWatchdogLog(
   }
 
   return (event, details) => {
+    // The main process would leave it out.
+    if (!services.settings.document.advanced.logging.enableLogging) return;
     sequence += 1;
     write({
       type: event,

@@ -7,10 +7,13 @@ export type StoredSettings = Result<{ settings: AnyRecord; path: string }>;
 /** What can't be read is answered with its reason and the defaults. */
 export type LoadedSettings = StoredSettings | (Failure & { settings: AnyRecord; path: string });
 
-/** Every window hears of what was stored, also the one that sent it, and in the order of storing. */
+/**
+ * Every window hears of what was stored, also the one that sent it, and in the order of storing. Of
+ * the switch of the diagnostic log the workspace alone hears, since it writes there.
+ */
 export interface SettingsUpdate {
   settings: AnyRecord;
-  source: 'settings-save' | 'advanced-restore-defaults';
+  source: 'settings-save' | 'advanced-restore-defaults' | 'advanced-set-logging';
   savedBy: PageKind;
 }
 

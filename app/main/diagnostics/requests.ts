@@ -2,6 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import { arch, cpus, release, totalmem, type } from 'node:os';
 import type { Handlers } from '../../bridge/operations';
 import type { diagnosticsRequests, StartupLatency } from '../../bridge/requests/diagnostics';
+import type { SettingsUpdate } from '../../bridge/requests/settings';
 import type { Clock } from '../../morvane-core/clock';
 import { openOutside } from '../../platform/open-outside';
 import type { Desktop } from '../../platform/platform';
@@ -29,6 +30,7 @@ interface DiagnosticsNeeds {
   networkControl: Pick<NetworkControl, 'adapters'>;
   watchdogLog: Pick<WatchdogLog, 'getWatchdogLogDir'>;
   reportOnEngines(): EngineReport;
+  tellWorkspace(update: SettingsUpdate): void;
 }
 
 /** What helps when something goes wrong: the log, what is known of the machine, and all in one file. */
@@ -55,9 +57,13 @@ export function createDiagnosticsRequests(
   const videoDiagnostics = async () => videoRecord(await stored(), await displays());
 
   return {
-    async 'advanced-set-logging'(_from, enableLogging) {
+    async 'advanced-set-logging'({ kind }, enableLogging) {
       const saved = await settings.save({ advanced: { logging: { enableLogging } } });
-      return saved.ok ? { ...saved, settings: { ...saved.settings } } : saved;
+      if (!saved.ok) return saved;
+      const reply = { ...saved, settings: { ...saved.settings } };
+      const source = 'advanced-set-logging';
+      needs.tellWorkspace({ settings: reply.settings, source, savedBy: kind });
+      return reply;
     },
 
     async 'advanced-open-log-folder'() {

@@ -18,6 +18,11 @@ export async function takeUpdate(
   const { show, playback, transport } = services;
   const { engine } = applied.document.audio;
   const document = sanitize(settings);
+  if (source === 'advanced-set-logging') {
+    // Nothing else has changed, and a show may run.
+    applied.document = { ...applied.document, advanced: document.advanced };
+    return;
+  }
   if (source === 'settings-save' && document.audio.engine !== engine) {
     try {
       await playback.shutdown(REASON, { settleMs: 180, skipPreparationReschedule: true });

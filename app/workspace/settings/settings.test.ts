@@ -17,9 +17,10 @@ let log: string[];
 let push: (update: Omit<SettingsUpdate, 'savedBy'>) => void;
 let stored: LoadedSettings;
 let saved: AnyRecord[];
+let logged: unknown[];
 
 beforeEach(() => {
-  [log, saved] = [[], []];
+  [log, saved, logged] = [[], [], []];
   stored = { ok: true, settings: { ...defaultSettings() }, path: '' };
   services = createServices({
     clock: createHandClock(),
@@ -28,7 +29,10 @@ beforeEach(() => {
       onSettingsUpdated(listener: typeof push) {
         push = listener;
       },
-      writeWatchdogLog: async () => ({ ok: true }),
+      async writeWatchdogLog({ type }: AnyRecord) {
+        logged.push(type);
+        return { ok: true };
+      },
       setAudioAuthoritySelectedEngine: async () => ({ ok: true }),
       async saveSettings(settings: AnyRecord) {
         saved.push(settings);
@@ -117,6 +121,21 @@ test('a show is unsaved after other devices were set, not after its own were sto
   await otherWorkDone();
   assert.equal(log.at(-1), MARKED_UNSAVED);
   assert.equal(show.file.saved, false);
+});
+
+test('the diagnostic log begins when it is switched on, and the show goes on as it is', async () => {
+  const { settings, watchdogLog } = services;
+  settings.applyRuntimeSettings(withEngine('asio'), 'project.open');
+  const before = logged.length;
+  const stored = defaultSettings();
+  for (const enableLogging of [true, false]) {
+    stored.advanced.logging.enableLogging = enableLogging;
+    push({ settings: { ...stored }, source: 'advanced-set-logging' });
+    await otherWorkDone();
+    watchdogLog(`now ${enableLogging}`);
+  }
+  assert.deepEqual(logged.slice(before), ['now true']);
+  assert.equal(settings.document.audio.engine, 'asio');
 });
 
 test('the defaults take the devices of a show that was never saved, and of no other', async () => {

@@ -18,14 +18,13 @@ export type BindingNeeds = Needs<
   | 'cueList'
   | 'inspector'
   | 'workspaceWindow'
-  | 'watchdogLog'
   | 'log'
 >;
 
 /** Brings every area of the page to life. */
 export function bindPage(services: BindingNeeds): void {
   const { bridge, show, playback, transport, mixer, media, control } = services;
-  const { cueList, inspector, workspaceWindow, watchdogLog, log } = services;
+  const { cueList, inspector, workspaceWindow, log } = services;
   bindParts(log, [
     ['the focus', initMorvaneFocusModality],
     ['texts', () => bindTexts(services)],
@@ -48,7 +47,6 @@ export function bindPage(services: BindingNeeds): void {
       'the close button',
       () => bridge.onAppCloseRequest(({ requestId }) => show.answerCloseRequest(requestId)),
     ],
-    ['the diagnostic log', () => watchdogLog('session-summary', { stage: 'renderer-ready' })],
   ]);
 }
 

@@ -1,7 +1,6 @@
 import type { Startup } from '.';
-import type { BindingNeeds } from './bindings';
-import { startUp } from './start-up';
+import { type StartupNeeds, startUp } from './start-up';
 
-export function createStartup(services: BindingNeeds): Startup {
+export function createStartup(services: StartupNeeds): Startup {
   return { start: () => startUp(services) };
 }

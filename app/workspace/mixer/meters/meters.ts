@@ -14,7 +14,7 @@ const FALL_IN_SILENCE = 0.72;
 const SILENT = 0.004;
 
 export function createMeters(
-  services: Needs<'bridge' | 'clock' | 'playback' | 'transport' | 'video' | 'mixer'>,
+  services: Needs<'bridge' | 'clock' | 'settings' | 'playback' | 'transport' | 'video' | 'mixer'>,
   graphs: PlayerGraphs,
   panel: MasterPanel,
   /** The Mixer tab, once it is there. */
@@ -37,6 +37,9 @@ export function createMeters(
     heard = { mix, at: clock.now() };
   }
 
+  const isSeen = () =>
+    services.settings.document.audio.monitoring.enableMasterVuMeter || !!getTab()?.shownCue();
+
   const mixNow = () => (clock.now() - heard.at < STALE_MS ? heard.mix : []);
 
   function levelNow(): StereoGains {
@@ -46,7 +49,7 @@ export function createMeters(
       sum.right += right * gain;
     };
     const running = services.playback.activeCues();
-    if (running.some((active) => services.transport.getVoice(active))) {
+    if (isSeen() && running.some((active) => services.transport.getVoice(active))) {
       ask();
       const mix = mixNow();
       const side = (odd: number) => Math.max(0, ...mix.filter((_, index) => index % 2 === odd));
