@@ -55,7 +55,7 @@ export interface AudioDiagnostics {
   asioAvailable: boolean;
   wasapiDevices: AudioDevice[];
   asioDrivers: AsioDriver[];
-  wasapiStatus: WasapiStatus | null;
+  wasapiStatus: Omit<WasapiStatus, 'playbackFormatProfile'> | null;
   asioStatus: AsioStatus | null;
   warnings: string[];
 }

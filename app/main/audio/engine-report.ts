@@ -12,13 +12,15 @@ interface Engines {
 export function reportOnEngines({ authority, wasapi, asio }: Engines): EngineReport {
   const { playbackDevices, recordingDevices } = wasapi.getSnapshot();
   const asioStatus = asio.getStatus();
+  // The format profile is that of the standard engine, whatever plays.
+  const { playbackFormatProfile, ...wasapiStatus } = wasapi.getStatus();
   return {
     playbackStatus: authority.getState(),
     wasapiAvailable: true,
     asioAvailable: true,
     wasapiDevices: [...playbackDevices, ...recordingDevices],
     asioDrivers: asio.listDrivers(),
-    wasapiStatus: wasapi.getStatus(),
+    wasapiStatus,
     asioStatus,
     warnings: asioStatus.lastError ? [asioStatus.lastError] : [],
   };

@@ -22,7 +22,7 @@ export function findCookie(
   }
 }
 
-export function pickCookie(file: Buffer, display: string, machine: string): Buffer | undefined {
+function pickCookie(file: Buffer, display: string, machine: string): Buffer | undefined {
   let at = 0;
   const readNumber = () => {
     at += 2;

@@ -2,7 +2,7 @@ import { type Call, type DialogProgram, textOf } from './dialog-program';
 import type { FileFilter } from './dialogs';
 
 /** A dismissed dialog is an error of its own number to the system. */
-export const script = `
+const script = `
 function run([text]) {
   const { show, message, options } = JSON.parse(text);
   const app = Application.currentApplication();

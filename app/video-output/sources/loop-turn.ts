@@ -4,6 +4,7 @@ import type { InStep } from './in-step';
 
 /** Takes a playing video back to its Loop In. */
 export interface LoopTurn {
+  readonly loops: boolean;
   set(loop: VideoLoop | null): void;
   /** To be asked with the second of each frame: none from Loop Out on is shown. */
   mayShow(seconds: number): boolean;
@@ -32,6 +33,10 @@ export function createLoopTurn(
   }
 
   return {
+    get loops() {
+      return loop !== null;
+    },
+
     set(next) {
       stopWaiting();
       loop = next;

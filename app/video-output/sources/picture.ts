@@ -128,7 +128,10 @@ export function createPicture(
     const error = 'The file is missing, damaged or of a kind that can’t be played';
     fail(error, `${play.src}: ${video.error?.message}`);
   });
-  const endMeter = clock.every(VU_MS, () => tell({ type: 'vu', ...sound.getLevel() }));
+  const endMeter = clock.every(VU_MS, () => {
+    // The workspace shows how loud it is, and awaits its end. A silent one that loops has neither.
+    if (play.sound || !loopTurn.loops) tell({ type: 'vu', ...sound.getLevel() });
+  });
 
   root.classList.add('waits');
   video.preload = 'auto';

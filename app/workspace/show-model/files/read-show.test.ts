@@ -4,7 +4,7 @@ import type { PageBridge } from '../../../bridge/page-bridge';
 import { createSystemClock } from '../../../morvane-core/clock';
 import { createServices } from '../../create-services';
 import { readShow } from './read-show';
-import { buildShowSavePayload } from './show-payload';
+import { showPayloadParts } from './show-payload';
 
 test('a show is read as it was written', () => {
   const services = createServices({ bridge: {} as PageBridge, clock: createSystemClock() });
@@ -17,7 +17,7 @@ test('a show is read as it was written', () => {
   show.addCueList();
   services.mixer.master.setDb(-6);
 
-  const text = buildShowSavePayload(services);
+  const text = showPayloadParts(services).join('');
   const document = JSON.parse(text);
   assert.equal(text, JSON.stringify(document, null, 2));
   assert.deepEqual(document.cues, document.cuelists[0].cues);
@@ -31,7 +31,7 @@ test('a show is read as it was written', () => {
   const { lists, settings } = readShow(`\uFEFF${text}`);
   show.replaceCueLists(lists);
   assert.equal(settings.audio.masterDb, -6);
-  assert.equal(buildShowSavePayload(services), text);
+  assert.equal(showPayloadParts(services).join(''), text);
 });
 
 test('an old show has one routing table for the cues that have none', () => {

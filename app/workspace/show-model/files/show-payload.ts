@@ -7,14 +7,10 @@ import type { CueList } from '../show';
 
 type PayloadNeeds = Needs<'show' | 'settings' | 'mixer'>;
 
-/** The open show as its file holds it, in JSON. */
-export function buildShowSavePayload(services: PayloadNeeds): string {
-  return showPayloadParts(services).join('');
-}
-
 /**
- * The same in parts: to put a big show together takes several frames. The first list stands in it
- * twice, as programs that know a single list look for its cues at the top.
+ * The open show as its file holds it, in JSON. It comes in parts: to put a big show together takes
+ * several frames. The first list stands in it twice, as programs that know a single list look for
+ * its cues at the top.
  */
 export function showPayloadParts({ show, settings, mixer }: PayloadNeeds): string[] {
   const { lists, visible } = show;

@@ -55,7 +55,7 @@ export async function findExactStart(
  * On which sample of the file the frames begin. The first one may be cut short, where a decoder gets
  * going, so the grid is that of the others.
  */
-export function placeOf(frames: readonly Frame[], beginning: readonly Frame[]): number {
+function placeOf(frames: readonly Frame[], beginning: readonly Frame[]): number {
   const [first, ...others] = frames;
   const [veryFirst, ...next] = beginning;
   if (!first || !veryFirst || others.length === 0 || next.length === 0) return Number.NaN;
