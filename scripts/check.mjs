@@ -1,8 +1,9 @@
-// Checks format, lint, types and imports, and builds the application. Takes seconds.
+// Checks format, lint, types, imports and styles, and builds the application. Takes seconds.
 import { spawn } from 'node:child_process';
 import path from 'node:path';
 import { build } from './build.mjs';
 import { checkImports } from './check-imports.mjs';
+import { checkStyles } from './check-styles.mjs';
 import { installPackages } from './packages.mjs';
 
 const root = path.dirname(import.meta.dirname);
@@ -28,15 +29,17 @@ export function runNode(args, stdio) {
 
 /** Answers whether all is well; what isn't is printed. */
 export async function check() {
-  const [built, imports, ...programs] = await Promise.all([
+  const [built, imports, styles, ...programs] = await Promise.all([
     build(),
     checkImports(),
+    checkStyles(),
     runNode(['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings'], 'pipe'),
     runNode(['node_modules/typescript/bin/tsc', '--noEmit'], 'pipe'),
   ]);
   for (const { ok, output } of programs) if (!ok) console.log(output.trim());
-  for (const problem of imports) console.log(problem);
-  return built && imports.length === 0 && programs.every(({ ok }) => ok);
+  const problems = [...imports, ...styles];
+  for (const problem of problems) console.log(problem);
+  return built && problems.length === 0 && programs.every(({ ok }) => ok);
 }
 
 if (process.argv[1] === import.meta.filename) {
