@@ -4,7 +4,7 @@ import type { Mixer } from '../mixer/mixer';
 import type { Capture } from '../sinks/capture-switches';
 import type { Endpoint } from '../sinks/output-devices';
 
-/** The messages between the modules, in the main thread, and the mixer's worker. */
+/** The messages between the main thread and the mixer's worker. */
 
 /** What is done to a voice. The rest of the mixer is the worker's own. */
 type VoiceOperations = Omit<Mixer, 'render' | 'holdVoices' | 'halt'>;
