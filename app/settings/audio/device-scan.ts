@@ -26,11 +26,8 @@ export function createAudioDevices({
   let isAskedAgain = false;
 
   async function findEndpoints(): Promise<FoundDevices> {
-    const devices = await bridge.getWasapiDevices();
-    const { playbackDevices: output, recordingDevices: input } = devices;
-    const shown = devices.defaultPlayback ?? output[0];
-    if (shown) bridge.updateNativeInspectorSnapshot({ ...shown });
-    return { kind: 'endpoints', output, input };
+    const { playbackDevices, recordingDevices } = await bridge.getWasapiDevices();
+    return { kind: 'endpoints', output: playbackDevices, input: recordingDevices };
   }
 
   async function findDrivers(): Promise<FoundDevices> {
