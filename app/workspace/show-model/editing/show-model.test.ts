@@ -74,12 +74,14 @@ test('a step that fails leaves the show as it was', () => {
       write.cue(cue('a'), { name: 'changed' });
       write.rows(main, without(main, cue('a')));
       write.name(main, 'changed');
+      write.active(other);
       throw new Error('stuck');
     });
   assert.throws(failing, /stuck/);
   assert.equal(outlineOf(main.cues), 'a G -b');
   assert.equal(outlineOf(other.cues), 'x');
   assert.deepEqual([cue('a').name, main.name, show.file.saved], ['a', 'Main Cue List', true]);
+  assert.equal(show.visible, main);
 });
 
 test('the selection stays on its cues, and the next row takes the place of a deleted one', () => {

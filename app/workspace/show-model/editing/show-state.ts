@@ -191,7 +191,8 @@ export function createShowState(): ShowState {
         write.rows(list, rows);
         Object.assign(list, { name, selection });
       }
-      Object.assign(state, { active: visible, file });
+      state.visible = visible;
+      state.file = file;
     },
 
     dropUnchanged({ fields }) {
