@@ -18,7 +18,7 @@ function addRowAbove({ services: { show } }: RunningShow): void {
 }
 
 function showOtherList({ services: { show } }: RunningShow): void {
-  show.edit({ unsaved: false }, (write) => write.active(show.lists[1] ?? show.visible));
+  show.edit({ unsaved: false }, (write) => write.visible(show.lists[1] ?? show.visible));
 }
 
 test('the cue that stands behind now follows, once', async () => {

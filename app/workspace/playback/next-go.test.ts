@@ -119,5 +119,5 @@ function goCue(number: string) {
 }
 
 function showOtherList({ services: { show } }: RunningShow): void {
-  show.edit({ unsaved: false }, (write) => write.active(show.lists[1] ?? show.visible));
+  show.edit({ unsaved: false }, (write) => write.visible(show.lists[1] ?? show.visible));
 }

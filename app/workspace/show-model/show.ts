@@ -75,7 +75,7 @@ export interface ShowWriter {
   /** Renames a list. */
   name(list: CueList, name: string): void;
   /** Shows a list to the operator. */
-  active(list: CueList): void;
+  visible(list: CueList): void;
   /** A new path brings its name along. */
   file(fields: Partial<Omit<ShowFile, 'changes' | 'name'>>): void;
 }

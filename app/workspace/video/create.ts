@@ -114,7 +114,7 @@ export function createVideo(
 
   function command(what: 'pause' | 'resume', actives: readonly ActiveCue[]): void {
     const all = actives.flatMap((active) => pictures.get(active) ?? []);
-    const following = all.filter(({ hasBegun: isReleased }) => isReleased);
+    const following = all.filter(({ hasBegun }) => hasBegun);
     if (following.length === 0) return;
     bridge.commandVideoOutput({ command: what, ids: following.map(({ id }) => id) });
     for (const picture of following) noteMove(picture);

@@ -97,7 +97,7 @@ export function showListTabs(services: Needs<'show' | 'clock'>): void {
     const list = listOfTab(services, tabAt(event));
     if (!list) return;
     leaveField();
-    show.edit({ unsaved: false }, (write) => write.active(list));
+    show.edit({ unsaved: false }, (write) => write.visible(list));
   });
   strip.addEventListener(
     'wheel',

@@ -40,7 +40,7 @@ export function createTransferDrag(
     const list = listOfTab(services, tab);
     if (!tab || !list) return;
     tab.setAttribute('data-transfer-target', '');
-    const showList = () => show.edit({ unsaved: false }, (write) => write.active(list));
+    const showList = () => show.edit({ unsaved: false }, (write) => write.visible(list));
     rest = { tab, cancel: clock.after(HOVER_MS, showList) };
   }
 

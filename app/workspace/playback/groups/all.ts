@@ -22,7 +22,7 @@ const LONGEST_WAIT_SECONDS = 1;
  */
 export function playAll(engine: Engine, run: Run): GroupPlay {
   const { show, settings, transport } = engine.services;
-  const rounds = createRounds(engine, run, playPass);
+  const rounds = createRounds(engine, run, playRound);
   /** What begins with the round: children with a Delay In come later, by their own clocks. */
   let first: readonly Run[] = [];
   /** Null when the round lasts until the last child has ended. */
@@ -38,7 +38,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     },
   });
 
-  function playPass(atSeconds: number): void {
+  function playRound(atSeconds: number): void {
     run.startAtSeconds = atSeconds;
     // The clock stands still: what it takes to ready the first children isn't played time.
     run.mediaStartTime = null;

@@ -64,8 +64,8 @@ export function createRounds(engine: Engine, run: Run, play: (atSeconds: number)
   }
 
   return {
-    skipRounds: skipRounds,
-    isLastRound: isLastRound,
+    skipRounds,
+    isLastRound,
     begin: (atSeconds) => beginRound(skipRounds(atSeconds)),
 
     childBegan(child) {

@@ -29,7 +29,7 @@ test('whatever is edited, the rows stay in order and every step can be taken bac
     const list = pick(show.lists.filter(({ cues }) => cues.length > 0));
     const cue = pick(list.cues);
     show.edit({ unsaved: false }, (write) => {
-      write.active(list);
+      write.visible(list);
       write.selection(list, selectOnly(cue));
     });
     const transfer = (operation: 'move' | 'copy') =>

@@ -74,7 +74,7 @@ test('a step that fails leaves the show as it was', () => {
       write.cue(cue('a'), { name: 'changed' });
       write.rows(main, without(main, cue('a')));
       write.name(main, 'changed');
-      write.active(other);
+      write.visible(other);
       throw new Error('stuck');
     });
   assert.throws(failing, /stuck/);
@@ -204,14 +204,14 @@ test('one undo takes a drag back, and what is dragged on after that is a step of
 test('undo shows the list that it changes, and knows nothing of lists that are gone', () => {
   const { show, main, other, log, cue } = openShow('a G -b', 'x');
   show.edit({ undo: 'Rename cue' }, (write) => write.cue(cue('a'), { name: 'Overture' }));
-  show.edit({}, (write) => write.active(other));
+  show.edit({}, (write) => write.visible(other));
   show.undoCueEdit();
   assert.equal(show.visible, main);
   assert.equal(cue('a').name, 'a');
 
   show.edit({ undo: 'Move cues to cuelist' }, (write) => {
     write.rows(other, [...other.cues, cue('G'), cue('b')]);
-    write.active(other);
+    write.visible(other);
   });
   assert.equal(outlineOf(main.cues), 'a');
   show.undoCueEdit();

@@ -105,8 +105,8 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
     for (const { cues } of mixed) writeFields(write, linkLoadedRows(cues));
 
     const [touched = shown] = lists.keys();
-    if (lists.has(shown)) write.active(shown);
-    else if (!lists.has(state.visible)) write.active(touched);
+    if (lists.has(shown)) write.visible(shown);
+    else if (!lists.has(state.visible)) write.visible(touched);
     write.file({ saved: false });
   }
 

@@ -143,7 +143,7 @@ export function createShowState(): ShowState {
       (list as OwnList).name = name;
     },
 
-    active(list) {
+    visible(list) {
       step();
       state.visible = state.lists.find((own) => own === list) ?? state.visible;
     },

@@ -136,7 +136,7 @@ test('a list goes when the operator says so, with what runs of it', async () => 
   services.playback.activeCues = () => runs;
   services.playback.stopActiveCue = ({ cue }) => stopped.push(cue.id);
   const [b, c] = [list('B'), list('C')];
-  show.edit({}, (write) => write.active(b));
+  show.edit({}, (write) => write.visible(b));
 
   services.workspaceWindow.confirm = async () => false;
   await show.deleteCueList(b);

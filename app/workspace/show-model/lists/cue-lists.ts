@@ -16,7 +16,7 @@ export function createCueListEditing(
     const added = { ...list, id, selection: NOTHING_SELECTED };
     show.edit({}, (write) => {
       write.lists(show.lists.toSpliced(tab, 0, added));
-      write.active(added);
+      write.visible(added);
     });
   }
 
@@ -65,7 +65,7 @@ export function createCueListEditing(
         if (cues.includes(active.cue)) playback.stopActiveCue(active, { reason: 'delete-cuelist' });
       }
       show.edit({}, (write) => {
-        if (show.visible === list) write.active(neighbour);
+        if (show.visible === list) write.visible(neighbour);
         write.lists(others);
       });
     },
@@ -75,7 +75,7 @@ export function createCueListEditing(
       control.resetAutomationClockTriggerState();
       show.edit({ unsaved: false }, (write) => {
         write.lists(lists);
-        write.active(active);
+        write.visible(active);
         write.selection(active, selectOnly(active.cues[0]));
       });
       if (leftOut > 0) log(`Left out what is no cue or cue list: ${leftOut} entries of the show`);

@@ -21,7 +21,7 @@ export function createCueTransfer(services: Needs<'show'>): CueTransfer {
         write.selection(source, selectOnly(source.selection.current));
         write.rows(destination, [...destination.cues, ...arriving]);
         write.selection(destination, { ...selectOnly(arriving[0]), cues: arriving });
-        write.active(destination);
+        write.visible(destination);
       });
       return true;
     },
