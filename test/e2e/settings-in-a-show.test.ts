@@ -6,7 +6,13 @@ import type { Page } from 'playwright-core';
 import { captureSound } from '../support/capture';
 import { makeMedia, makeNoise, soundOf } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
-import { leaveBy, openSettings, startWithShow, withoutStopQuestion } from '../support/steps';
+import {
+  changeSettings,
+  leaveBy,
+  openSettings,
+  startWithShow,
+  withoutStopQuestion,
+} from '../support/steps';
 import { stretchesOf } from '../support/stretches';
 import { shellScripts, soundServer } from '../support/systems';
 import { temporaryFolder } from '../support/temporary-folder';
@@ -60,10 +66,7 @@ test('a cue is heard on its device, and another show brings its own', soundServe
   const hall = page.getByLabel('Device', { exact: true }).locator('option', { hasText: 'hall' });
   await page.getByLabel('Device', { exact: true }).selectOption(await hall.first().innerText());
   await status.getByText('Connected').waitFor();
-  const applied = logged(workspace, 'Settings applied');
-  const before = await applied.count();
-  await press(page, 'Apply');
-  await applied.nth(before).waitFor({ state: 'attached' });
+  await changeSettings(workspace, () => press(page, 'Apply'));
 
   await workspace.locator('.cue-name-text').click();
   await workspace.locator('#goBtn').click();
@@ -123,8 +126,7 @@ test('a captured key and a learnt pad are GO at once, and a key that was taken a
     await strike();
     return (await pad.innerText()).includes('Note 61');
   });
-  await press(page, 'Apply');
-  await logged(workspace, 'Settings applied').waitFor({ state: 'attached' });
+  await changeSettings(workspace, () => press(page, 'Apply'));
 
   await workspace.locator('.cue-row').first().click();
   await workspace.keyboard.press('k');

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import type { StartRules } from '../../app/morvane-core/control/start-rules';
 import { freePorts, openOscPeer } from '../support/network';
 import { setClock } from '../support/page-clock';
-import { selectCue, startWithShow } from '../support/steps';
+import { changeSettings, selectCue, startWithShow } from '../support/steps';
 import { until, untilEqual } from '../support/until';
 
 const LOOPBACK = 'Tavolen Loopback';
@@ -100,16 +100,14 @@ test('each kind of trigger starts its cue in a list that nobody sees', async (t)
   assert.deepEqual(await selected.allTextContents(), ['Second']);
 
   // Without outside triggers, what belongs to the machine itself still acts.
-  await page.evaluate(() =>
-    PageBridge.saveSettings({
-      control: { externalTriggers: { enabled: false } },
-      confirmations: { stopAllRunningCues: false },
-    }),
+  await changeSettings(page, () =>
+    page.evaluate(() =>
+      PageBridge.saveSettings({
+        control: { externalTriggers: { enabled: false } },
+        confirmations: { stopAllRunningCues: false },
+      }),
+    ),
   );
-  await page
-    .getByText('Settings applied to Tavolen runtime')
-    .first()
-    .waitFor({ state: 'attached' });
   await page.keyboard.press('Escape');
   await page.getByText('Stopped all cues').waitFor({ state: 'attached' });
   device.send(input, '/rain');

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import type { RunningTavolen } from './app';
 import { addCue, choose, dragGrip } from './build-cues';
 import { makeMedia } from './media';
-import { leaveBy, runMenu, selectCue } from './steps';
+import { changeSettings, leaveBy, runMenu, selectCue } from './steps';
 import { until } from './until';
 
 /** The MIDI pad: what is sent there comes back. */
@@ -57,8 +57,7 @@ export async function setUpDevices(
   await field('MIDI Output').selectOption(PAD);
   await field('Send MIDI').check();
 
-  await leaveBy(page, 'OK');
-  await logged(workspace, 'Settings applied');
+  await changeSettings(workspace, () => leaveBy(page, 'OK'));
 }
 
 /** A cue that tells the lights something, by which it can be seen that it ran. */

@@ -52,6 +52,18 @@ export async function openSettings(
   return page;
 }
 
+/** Changes settings in this way, and waits until the workspace goes by them. */
+export async function changeSettings(
+  workspace: Page,
+  change: () => Promise<unknown>,
+): Promise<void> {
+  // A show that was opened has brought its devices in the same way.
+  const applied = workspace.locator('#drawer > *', { hasText: 'Settings applied' });
+  const before = await applied.count();
+  await change();
+  await applied.nth(before).waitFor({ state: 'attached' });
+}
+
 /** Clicks the button that makes the page's window go, and waits until it has gone. */
 export async function leaveBy(page: Page, button: string): Promise<void> {
   const gone = page.waitForEvent('close');
