@@ -12,9 +12,11 @@ const LOOK_MS = 5;
 /** Some window managers leave a window smaller than its display. */
 const LONGEST_FILL_MS = 300;
 
-/** Resolves when the page has been drawn in the window that it has now. */
+/** Resolves when the window that the page has now has been drawn. Its tabs go some pictures late. */
 const DRAWN = {
-  expression: 'new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))',
+  expression: `(async () => {
+    for (let pictures = 0; pictures < 4; pictures += 1) await new Promise(requestAnimationFrame);
+  })()`,
   awaitPromise: true,
 };
 
@@ -55,14 +57,11 @@ export function createOutputFrame(
 
   /** Ends the curtain when the film can be seen. The browser tells of a full screen too early. */
   async function uncover(curtain: Curtain): Promise<void> {
-    const late = wait(LONGEST_FILL_MS, { looksOld: false });
-    const { looksOld } = await Promise.race([curtain.filled, late]);
+    await Promise.race([curtain.filled, wait(LONGEST_FILL_MS)]);
     // What the browser answers after that, it answers with the new size of its window.
-    if (looksOld) {
-      await getWindow()
-        .then(() => page.send('Runtime.evaluate', DRAWN))
-        .catch(() => {});
-    }
+    await getWindow()
+      .then(() => page.send('Runtime.evaluate', DRAWN))
+      .catch(() => {});
     curtain.end();
   }
 
@@ -74,8 +73,9 @@ export function createOutputFrame(
       return isThere || isDeepStrictEqual(filled, { display, bounds });
     },
 
-    async fill({ bounds: display, scaleFactor }, from) {
-      const curtain = curtains?.cover(toPixels(display, scaleFactor));
+    async fill(to, from) {
+      const { bounds: display } = to;
+      const curtain = curtains?.cover(toPixels(to));
       try {
         isManaged ??= (await getWindow()).bounds.windowState === 'minimized';
         await setState('normal');
@@ -101,11 +101,11 @@ function toBounds({ x: left, y: top, width, height }: Rect): Protocol.Browser.Bo
   return { left, top, width, height };
 }
 
-function toPixels({ x, y, width, height }: Rect, scale: number): Rect {
+export function toPixels({ bounds, scaleFactor }: Display): Rect {
   return {
-    x: Math.round(x * scale),
-    y: Math.round(y * scale),
-    width: Math.round(width * scale),
-    height: Math.round(height * scale),
+    x: Math.round(bounds.x * scaleFactor),
+    y: Math.round(bounds.y * scaleFactor),
+    width: Math.round(bounds.width * scaleFactor),
+    height: Math.round(bounds.height * scaleFactor),
   };
 }

@@ -8,7 +8,7 @@ import { listDisplays } from './displays';
 import type { OpenEmptyWindow } from './empty-window';
 import type { LastUsed } from './last-used';
 import { createOperatorFocus } from './operator-focus';
-import { createOutputFrame } from './output-frame';
+import { createOutputFrame, toPixels } from './output-frame';
 import { reportFromOutput } from './output-page';
 import {
   besideDisplay,
@@ -39,6 +39,10 @@ export async function openOutputWindow(
   const first = options.findDisplay(displays);
   if (!first) throw new Error(`No display is connected for "${options.title}".`);
   let place = standOn(first, displays);
+  // The browser shows a window for some milliseconds before it minimises it. This curtain stays until
+  // the one for the film takes its place.
+  const isFilmNext = !options.isIdle() && !options.staysBehind;
+  const curtain = isFilmNext ? curtains?.cover(toPixels(first)) : undefined;
   const { x: left, y: top, width, height } = besideDisplay(place);
   const { targetId, page } = await openEmptyWindow(options, (url) =>
     browser.send('Target.createTarget', {
@@ -130,6 +134,7 @@ export async function openOutputWindow(
 
   page.ended.then(() => {
     clearInterval(looking);
+    curtain?.end();
     lastUsed.films.delete(targetId);
     pageGone.emit('closed');
   });

@@ -4,18 +4,15 @@ import type { Rect } from '../platform';
 export interface Curtains {
   /**
    * Covers this part of the screen, in pixels. Nothing happens where the system offers no way. The
-   * curtain takes neither the keyboard nor the pointer.
+   * curtain takes neither the keyboard nor the pointer. It takes the place of one that is there.
    */
   cover(place: Rect): Curtain | undefined;
   end(): void;
 }
 
 export interface Curtain {
-  /**
-   * Resolves when a window has been laid over the same place, and tells whether its old look would be
-   * seen there until it has been drawn anew.
-   */
-  readonly filled: Promise<{ looksOld: boolean }>;
+  /** Resolves when a window has been laid over the same place. It may still have its old look there. */
+  readonly filled: Promise<void>;
   /** Comes by itself when late: nobody may be left in the dark, whatever became of the window. */
   end(): void;
 }

@@ -1,13 +1,11 @@
 import { connect } from 'node:net';
 import { findCookie } from './x11-cookie';
 import {
-  askForCompositorName,
   askForShapes,
   greet,
   greetingLength,
   messageLength,
   readGreeting,
-  readNumber,
   readShapes,
   watchWindows,
   type X11Server,
@@ -17,8 +15,6 @@ import {
 export interface ReadyServer extends X11Server {
   /** Requests for the shape of windows begin with this number. */
   shapes: number;
-  /** Names the compositor. */
-  compositor: number;
 }
 
 export interface X11Connection {
@@ -36,27 +32,24 @@ export function connectToX11(
 ): X11Connection {
   const socket = connect(`/tmp/.X11-unix/X${display}`);
   let greeting: X11Server | undefined;
-  const answers: Buffer[] = [];
   let ready: ReadyServer | undefined;
 
-  function begin(server: X11Server, shapes?: number, compositor?: number): void {
-    if (shapes && compositor) {
-      ready = { ...server, shapes, compositor };
+  function begin(server: X11Server, shapes?: number): void {
+    if (shapes) {
+      ready = { ...server, shapes };
       socket.write(watchWindows(server.root));
     } else socket.destroy();
   }
 
-  /** The server answers the greeting, then two questions. All that follows is for the listener. */
+  /** The server answers the greeting, then one question. All that follows is for the listener. */
   function receive(message: Buffer): void {
     if (ready) {
       onMessage(message);
     } else if (greeting) {
-      answers.push(message);
-      const [shapes, compositor] = answers;
-      if (shapes && compositor) begin(greeting, readShapes(shapes), readNumber(compositor));
+      begin(greeting, readShapes(message));
     } else {
       greeting = readGreeting(message);
-      if (greeting) socket.write(Buffer.concat([askForShapes(), askForCompositorName()]));
+      if (greeting) socket.write(askForShapes());
       else socket.destroy();
     }
   }

@@ -2,13 +2,11 @@ import type { Rect } from '../platform';
 import { type Curtains, LONGEST_COVER_MS } from './curtains';
 import { connectToX11 } from './x11-connection';
 import {
-  askForCompositor,
   createWindow,
   destroyWindow,
   letPointerThrough,
   raiseWindow,
   readCovered,
-  readNumber,
   readPlace,
   showWindow,
 } from './x11-messages';
@@ -23,10 +21,7 @@ export function createX11Curtains(
 ): Curtains {
   const open = new Set<{ place: Rect; notice(): void; end(): void }>();
   const findAt = (place: Rect) => [...open].filter((one) => isSame(one.place, place));
-  /** It keeps what is drawn below a curtain. Otherwise windows are black there until drawn anew. */
-  let hasCompositor = false;
   const connection = connectToX11(display, environment, (message) => {
-    hasCompositor = Boolean(readNumber(message) ?? hasCompositor);
     const covered = readCovered(message);
     if (covered !== undefined) connection.send(raiseWindow(covered));
     const place = readPlace(message);
@@ -38,19 +33,17 @@ export function createX11Curtains(
     cover(place) {
       const server = connection.server();
       if (!server) return undefined;
-      // Two in one place would climb over each other without end.
-      for (const other of findAt(place)) other.end();
+      const others = findAt(place);
       made += 1;
       const id = server.firstId + (made % IDS);
       connection.send(
         createWindow(server, id, place),
         letPointerThrough(server.shapes, id),
         showWindow(id),
-        askForCompositor(server.compositor),
       );
       let notice = () => {};
-      const filled = new Promise<{ looksOld: boolean }>((resolve) => {
-        notice = () => resolve({ looksOld: hasCompositor });
+      const filled = new Promise<void>((resolve) => {
+        notice = resolve;
       });
       const end = () => {
         if (!open.delete(curtain)) return;
@@ -58,6 +51,8 @@ export function createX11Curtains(
         connection.send(destroyWindow(id));
       };
       const latest = setTimeout(end, LONGEST_COVER_MS);
+      // Two in one place would climb over each other without end.
+      for (const other of others) other.end();
       const curtain = { place, notice, end };
       open.add(curtain);
       return { filled, end };

@@ -50,20 +50,6 @@ export function readShapes(message: Buffer): number | undefined {
   return message[0] === 1 && message[8] === 1 ? message[9] : undefined;
 }
 
-/** Asks for the number of the name under which a compositor can be found. */
-export function askForCompositorName(): Buffer {
-  const name = Buffer.from('_NET_WM_CM_S0');
-  return request(16, 0, shorts(name.length, 0), padded(name));
-}
-
-/** Asks whether there is a compositor, which has all windows drawn whole, also below others. */
-export const askForCompositor = (name: number) => request(23, 0, longs(name));
-
-/** The number that these two questions are answered with; 0 is none. */
-export function readNumber(message: Buffer): number | undefined {
-  return message[0] === 1 ? message.readUInt32LE(8) : undefined;
-}
-
 /** A black window that window managers leave alone and that tells when something lies above it. */
 export function createWindow({ root, black }: X11Server, id: number, place: Rect): Buffer {
   const BACKGROUND = 0x2;
