@@ -16,10 +16,14 @@ const CONNECTION_LOST =
 export const ENDED = 4000;
 /** How long requests wait for another connection when one was lost. */
 const LONGEST_GAP_MS = 5000;
+const RETRY_MS = 100;
+
+/** Opens a new socket to the main process. */
+export type Connect = () => WebSocket;
 
 export interface PageWire extends Wire {
-  /** Takes this socket in the place of the last one. What was on its way over that has failed. */
-  goOnOver(socket: WebSocket): void;
+  /** Takes a new socket in the place of the last one. What was on its way over that has failed. */
+  goOnOver(connect: Connect): void;
 }
 
 interface Asked {
@@ -29,11 +33,11 @@ interface Asked {
 }
 
 /** The page's end of the wire. Never rejects: what can't be answered gets its failure reply. */
-export function connectWire(first: WebSocket): PageWire {
+export function connectWire(first: Connect): PageWire {
   const listeners = new Map<string, Set<Listener>>();
   const beforeOpen: Asked[] = [];
   let waiting = new Map<number, Asked>();
-  let socket = first;
+  let socket: WebSocket;
   let requests = 0;
   let isLost = false;
   let giveUp: ReturnType<typeof setTimeout> | undefined;
@@ -50,12 +54,16 @@ export function connectWire(first: WebSocket): PageWire {
     for (const { fail } of failed.values()) fail(CONNECTION_LOST);
   }
 
-  function goOnOver(next: WebSocket): void {
+  function goOnOver(connect: Connect): void {
     failOnTheirWay();
-    clearTimeout(giveUp);
-    [socket, requests, isLost] = [next, 0, false];
+    const next = connect();
+    let wasOpen = false;
+    [socket, requests] = [next, 0];
     next.binaryType = 'arraybuffer';
     next.addEventListener('open', () => {
+      [wasOpen, isLost] = [true, false];
+      clearTimeout(giveUp);
+      giveUp = undefined;
       for (const asked of beforeOpen.splice(0)) send(asked);
     });
     next.addEventListener('message', ({ data }) => {
@@ -68,13 +76,16 @@ export function connectWire(first: WebSocket): PageWire {
     next.addEventListener('close', ({ code }) => {
       if (socket !== next) return;
       failOnTheirWay();
-      giveUp = setTimeout(
+      giveUp ??= setTimeout(
         () => {
           isLost = true;
           for (const { fail } of beforeOpen.splice(0)) fail(CONNECTION_LOST);
         },
         code === ENDED ? 0 : LONGEST_GAP_MS,
       );
+      // The main process learns of a connection when it is open, so nobody else tries again. One fails
+      // while the browser's network process starts anew.
+      if (!wasOpen) setTimeout(() => socket === next && goOnOver(connect), RETRY_MS);
     });
   }
 

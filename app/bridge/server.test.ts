@@ -29,7 +29,7 @@ const desktop = { pathOf: () => '', holdKeys: () => () => {} };
 function connectPage(admission: Admission) {
   const { address, protocols } = wayOf(admission);
   const socket = new Socket(address, protocols, { origin: 'file://' });
-  const wire = connectWire(socket as unknown as WebSocket);
+  const wire = connectWire(() => socket as unknown as WebSocket);
   return { socket, wire, bridge: createPageBridge(wire, desktop) };
 }
 
@@ -85,6 +85,20 @@ async function answerTo(port: number, request: string): Promise<string> {
   await once(socket, 'close');
   return answer;
 }
+
+test('a page whose first connections fail gets its answers over the next one', async (t) => {
+  const server = await startServer(t, { 'set-window-title': () => ({ ok: true }) });
+  const { address, protocols } = wayOf(server.admit('workspace'));
+  const nobody = 'ws://127.0.0.1:1';
+  const addresses = [nobody, nobody, address];
+  const wire = connectWire(() => {
+    const socket = new Socket(addresses.shift() ?? assert.fail(), protocols, { origin: 'file://' });
+    socket.on('error', () => {});
+    return socket as unknown as WebSocket;
+  });
+  const { setWindowTitle } = createPageBridge(wire, desktop);
+  assert.deepEqual(await setWindowTitle('Gala'), { ok: true });
+});
 
 test('silent strangers neither stay nor keep a page out', async (t) => {
   const server = await startServer(t, { 'set-window-title': () => ({ ok: true }) });
