@@ -201,3 +201,8 @@ function change({ services: { show }, cue }: RunningShow, step: Edit): void {
     else write.rows(list, others.toSpliced(others.indexOf(cue(step[3])), 0, one));
   });
 }
+
+/** A step that shows the operator the second list. */
+export function showOtherList({ services: { show } }: RunningShow): void {
+  show.edit({ unsaved: false }, (write) => write.visible(show.lists[1] ?? show.visible));
+}

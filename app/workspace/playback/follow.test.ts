@@ -1,6 +1,12 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type RunningShow, runShow, type ShowCue, type Step } from '../../../test/support/run-show';
+import {
+  type RunningShow,
+  runShow,
+  type ShowCue,
+  type Step,
+  showOtherList,
+} from '../../../test/support/run-show';
 
 const stays = { type: 'Hold', duration: '00:01' };
 const cues: ShowCue[] = [
@@ -15,10 +21,6 @@ function addRowAbove({ services: { show } }: RunningShow): void {
   if (!first) return;
   const added = { ...first, id: 'added', number: 'added' };
   show.edit({ undo: 'Add' }, (write) => write.rows(show.visible, [added, first, ...rest]));
-}
-
-function showOtherList({ services: { show } }: RunningShow): void {
-  show.edit({ unsaved: false }, (write) => write.visible(show.lists[1] ?? show.visible));
 }
 
 test('the cue that stands behind now follows, once', async () => {
