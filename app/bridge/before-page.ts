@@ -5,7 +5,7 @@
  */
 import type { PageKind } from './operations';
 import { createPageBridge, type PageDesktop } from './page-bridge';
-import { type Connect, connectWire } from './page-wire';
+import { connectWire } from './page-wire';
 import { createVideoBridge } from './video-bridge';
 
 declare const desktop: PageDesktop & { onText(listener: (text: string) => void): void };
@@ -15,12 +15,9 @@ interface Way {
 }
 declare const admission: Way & { kind: PageKind };
 
-const connectBy =
-  ({ address, protocols }: Way): Connect =>
-  () =>
-    new WebSocket(address, protocols);
-const wire = connectWire(connectBy(admission));
-desktop.onText((text) => wire.goOnOver(connectBy(JSON.parse(text))));
+const connect = ({ address, protocols }: Way) => new WebSocket(address, protocols);
+const wire = connectWire(() => connect(admission));
+desktop.onText((text) => wire.goOnOver(() => connect(JSON.parse(text))));
 if (admission.kind === 'output') {
   Object.defineProperty(globalThis, 'morvaneVideoIPC', { value: createVideoBridge(wire) });
 } else {

@@ -19,7 +19,7 @@ const LONGEST_GAP_MS = 5000;
 const RETRY_MS = 100;
 
 /** Opens a new socket to the main process. */
-export type Connect = () => WebSocket;
+type Connect = () => WebSocket;
 
 export interface PageWire extends Wire {
   /** Takes a new socket in the place of the last one. What was on its way over that has failed. */

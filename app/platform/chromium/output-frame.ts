@@ -75,7 +75,7 @@ export function createOutputFrame(
 
     async fill(to, from) {
       const { bounds: display } = to;
-      const curtain = curtains?.cover(toPixels(to));
+      const curtain = curtains?.cover(to);
       try {
         isManaged ??= (await getWindow()).bounds.windowState === 'minimized';
         await setState('normal');
@@ -99,13 +99,4 @@ export function createOutputFrame(
 
 function toBounds({ x: left, y: top, width, height }: Rect): Protocol.Browser.Bounds {
   return { left, top, width, height };
-}
-
-export function toPixels({ bounds, scaleFactor }: Display): Rect {
-  return {
-    x: Math.round(bounds.x * scaleFactor),
-    y: Math.round(bounds.y * scaleFactor),
-    width: Math.round(bounds.width * scaleFactor),
-    height: Math.round(bounds.height * scaleFactor),
-  };
 }

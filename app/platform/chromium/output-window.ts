@@ -8,7 +8,7 @@ import { listDisplays } from './displays';
 import type { OpenEmptyWindow } from './empty-window';
 import type { LastUsed } from './last-used';
 import { createOperatorFocus } from './operator-focus';
-import { createOutputFrame, toPixels } from './output-frame';
+import { createOutputFrame } from './output-frame';
 import { reportFromOutput } from './output-page';
 import {
   besideDisplay,
@@ -42,7 +42,7 @@ export async function openOutputWindow(
   // The browser shows a window for some milliseconds before it minimises it. This curtain stays until
   // the one for the film takes its place.
   const isFilmNext = !options.isIdle() && !options.staysBehind;
-  const curtain = isFilmNext ? curtains?.cover(toPixels(first)) : undefined;
+  const curtain = isFilmNext ? curtains?.cover(first) : undefined;
   const { x: left, y: top, width, height } = besideDisplay(place);
   const { targetId, page } = await openEmptyWindow(options, (url) =>
     browser.send('Target.createTarget', {

@@ -20,7 +20,7 @@ test('a curtain stays in front of what opens, and falls by itself', windowSystem
     const server = await until('the window system', other.server);
     let id = server.firstId;
     await until('the curtain in front', () => {
-      curtains?.cover(display);
+      curtains?.cover({ bounds: display, scaleFactor: 1 });
       id += 1;
       other.send(createWindow({ ...server, black: 0xffffff }, id, display), showWindow(id));
       return !isWhite();

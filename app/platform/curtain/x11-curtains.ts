@@ -30,10 +30,10 @@ export function createX11Curtains(
   let made = 0;
 
   return {
-    cover(place) {
+    cover({ bounds, scaleFactor }) {
       const server = connection.server();
       if (!server) return undefined;
-      const others = findAt(place);
+      const place = toPixels(bounds, scaleFactor);
       made += 1;
       const id = server.firstId + (made % IDS);
       connection.send(
@@ -52,7 +52,7 @@ export function createX11Curtains(
       };
       const latest = setTimeout(end, LONGEST_COVER_MS);
       // Two in one place would climb over each other without end.
-      for (const other of others) other.end();
+      for (const other of findAt(place)) other.end();
       const curtain = { place, notice, end };
       open.add(curtain);
       return { filled, end };
@@ -61,6 +61,15 @@ export function createX11Curtains(
       for (const curtain of open) curtain.end();
       connection.end();
     },
+  };
+}
+
+function toPixels({ x, y, width, height }: Rect, scale: number): Rect {
+  return {
+    x: Math.round(x * scale),
+    y: Math.round(y * scale),
+    width: Math.round(width * scale),
+    height: Math.round(height * scale),
   };
 }
 
