@@ -45,7 +45,9 @@ export function settle(state: ShowState, step: Step, { keepOrder }: { keepOrder:
     const rows = state.rowsOf(list);
     const isSettled = before?.rows === rows && before.selection === list.selection;
     if (isSettled && !disturbed.get(list)?.isFolded) continue;
-    list.selection = selectVisible(keepSelection(list.selection, before?.rows ?? rows, rows), rows);
+    const isThere = (cue: Cue) => state.homeOf(cue) === list;
+    const kept = keepSelection(list.selection, before?.rows ?? rows, rows, isThere);
+    list.selection = selectVisible(kept, rows);
   }
   if (step.unsaved) {
     state.file = { ...state.file, saved: false, changes: state.file.changes + 1 };

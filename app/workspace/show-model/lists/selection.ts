@@ -11,23 +11,24 @@ export function selectOnly(cue: Cue | null | undefined): CueSelection {
 
 /**
  * The selection after the rows changed. It stays on its cues; when the current one is gone, the
- * row that took its place is selected, or the last.
+ * row that took its place is selected, or the last. `isThere` knows the cues of the list as it is
+ * now: to gather them here took half the time of an undo.
  */
 export function keepSelection(
   selection: CueSelection,
   before: readonly Cue[],
   after: readonly Cue[],
+  isThere: (cue: Cue) => boolean,
 ): CueSelection {
   const { current, anchor } = selection;
   if (!current) return selection;
-  const rows = new Set(after);
-  if (!rows.has(current)) {
+  if (!isThere(current)) {
     const row = before.indexOf(current);
     return selectOnly(row < 0 ? null : (after[row] ?? after.at(-1)));
   }
-  const cues = selection.cues.filter((cue) => rows.has(cue));
-  if (cues.length === selection.cues.length && (!anchor || rows.has(anchor))) return selection;
-  return { current, cues, anchor: anchor && rows.has(anchor) ? anchor : current };
+  const cues = selection.cues.filter(isThere);
+  if (cues.length === selection.cues.length && (!anchor || isThere(anchor))) return selection;
+  return { current, cues, anchor: anchor && isThere(anchor) ? anchor : current };
 }
 
 /** GO never plays what nobody sees: a folded group takes the place of what it hides. */
