@@ -6,7 +6,13 @@ import {
 } from '../../../morvane-core/shows/media-files';
 import { countText } from '../../count-text';
 import type { Needs } from '../../services';
-import { assignCueToGroup, createCue, getFoldedGroups, getNextCueNumber } from '../../show-model';
+import {
+  assignCueToGroup,
+  createCue,
+  getFoldedGroups,
+  getNextCueNumber,
+  numberByRow,
+} from '../../show-model';
 import type { ImportPlace } from './drop-target';
 
 /** How long the status bar says what was imported, and what was not. */
@@ -81,9 +87,7 @@ async function importMediaFilesAsCues(
   show.edit({ undo: 'Drag drop media import' }, (write) => {
     for (const folded of getFoldedGroups(group, list.cues)) write.cue(folded, { collapsed: false });
     write.rows(list, list.cues.toSpliced(row, 0, ...cues));
-    for (const [at, cue] of list.cues.entries()) {
-      if (!cue.number) write.cue(cue, { number: String(at + 1) });
-    }
+    for (const [cue, fields] of numberByRow(list.cues, show.lists)) write.cue(cue, fields);
   });
   await media.updateCueDurationFromSource(cues);
   log(`Imported ${countText(cues.length, 'media file')} by drag and drop`);

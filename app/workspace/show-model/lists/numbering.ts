@@ -40,6 +40,23 @@ export function withNumber({ startRules }: Cue, number: string): CueFields {
   return { number, startRules: { ...startRules, oscAddress } };
 }
 
+/**
+ * What gives the cues of a list that have no number that of their row. Where another cue of the show
+ * has it, they stay without: a Stop cue aimed at that one would find two, and stop neither.
+ */
+export function numberByRow(
+  rows: readonly Cue[],
+  lists: readonly Pick<CueList, 'cues'>[],
+): ReadonlyMap<Cue, CueFields> {
+  const taken = new Set(lists.flatMap(({ cues }) => cues.map(({ number }) => number.trim())));
+  const numbered = new Map<Cue, CueFields>();
+  for (const [at, cue] of rows.entries()) {
+    const number = String(at + 1);
+    if (!cue.number && !taken.has(number)) numbered.set(cue, withNumber(cue, number));
+  }
+  return numbered;
+}
+
 /** What a new cue is called, counted among those of its type in its list. */
 export function getDefaultCueName(type: string, cues: readonly Cue[]): string {
   if (type === 'Section') return 'SECTION';
