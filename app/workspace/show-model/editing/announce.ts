@@ -1,7 +1,7 @@
 import { errorText } from '../../../morvane-core/error-text';
 import type { Needs } from '../../services';
-import type { ShowChange } from '../show';
-import type { ShowState, Step } from './show-state';
+import type { CueList, ShowChange } from '../show';
+import { changesGroup, type ShowState, type Step } from './show-state';
 
 export type ShowListener = (changes: readonly ShowChange[]) => void;
 
@@ -53,8 +53,13 @@ export function changesOf(state: ShowState, step: Step): ShowChange[] {
     tabs.length === lists.length &&
     lists.every((list, tab) => list === tabs[tab]?.list && list.name === tabs[tab].name);
   if (!hasSameTabs || visible !== step.visible) changes.push({ what: 'lists' });
+  const regrouped = new Set<CueList | undefined>();
+  for (const [cue, before] of step.fields) {
+    if (changesGroup(before)) regrouped.add(state.homeOf(cue));
+  }
   for (const list of lists) {
-    if (step.lists.get(list)?.rows !== state.rowsOf(list)) changes.push({ what: 'rows', list });
+    const isMoved = step.lists.get(list)?.rows !== state.rowsOf(list);
+    if (isMoved || regrouped.has(list)) changes.push({ what: 'rows', list });
   }
   for (const cue of step.fields.keys()) {
     const list = state.homeOf(cue);

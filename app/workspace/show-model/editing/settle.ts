@@ -5,10 +5,7 @@ import { normalizeGroupBehaviorPersistence } from '../groups/group-mode';
 import { normalizeAndCompactGroupOrder } from '../groups/group-order';
 import { changedRange, isClosed, type RowRange, wholeGroups } from '../lists/row-range';
 import { keepSelection, selectVisible } from '../lists/selection';
-import { type OwnList, type ShowState, type Step, writeFields } from './show-state';
-
-/** The fields by which a row belongs to its group. */
-const LINK_FIELDS = ['type', 'parentId', 'level'];
+import { changesGroup, type OwnList, type ShowState, type Step, writeFields } from './show-state';
 
 /** With more changed cues, looking for the row of each takes longer than going through the list. */
 const MOST_CHANGED = 100;
@@ -44,7 +41,8 @@ export function settle(state: ShowState, step: Step, { keepOrder }: { keepOrder:
     const before = step.lists.get(list);
     const rows = state.rowsOf(list);
     const isSettled = before?.rows === rows && before.selection === list.selection;
-    if (isSettled && !disturbed.get(list)?.isFolded) continue;
+    const disturbance = disturbed.get(list);
+    if (isSettled && !disturbance?.isFolded && !disturbance?.isRegrouped) continue;
     const isThere = (cue: Cue) => state.homeOf(cue) === list;
     const kept = keepSelection(list.selection, before?.rows ?? rows, rows, isThere);
     list.selection = selectVisible(kept, rows);
@@ -70,7 +68,7 @@ function completeFields(state: ShowState, step: Step): Map<OwnList, Disturbance>
     write.cue(cue, normalizeGroupBehaviorPersistence(cue));
     const disturbance = disturbanceOf(home);
     disturbance.cues.push(cue);
-    disturbance.isRegrouped ||= LINK_FIELDS.some((field) => field in before);
+    disturbance.isRegrouped ||= changesGroup(before);
     disturbance.isFolded ||= 'collapsed' in before;
   }
   for (const list of state.lists) {

@@ -121,6 +121,22 @@ test('a folded group is selected in the place of what it hides', () => {
   show.edit({}, fold(true));
   show.undoCueEdit();
   assert.equal(main.selection.current?.id, 'G', 'a hidden one is brought back');
+
+  // The last child leaves its group and keeps its row.
+  show.edit({}, fold(false));
+  const leave = { parentId: undefined, level: 0 };
+  show.edit({ undo: 'Move' }, (write) => write.cue(cue('c'), leave));
+  show.edit({}, select('c'));
+  show.edit({}, fold(true));
+  assert.equal(main.selection.current?.id, 'c');
+  const changes: ShowChange[] = [];
+  show.onChange((news) => changes.push(...news));
+  show.undoCueEdit();
+  assert.equal(main.selection.current?.id, 'G', 'the selected one goes back into the group');
+  assert.ok(
+    changes.some(({ what }) => what === 'rows'),
+    'other rows can be seen',
+  );
 });
 
 test('undo takes back its own step alone and brings back the same cues', () => {

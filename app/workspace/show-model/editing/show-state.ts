@@ -47,6 +47,14 @@ export interface Step {
 
 type Rows = readonly Cue[];
 
+/** The fields by which a row belongs to its group. */
+const LINK_FIELDS = ['type', 'parentId', 'level'];
+
+/** Whether a cue in which these fields changed may be in another group now, also in the same row. */
+export function changesGroup(changed: object): boolean {
+  return LINK_FIELDS.some((field) => field in changed);
+}
+
 export function createShowState(): ShowState {
   const main: OwnList = {
     id: 'cl_1',
