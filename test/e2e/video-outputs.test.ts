@@ -60,6 +60,7 @@ before(async () => {
       cue('Left', film, selected('left')),
       cue('Warped', film, { ...selected('warped'), videoOutput: '' }),
     ]),
+    ...allGroup('Same place', [cue('Below', fading), cue('Above', fading)]),
   ];
   const zone = defaultVideoZone();
   const corners = [0, 1].flatMap((y) => [0, 1].map((x) => ({ x, y })));
@@ -155,6 +156,12 @@ test('a picture that is longer than its sound plays to its end, and goes after i
   await seen(output, 'black');
   const ms = performance.now() - begun;
   assert.ok(ms > 10_000, `it had gone after ${ms} ms`);
+  await stopAll();
+});
+
+test('a film ends in time though another one takes its place before it is seen', async () => {
+  await go('Same place');
+  await page.getByText('Group Same place finished').waitFor({ state: 'attached' });
   await stopAll();
 });
 

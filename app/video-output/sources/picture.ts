@@ -14,6 +14,8 @@ export interface Picture {
    * video still loads.
    */
   obey(command: VideoCommand): void;
+  /** Another picture takes its place. Its cue plays on, and has to know that nothing more is told. */
+  tellReplaced(): void;
   end(): void;
 }
 
@@ -165,6 +167,8 @@ export function createPicture(
           loopTurn.set(command.loop);
       }
     },
+
+    tellReplaced: () => tell({ type: 'replaced' }),
 
     end() {
       events.abort();

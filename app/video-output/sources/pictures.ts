@@ -27,8 +27,11 @@ export function createPictures(clock: Clock) {
     play(message: VideoPlay): void {
       const shown = zonesToShow(message);
       const isPartial = shown.zones.length > 0 && !shown.isMasked;
+      end(message.id);
       for (const [id, other] of pictures) {
-        if (id === message.id || !isPartial || !other.isPartial) end(id);
+        if (isPartial && other.isPartial) continue;
+        other.picture.tellReplaced();
+        end(id);
       }
       const root = document.createElement('div');
       place.append(root);

@@ -104,8 +104,8 @@ export function createVideo(
   }
 
   /**
-   * The picture was paused, resumed or moved. When its end is due by now is told by its output as
-   * well, but not once another cue's picture has replaced it there.
+   * The picture begins, or was paused, resumed or moved. When its end is due by now is told by its
+   * output as well, but not once another cue's picture has replaced it there.
    */
   function noteMove(picture: Picture): void {
     follow(picture);
@@ -183,7 +183,7 @@ export function createVideo(
       const playing = begun.filter(({ active }) => active.pausedAt === null);
       if (playing.length === 0) return;
       bridge.commandVideoOutput({ command: 'resume', ids: playing.map(({ id }) => id) });
-      for (const picture of playing) follow(picture);
+      for (const picture of playing) noteMove(picture);
     },
 
     pause: (actives) => command('pause', actives),

@@ -1,7 +1,7 @@
 import type { VideoStatus } from '../../bridge/requests/video';
 import type { Clock } from '../../morvane-core/clock';
 import type { ActiveCue } from '../playback';
-import { getCueLoopRange } from '../show-model';
+import { getCueLoopRange, getDurationSeconds } from '../show-model';
 import type { VideoStart } from './index';
 
 /**
@@ -33,7 +33,7 @@ export class Picture {
   isReady = false;
   #settle: { resolve(): void; reject(error: unknown): void } | null = null;
   #hasEnded = false;
-  /** Of its media, in seconds; 0 while it isn't known. */
+  /** Of its media, in seconds, as its output says; 0 while that doesn't know it. */
   #duration = 0;
   #endWatchdog = () => {};
 
@@ -68,10 +68,9 @@ export class Picture {
   }
 
   take(report: VideoStatus): void {
-    if (report.type === 'ready') {
-      this.isReady = true;
-      this.#settleStart()?.resolve();
-    }
+    if (report.type === 'ready') this.isReady = true;
+    // Nobody waits for a picture that has lost its place: its cue plays without it.
+    if (report.type === 'ready' || report.type === 'replaced') this.#settleStart()?.resolve();
     if (report.type === 'vu') {
       this.level = { left: report.l, right: report.r, at: this.clock.now() };
     }
@@ -85,8 +84,9 @@ export class Picture {
     const { pausedAt, loopReleased, cue } = this.active;
     const loops = getCueLoopRange(cue, { loopReleased }) !== null;
     if (this.#hasEnded || !this.hasBegun || pausedAt !== null || loops) return;
-    if (this.#duration === 0) return;
-    const left = (this.#duration - seconds) * 1000 + GRACE_MS;
+    const duration = this.#duration || getDurationSeconds(cue);
+    if (duration === 0) return;
+    const left = (duration - seconds) * 1000 + GRACE_MS;
     this.#endWatchdog = this.clock.after(left, this.onOverdue);
   }
 

@@ -53,7 +53,7 @@ function startVideo(sound: 'none' | 'output' = 'none') {
     playback: {
       finishCueWithPostWait: () => note('finished'),
       stopActiveCue: (_active: ActiveCue, { error }: { error: string }) => note(error),
-      getMediaSeconds: () => 6,
+      getMediaSeconds: () => Math.min(6, (clock.now() - begin) / 1000),
     },
     log: () => note('log'),
   };
@@ -63,12 +63,12 @@ function startVideo(sound: 'none' | 'output' = 'none') {
     () => note('started'),
     (error: Error) => note(error.message),
   );
-  const report = (type: 'ready' | 'playing', currentTime = 0) =>
+  const report = (type: 'ready' | 'playing' | 'replaced', currentTime = 0, duration = 10) =>
     video.handleStatus({
       id,
       type,
       currentTime,
-      duration: 10,
+      duration,
       hasPicture: true,
     } satisfies VideoStatus);
   const edit = (fields: Partial<Cue>) => {
@@ -155,6 +155,20 @@ test('a pause holds up the end of a cue whose picture another one has replaced',
   video.resume([active]);
   await clock.move(60_000);
   assert.deepEqual(happened.slice(2), ['0 resume', '6 pause', '66 resume', '71.5 finished']);
+});
+
+test('a cue whose picture is replaced before it begins starts at once and ends in time', async () => {
+  for (const isReady of [true, false]) {
+    const { video, active, clock, happened, report } = startVideo();
+    await clock.move(0);
+    if (isReady) report('ready');
+    // Of one that hasn't loaded yet its output doesn't know the length.
+    report('replaced', 0, isReady ? 10 : 0);
+    await clock.move(0);
+    video.begin([active]);
+    await clock.move(60_000);
+    assert.deepEqual(happened, ['0 play', '0 started', '0 resume', '11.5 finished']);
+  }
 });
 
 test('a picture that can’t be shown fails its cue; a file of sound alone plays', async () => {
