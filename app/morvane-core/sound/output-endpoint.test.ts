@@ -9,6 +9,13 @@ test('a cue plays on the device of its output, on the usual one where that says 
     [
       { id: 'house', name: 'House', isDefault: true },
       { id: 'pa', name: 'PA', systemDevice: 'Rack', systemDeviceId: 'rack-1' },
+      {
+        id: 'unplugged',
+        name: 'Rack',
+        systemDevice: 'Desk',
+        systemDeviceId: 'desk-1',
+        nativeDeviceId: 'desk-1',
+      },
       { id: 'none', name: 'None', systemDevice: 'No Device', systemDeviceId: '' },
     ].map((profile) => ({ isDefault: false, ...profile })),
     'output',
@@ -20,6 +27,7 @@ test('a cue plays on the device of its output, on the usual one where that says 
     ['house', ''],
     ['default-output', ''],
     ['pa', 'rack-1'],
+    ['unplugged', 'desk-1'],
     ['none', null],
     ['gone', null],
   ];

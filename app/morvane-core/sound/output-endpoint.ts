@@ -5,6 +5,7 @@ import type { AudioProfile } from '../settings/profiles';
 import {
   getAudioProfileByValue,
   getDefaultAudioProfile,
+  hasOwnDevice,
   isSystemDefault,
   normalizeAudioHealthText,
 } from './audio-profiles';
@@ -35,7 +36,8 @@ export function getNativeWasapiDeviceResolution(
     profile?.professionalName,
     profile?.label,
     profile?.deviceName,
-    profile?.name,
+    // The operator may call an output what another device is called. Older files may say no more.
+    profile?.systemDevice && hasOwnDevice(profile) ? '' : profile?.name,
     profile?.endpointName,
   ].map((name) => normalizeAudioHealthText(name ?? ''));
   const device =
