@@ -54,7 +54,9 @@ function cleanNetworkProfile(value: unknown, at: number): NetworkProfile {
   };
 }
 
-const portOf = (value: unknown, fallback: number) => sizeOf(value, fallback, 1, HIGHEST_PORT);
+/** Whole, or the system would listen at another port than the one that is shown. */
+const portOf = (value: unknown, fallback: number) =>
+  Math.floor(sizeOf(value, fallback, 1, HIGHEST_PORT));
 
 /**
  * An address, or the name of a host. Copied from a page or a mail, it often comes with a blank or an

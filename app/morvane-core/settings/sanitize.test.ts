@@ -81,6 +81,11 @@ test('what is copied with an address, unseen, is no part of it', () => {
   );
 });
 
+test('a port is whole: the system would cut off the rest of it unseen', () => {
+  const [profile] = sanitizeNetworkProfiles([{ osc: { inputPort: 8000.5, outputPort: 0.5 } }]);
+  assert.deepEqual([profile?.osc.inputPort, profile?.osc.outputPort], [8000, 1]);
+});
+
 test('a file of any content gives the defaults, and both sets of them are stored as they are', () => {
   for (const stored of [null, 5, [], { audio: 'loud', control: null, network: [] }]) {
     assert.deepEqual(sanitize(stored), sanitize(defaultSettings()));
