@@ -283,6 +283,27 @@ test('a snapshot that was offered in vain stays until it is answered', async () 
   assert.deepEqual(questions, ['openRecovery', 'Open Project', 'openRecovery']);
 });
 
+test('the operator is told once each time that unsaved work stops being kept', async () => {
+  let told = 0;
+  services.log = (line) => {
+    if (line.endsWith('There is no room.')) told += 1;
+  };
+  answers.getRecoveryCandidate = async () => ({ ok: true, candidate: null });
+  services.show.startRecovery('started');
+  const full = { ok: false, error: 'There is no room.' } as const;
+  const replies = [
+    [full, 1],
+    [{ ok: true }, 1],
+    [full, 2],
+  ] as const;
+  for (const [reply, times] of replies) {
+    answers.writeRecoverySnapshot = async () => reply;
+    services.show.addCue('Hold');
+    await clock.move(20_000);
+    assert.equal(told, times);
+  }
+});
+
 test('unsaved work is written soon, however long somebody works without a pause', async () => {
   const { show } = services;
   let reply = later<{ ok: true }>();

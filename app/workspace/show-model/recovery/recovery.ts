@@ -12,7 +12,7 @@ export interface ShowFollower {
 }
 
 export function createRecovery(
-  services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'mixer' | 'workspaceWindow'>,
+  services: Needs<'bridge' | 'clock' | 'log' | 'settings' | 'show' | 'mixer' | 'workspaceWindow'>,
   work: Pick<ShowWork, 'askToLeave'>,
 ): Recovery & ShowFollower {
   const writer = createSnapshotWriter(services);

@@ -1,3 +1,4 @@
+import { errorText } from '../../../morvane-core/error-text';
 import type { Needs } from '../../services';
 import { inSteps, lengthOf, sendInPieces } from '../files/send-text';
 import { showPayloadParts, writeCuesAhead } from '../files/show-payload';
@@ -18,7 +19,7 @@ export interface SnapshotWriter {
 }
 
 export function createSnapshotWriter(
-  services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'mixer'>,
+  services: Needs<'bridge' | 'clock' | 'log' | 'settings' | 'show' | 'mixer'>,
 ): SnapshotWriter {
   let own: string | null = null;
   /** The count of the last change that the snapshot holds. */
@@ -26,6 +27,8 @@ export function createSnapshotWriter(
   /** When the first change came that it lacks. */
   let lacksSince: number | null = null;
   let restsUntil = 0;
+  /** The latest snapshot couldn't be written, and the operator knows. */
+  let hasFailed = false;
   let pauses = 0;
   /** Stands for the snapshot that is on its way; another one, or none, when that was let go. */
   let onItsWay: object | null = null;
@@ -46,7 +49,7 @@ export function createSnapshotWriter(
   }
 
   async function write(): Promise<void> {
-    const { bridge, clock, show, settings } = services;
+    const { bridge, clock, log, show, settings } = services;
     const snapshot = {};
     onItsWay = snapshot;
     const isLetGo = () => onItsWay !== snapshot;
@@ -66,9 +69,15 @@ export function createSnapshotWriter(
         (piece) => bridge.writeRecoverySnapshot({ ...piece, projectPath }),
         isLetGo,
       );
+      hasFailed = false;
     } catch (error) {
       console.warn('Recovery snapshot failed', error);
-      if (!isLetGo()) held = -1;
+      if (!isLetGo()) {
+        held = -1;
+        const risk = 'Recovery error: a crash would take unsaved work along.';
+        if (!hasFailed) log(`${risk} ${errorText(error)}`);
+        hasFailed = true;
+      }
     }
     if (isLetGo()) return;
     onItsWay = null;
