@@ -35,6 +35,21 @@ test('later starts bring their shows, during start-up too', processFolder, async
   assert.equal(workspace.context().pages().length, 1);
 });
 
+test('a start with the show that is running brings its window and stops nothing', async (t) => {
+  writeFileSync('Running.tavl', JSON.stringify([{ type: 'Hold', duration: '01:00:00' }]));
+  const app = await startTavolen({ args: ['Running.tavl'] });
+  t.after(app.close);
+  const workspace = await app.page('workspace');
+  await opened(workspace, 'Running');
+  await workspace.locator('#goBtn').click();
+  const running = workspace.locator('#statusRunningCount');
+  await running.getByText('1').waitFor();
+
+  assert.equal((await app.secondStart(['Running.tavl'])).code, 0);
+  await workspace.locator('#drawer', { hasText: 'is open already' }).waitFor();
+  assert.match((await running.textContent()) ?? '', /1/);
+});
+
 test('of several starts at once one becomes the application and gets every show', async (t) => {
   const app = await startTavolen({ args: ['First.tavl'] });
   t.after(app.close);

@@ -8,7 +8,7 @@ import type { Needs } from '../services';
  * has left of it is offered.
  */
 export async function followStartupCommands(
-  services: Needs<'bridge' | 'show' | 'control' | 'log'>,
+  services: Needs<'bridge' | 'show' | 'control' | 'playback' | 'log'>,
   settingsApply: Promise<unknown>,
   firstOpened: () => void,
 ): Promise<void> {
@@ -62,12 +62,18 @@ function createCommandIntake(): (command: StartupCommand) => boolean {
  * Opens a show or a new one. Asks first when the open show has unsaved changes, as the menu does.
  */
 async function runCommand(
-  { show, control }: Needs<'show' | 'control'>,
+  { show, control, playback, log }: Needs<'show' | 'control' | 'playback' | 'log'>,
   command: StartupCommand,
 ): Promise<void> {
   const { source } = command;
-  if (command.type === 'open-project') await show.loadProjectFromPayload(command, { source });
-  else if (await show.newProject()) control.emit('startup.newProject', { source });
+  if (command.type === 'new') {
+    if (await show.newProject()) control.emit('startup.newProject', { source });
+  } else if (command.path === show.file.path && playback.activeCues().length > 0) {
+    // Who starts the program again during the show looks for its window. Opening would stop all cues.
+    log(`${command.path} is open already. Its cues go on.`);
+  } else {
+    await show.loadProjectFromPayload(command, { source });
+  }
 }
 
 /** Tells the main process which show is open, so that the page brings it again after a crash. */
