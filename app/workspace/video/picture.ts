@@ -33,7 +33,7 @@ export class Picture {
   isReady = false;
   #settle: { resolve(): void; reject(error: unknown): void } | null = null;
   #hasEnded = false;
-  /** Of its media, in seconds, as its output says; 0 while that doesn't know it. */
+  /** Of its media, in seconds; 0 while it isn't known. */
   #duration = 0;
   #endWatchdog = () => {};
 
@@ -74,7 +74,9 @@ export class Picture {
     if (report.type === 'vu') {
       this.level = { left: report.l, right: report.r, at: this.clock.now() };
     }
-    this.#duration = report.duration;
+    // Of one that is replaced while it loads, only the cue can tell when it would have ended.
+    const isUnknown = report.type === 'replaced' && report.duration === 0;
+    this.#duration = isUnknown ? getDurationSeconds(this.active.cue) : report.duration;
     this.watchEnd(report.currentTime);
   }
 
@@ -84,9 +86,8 @@ export class Picture {
     const { pausedAt, loopReleased, cue } = this.active;
     const loops = getCueLoopRange(cue, { loopReleased }) !== null;
     if (this.#hasEnded || !this.hasBegun || pausedAt !== null || loops) return;
-    const duration = this.#duration || getDurationSeconds(cue);
-    if (duration === 0) return;
-    const left = (duration - seconds) * 1000 + GRACE_MS;
+    if (this.#duration === 0) return;
+    const left = (this.#duration - seconds) * 1000 + GRACE_MS;
     this.#endWatchdog = this.clock.after(left, this.onOverdue);
   }
 
