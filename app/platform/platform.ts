@@ -35,6 +35,8 @@ export interface Rect extends Size {
 
 export interface Display {
   id: string;
+  /** The operator knows it as "Display 1". Those that stay keep theirs when another is unplugged. */
+  index: number;
   label: string;
   primary: boolean;
   bounds: Rect;

@@ -25,8 +25,8 @@ export interface Machine {
 }
 
 export function displayRecords(displays: readonly Display[]): DisplayInformation[] {
-  return displays.map(({ label, bounds, scaleFactor, primary }, at) => ({
-    name: label || `Display ${at + 1}`,
+  return displays.map(({ index, label, bounds, scaleFactor, primary }) => ({
+    name: label || `Display ${index}`,
     resolution: `${bounds.width}x${bounds.height}`,
     refreshRate: null,
     scaleFactor: scaleFactor || 1,

@@ -3,10 +3,10 @@ import { getLocalPath, toFileAddress } from '../../morvane-core/file-address';
 import type { Display } from '../../platform/platform';
 
 export function getVideoDisplaySummaries(displays: readonly Display[]): VideoDisplay[] {
-  return displays.map(({ id, primary, bounds }, at) => ({
+  return displays.map(({ id, index, primary, bounds }) => ({
     id,
-    index: at + 1,
-    label: `Display ${at + 1}${primary ? ' (Main)' : ''}`,
+    index,
+    label: `Display ${index}${primary ? ' (Main)' : ''}`,
     isPrimary: primary,
     bounds,
   }));

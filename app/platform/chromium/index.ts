@@ -5,7 +5,7 @@ import { openCurtains } from '../curtain';
 import type { Desktop } from '../platform';
 import { type BrowserProcess, startBrowser } from './browser-process';
 import type { BrowserOptions, VirtualDisplay } from './browser-switches';
-import { hasScreen, listDisplays } from './displays';
+import { createDisplayList, hasScreen } from './displays';
 import { openEmptyWindows } from './empty-window';
 import { findBrowsers } from './find-browser';
 import { openHiddenPage } from './hidden-page';
@@ -37,6 +37,7 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
   browser.ended.then(() => curtains?.end());
   const openEmptyWindow = await openEmptyWindows(pipe);
   const lastUsed = createLastUsed();
+  const listDisplays = createDisplayList(pipe);
   let windowShown = () => {};
   const firstWindow = new Promise<void>((resolve) => {
     windowShown = resolve;
@@ -54,7 +55,7 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
 
   return {
     visible: onScreen,
-    displays: () => listDisplays(pipe),
+    displays: listDisplays,
 
     async createWindow(windowOptions) {
       await grantPermissions(windowOptions.page);
@@ -66,7 +67,14 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
     async createOutputWindow(windowOptions) {
       // With this right the page hears when displays come and go.
       await grantPermissions(windowOptions.page, ['windowManagement']);
-      return openOutputWindow(pipe, openEmptyWindow, windowOptions, lastUsed, curtains);
+      return openOutputWindow(
+        pipe,
+        listDisplays,
+        openEmptyWindow,
+        windowOptions,
+        lastUsed,
+        curtains,
+      );
     },
 
     async openHiddenPage(pageOptions) {

@@ -4,7 +4,7 @@ import { createSignal } from '../../morvane-core/signal';
 import type { Curtains } from '../curtain';
 import type { OutputWindow, OutputWindowOptions } from '../platform';
 import { type DebuggingPipe, unlessGone } from './debugging-pipe';
-import { listDisplays } from './displays';
+import type { ListDisplays } from './displays';
 import type { OpenEmptyWindow } from './empty-window';
 import type { LastUsed } from './last-used';
 import { createOperatorFocus } from './operator-focus';
@@ -30,12 +30,13 @@ const IDLE_MS = 1000;
 /** Opens an output minimised: so it appears nowhere and the operator keeps the keyboard. */
 export async function openOutputWindow(
   browser: DebuggingPipe,
+  listDisplays: ListDisplays,
   openEmptyWindow: OpenEmptyWindow,
   options: OutputWindowOptions,
   lastUsed: LastUsed,
   curtains?: Curtains,
 ): Promise<OutputWindow> {
-  const displays = await listDisplays(browser);
+  const displays = await listDisplays();
   const first = options.findDisplay(displays);
   if (!first) throw new Error(`No display is connected for "${options.title}".`);
   let place = standOn(first, displays);
@@ -109,13 +110,13 @@ export async function openOutputWindow(
   }
 
   async function followDisplays(): Promise<void> {
-    const connected = await listDisplays(browser);
+    const connected = await listDisplays();
     await goTo(followDisplay(place, connected, options.findDisplay(connected)));
   }
 
   async function show(): Promise<void> {
     wanted = true;
-    const connected = await listDisplays(browser);
+    const connected = await listDisplays();
     const next = goWithFilm(place, connected, options.findDisplay(connected));
     makesWay = options.isIdle() && (await operator.worksOn(next.display.bounds));
     await goTo(next);

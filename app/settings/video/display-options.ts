@@ -6,6 +6,8 @@ import { findNamedDisplay } from '../../morvane-core/video/named-display';
 
 /** A row of an output's display list. */
 export interface DisplayOption {
+  /** Its number among the displays; 0 while it isn't connected. */
+  index: number;
   /** What the output stores as its display. */
   value: string;
   label: string;
@@ -35,6 +37,7 @@ function connectedOptions({ displays }: DisplayCatalog): DisplayOption[] {
     const [width, height] = [Math.max(1, bounds.width), Math.max(1, bounds.height)];
     const name = label.replace(' (Main)', ' (Primary)');
     return {
+      index,
       value: `Display ${index}`,
       label: `${name} — ${width} × ${height} @ ${REFRESH_RATE} Hz`,
       resolution: `${width}x${height}`,
@@ -55,6 +58,7 @@ export function videoDisplayOptionsForOutput(
   if (findNamedDisplay(output, connected)) return connected;
   const waiting = catalog.isScanning ? 'Scanning displays...' : `${saved} — Not Checked`;
   const missing: DisplayOption = {
+    index: 0,
     value: saved,
     label: connected.length > 0 ? `${saved} — Missing` : waiting,
     resolution: output.resolution,
