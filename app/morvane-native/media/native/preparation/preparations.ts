@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type {
   Handle,
   PreparationState,
@@ -31,6 +32,9 @@ interface Preparation {
 
 type Wanted = Omit<SoundRange, 'identity'>;
 
+/** GO waits so long to learn whether the file of a readied sound is a new one. */
+const LONGEST_LOOK_MS = 500;
+
 export class Preparations {
   readonly #preparations = new Map<Handle, Preparation>();
   readonly #leases = new Map<Handle, { sound: Sound; audio: PreparedAudio }>();
@@ -50,13 +54,14 @@ export class Preparations {
     const { sampleRate, channels } = wanted;
     const preparation: Preparation = { sampleRate, channels, sound: null, ended: null };
     this.#asked.add(wanted);
-    identify(wanted.file, this.lookAtFile)
-      .catch((error) => {
-        // It may lie on a medium that was unplugged since the sound was readied for GO.
-        const held = this.#findReady(wanted);
-        if (!held) throw error;
-        return held.range.identity;
-      })
+    // Its medium may have been unplugged since it was readied for GO, or its drive hangs. It stays
+    // meanwhile, though the next cue is readied in its place.
+    const readied = this.#findReady(wanted);
+    if (readied) readied.users += 1;
+    const identified = identify(wanted.file, this.lookAtFile);
+    const asReadied = () => readied?.range.identity ?? identified;
+    Promise.race([identified, wait(LONGEST_LOOK_MS, null, { ref: false }).then(asReadied)])
+      .catch(asReadied)
       .then(
         (identity) => {
           if (!preparation.ended) preparation.sound = this.#use({ ...wanted, identity });
@@ -65,7 +70,10 @@ export class Preparations {
           preparation.ended ??= { state: 'failed', error: errorText(error) };
         },
       )
-      .finally(() => this.#asked.delete(wanted));
+      .finally(() => {
+        this.#asked.delete(wanted);
+        if (readied) this.#leave(readied);
+      });
     const handle = this.#nextId();
     this.#preparations.set(handle, preparation);
     return handle;
