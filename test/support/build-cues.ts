@@ -12,6 +12,8 @@ const CONTROL_CUES = ['Play', 'Pause', 'Stop', 'Fade', 'Release'];
 export async function addCue(page: Page, type: string, entries: Entries): Promise<void> {
   const tools = page.locator('.cue-tools');
   const rows = page.locator('.cue-row');
+  // Of the list that is shown by now: another one may just have been opened.
+  await drawn(page);
   const before = await rows.count();
   if (CONTROL_CUES.includes(type)) {
     await tools.getByRole('button', { name: 'Control' }).click();
