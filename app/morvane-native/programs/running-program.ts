@@ -7,8 +7,8 @@ export interface RunningProgram {
   readonly stdout: Readable;
   readonly stderr: Readable;
   /**
-   * Its exit code, once all that it wrote was read; null when it was killed. Rejects when it can't be
-   * started.
+   * Its exit code, once all that it wrote was read; null when it was killed or has crashed. Rejects
+   * when it can't be started.
    */
   readonly ended: Promise<number | null>;
   kill(): void;

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { loadLinuxStart } from './linux-start';
-import { startByNode } from './start-program';
+import { startByNode, unlessCrashed } from './start-program';
 
 test('a program tells how it ended, and all that it wrote before', async () => {
   const starts =
@@ -29,4 +29,10 @@ test('a program tells how it ended, and all that it wrote before', async () => {
     assert.equal(how, null);
     assert.deepEqual(await run('no-such-program', ''), ['not started', 0]);
   }
+});
+
+test('on Windows a crash is no exit code, but a negative one is', () => {
+  const invalidData = 4_294_967_274;
+  const codes = [0, 1, invalidData, 0xc000_0005, 0xc000_0374, null];
+  assert.deepEqual(codes.map(unlessCrashed), [0, 1, invalidData, null, null, null]);
 });

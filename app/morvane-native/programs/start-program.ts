@@ -23,10 +23,19 @@ export function startByNode(program: string, args: readonly string[]): RunningPr
     stderr: child.stderr,
     ended: new Promise((resolve, reject) => {
       child.once('error', reject);
-      child.once('close', resolve);
+      child.once('close', (code) => resolve(unlessCrashed(code)));
     }),
     kill: () => void child.kill('SIGKILL'),
   };
+}
+
+/**
+ * Windows gives a program that has crashed the number of its fault as an exit code. Others are as
+ * large: those that a program means to be negative.
+ */
+export function unlessCrashed(code: number | null): number | null {
+  const hasCrashed = code !== null && code >= 0xc000_0000 && code <= 0xc000_ffff;
+  return hasCrashed ? null : code;
 }
 
 async function useLinuxStart(): Promise<void> {

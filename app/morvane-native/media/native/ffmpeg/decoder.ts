@@ -32,9 +32,6 @@ export class UnknownLayout extends Error {}
 const NO_FFMPEG =
   'Sound can’t be read without the program ffmpeg, and that can’t be started. Install it, then start Tavolen again.';
 
-/** A program that has crashed has a greater one on Windows, and none on other systems. */
-const LARGEST_EXIT_CODE = 255;
-
 const LOW_PRIORITY = 10;
 
 /**
@@ -78,7 +75,7 @@ export class Decoder {
   }
 
   #failureOf(code: number | null): Error {
-    if (code === null || code > LARGEST_EXIT_CODE) {
+    if (code === null) {
       return new DecoderDied(`${this.#file} can't be read: its decoder ended unexpectedly.`);
     }
     const text = `${this.#file} can't be read: ${this.#lastError || 'unknown error'}`;
