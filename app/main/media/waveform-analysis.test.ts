@@ -36,3 +36,11 @@ test('the analysis that a page waits for ends with the page', async () => {
   const waveform = await answer;
   assert.equal(!waveform.ok && waveform.code, 'NATIVE_WAVEFORM_CANCELLED');
 });
+
+test('what is no file is never decoded: some names would keep the decoder waiting', async () => {
+  const cases = { '/no/such/CON.mp3': /was not found/, '/dev/zero': /is not a file/ };
+  for (const [file, why] of Object.entries(cases)) {
+    const waveform = await waveforms.analyzeNativeWaveform(page, file, '');
+    assert.match(waveform.ok ? '' : waveform.error, why);
+  }
+});

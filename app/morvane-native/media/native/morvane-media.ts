@@ -17,7 +17,10 @@ const preparations = new Preparations(
   (order) => threads.decoding?.send(order),
   (file) => lookAtFile(file),
 );
-const waveforms = new WaveformJobs((order) => threads.analysing?.send(order));
+const waveforms = new WaveformJobs(
+  (order) => threads.analysing?.send(order),
+  (file) => lookAtFile(file),
+);
 
 const done = <Payload>(result: Payload): MediaReply<Payload> => ({
   ok: true,

@@ -1,5 +1,7 @@
 import type { Handle } from '../../../../bridge/requests/media';
-import type { MediaInfo, WaveformJob } from '../../module';
+import { errorText } from '../../../../morvane-core/error-text';
+import type { LookAtFile, MediaInfo, WaveformJob } from '../../module';
+import { identify } from '../preparation/file-identity';
 import type { Analysing, Order } from '../worker/messages';
 import { peaksOfRange } from './peak-blocks';
 
@@ -14,7 +16,10 @@ export class WaveformJobs {
   readonly #jobs = new Map<Handle, Job>();
   #lastId = 0;
 
-  constructor(private readonly send: (order: Order) => void) {}
+  constructor(
+    private readonly send: (order: Order) => void,
+    private readonly lookAtFile: LookAtFile,
+  ) {}
 
   open(file: string): Handle {
     this.#lastId += 1;
@@ -36,8 +41,18 @@ export class WaveformJobs {
     if (!opened) return null;
     this.#lastId += 1;
     this.#jobs.set(this.#lastId, { media, now: { state: 'running', progress: 0 } });
-    this.send({ analyse: this.#lastId, file: opened.file });
+    this.#begin(this.#lastId, opened.file);
     return this.#lastId;
+  }
+
+  /** On Windows, a name such as `CON.mp3` without a file is the console: a decoder waits for it. */
+  async #begin(id: number, file: string): Promise<void> {
+    try {
+      await identify(file, this.lookAtFile);
+      if (this.#jobs.get(id)?.now.state === 'running') this.send({ analyse: id, file });
+    } catch (error) {
+      this.update(id, { state: 'failed', error: errorText(error) });
+    }
   }
 
   status(id: Handle): WaveformJob | null {
