@@ -82,7 +82,7 @@ export function launchAudio(engine: Engine, group: Run): void {
       if ((await over) === 'late') throw new CueError(`Not ready in time: ${missing()}.`);
       await Promise.race([picturesReady(), grace()]);
       const alive = ready.filter(({ run }) => engine.isActiveCueStillRunning(run));
-      await beginMedia(alive, group, engine.services);
+      await beginMedia(alive, group, engine);
       note('audio-group-launch-released');
     } catch (error) {
       // One that is missing would be noticed too late.

@@ -3,10 +3,12 @@ import { test } from 'node:test';
 import type { PlayerFaults } from '../../../../test/support/players';
 import {
   assertNothingLeft,
+  openShow,
   runShow,
   type Scenario,
   type ShowCue,
   type Step,
+  take,
 } from '../../../../test/support/run-show';
 import { getCueRuntimeState } from '../../show-model';
 
@@ -49,6 +51,22 @@ test('sounds of a group begin together, once all that still come are ready', asy
     assert.equal(getCueRuntimeState(show.cue('A')), hasFailed ? 'ERROR' : 'READY', what);
     assert.equal(/Not ready in time: cue B/.test(show.log.join()), hasFailed, what);
   }
+});
+
+test('a jump that meets the beginning of the sounds moves them by one order', async () => {
+  const begins = { begins: 0.04 };
+  const show = openShow({ cues: together('Audio'), media: { A: begins, B: begins } });
+  const { transport } = show.services;
+  const orders: string[] = [];
+  transport.seek = async (places, asTheyMove) => {
+    orders.push(places.map(({ active, seconds }) => `${active.cue.number} ${seconds}`).join(', '));
+    asTheyMove?.();
+  };
+  take(show, [0, 'go', 'G']);
+  await show.clock.move(20);
+  take(show, [0, 'seek', 'G', 3]);
+  await show.clock.move(1000);
+  assert.deepEqual(orders, ['A 3, B 3']);
 });
 
 test('a picture holds up the sounds of its group for a moment at most, and joins them', async () => {

@@ -10,7 +10,7 @@ const LONGEST_WAIT_MS = 3000;
  * Lets the pictures among these that have zones of their own appear in the same moment, where they
  * don't begin together with sounds.
  */
-export function launchVideo({ services }: Engine, group: Run, started: readonly Run[]): void {
+export function launchVideo(engine: Engine, group: Run, started: readonly Run[]): void {
   const members = started.filter(({ cue, phase, launch }) => {
     const hasOwnZones = getVideoPlaybackMode(cue) === 'selected-zones';
     return phase === 'starting' && !launch && cue.type === 'Video' && hasOwnZones;
@@ -27,7 +27,7 @@ export function launchVideo({ services }: Engine, group: Run, started: readonly 
     picturesFollow: false,
     join(media) {
       // One that is late appears by itself.
-      if (!ready) return beginMedia([media], media.run, services);
+      if (!ready) return beginMedia([media], media.run, engine);
       ready.push(media);
       dismiss(media.run);
       return begun;
@@ -40,12 +40,12 @@ export function launchVideo({ services }: Engine, group: Run, started: readonly 
     const how = await over;
     const alive = (ready ?? []).filter(({ run }) => run.phase !== 'ended');
     ready = null;
-    services.watchdogLog('video-group-launch-released', {
+    engine.services.watchdogLog('video-group-launch-released', {
       groupActiveId: group.id,
       expectedCount: members.length,
       readyCount: alive.length,
       reason: how === 'complete' ? 'all-ready' : 'timeout',
     });
-    await beginMedia(alive, group, services);
+    await beginMedia(alive, group, engine);
   }
 }

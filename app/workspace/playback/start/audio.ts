@@ -21,7 +21,7 @@ export function createAudioStart(engine: Engine): Start {
     run.decks.push(createVoiceDeck(run, transport));
     const voice = { run, at: run.startAtSeconds };
     await during(run, transport.startNative(run, voice.at));
-    await during(run, run.launch?.join(voice) ?? beginMedia([voice], run, services));
+    await during(run, run.launch?.join(voice) ?? beginMedia([voice], run, engine));
     return voice.at;
   }
 

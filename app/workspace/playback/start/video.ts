@@ -31,7 +31,7 @@ export function createVideoStart(engine: Engine): Start {
     const { run, picture } = media;
     await during(run, readied);
     if (!run.launch?.picturesFollow) await during(run, picture);
-    await (run.launch?.join(media) ?? beginMedia([media], run, services));
+    await (run.launch?.join(media) ?? beginMedia([media], run, engine));
   }
 
   /** The show may not know yet that a film is silent. Nothing is wrong with that. */
