@@ -1,8 +1,6 @@
 import {
   type Cue,
-  type CueList,
   getNextPlayableCue,
-  getNextVisibleCue,
   isGroupCue,
   isMediaCue,
   isNonPlayableCue,
@@ -22,10 +20,11 @@ export interface Go {
 }
 
 /** What else playback itself tells with a GO. */
-interface GoContext extends GoOptions {
-  /** The Play cues that led here, and the run of the last one, which this GO never stops. */
+export interface GoContext extends GoOptions {
+  /** This GO never stops it. */
+  startedBy?: Run;
+  /** The Play cues that led here, one started by the other. */
   playedBy?: readonly Cue[];
-  spare?: Run;
   /** The GO that the cue follows from. */
   advance?: Advance | null;
 }
@@ -34,15 +33,14 @@ export function createGo(engine: Engine): Go {
   const { services } = engine;
 
   function playCue(cue: Cue, how: GoContext = {}): boolean {
-    const list = services.show.homeOf(cue);
-    if (!list) return false;
-    if (!isPlayableCue(cue)) return passOver(cue, list, how);
+    if (!services.show.homeOf(cue)) return false;
+    if (!isPlayableCue(cue)) return passOver(cue, how);
     const verdict = engine.mayStart(cue, how.startedBy);
     switch (verdict) {
       case 'starts':
       case 'starts anew':
       case 'running':
-        start(cue, list, how);
+        start(cue, how);
         return true;
       case 'paused':
         // A cue doesn't start twice.
@@ -54,25 +52,22 @@ export function createGo(engine: Engine): Go {
     }
   }
 
-  function start(cue: Cue, list: CueList, how: GoContext): void {
+  function start(cue: Cue, how: GoContext): void {
     if (engine.activeCues().length === 0) services.mixer.resetMasterVuAndMixerMeters();
-    else if (stopsOthers(cue)) stopOthers(how.spare);
-    const movesSelection = !how.suppressSelectionAdvance && list === services.show.visible;
-    const advance = movesSelection ? engine.beginAdvance(cue, list) : null;
+    else if (stopsOthers(cue)) stopOthers(how.startedBy);
+    const advance = engine.beginAdvance(cue, how);
     const run = engine.scheduleCue(cue, {
       playedBy: how.playedBy,
       advance: advance ?? how.advance,
     });
-    if (!advance || (!run && isGroupCue(cue))) return;
-    engine.moveSelection(cue, advance, how.triggerSource === 'manual');
+    if (advance && (run || !isGroupCue(cue))) engine.moveSelection(cue, advance);
   }
 
-  function passOver(cue: Cue, list: CueList, how: GoContext): boolean {
+  function passOver(cue: Cue, how: GoContext): boolean {
     services.log(`Cue ${cue.number} ${cue.name} is disabled and was skipped`);
-    const row = list.cues.indexOf(cue);
-    const visible = list === services.show.visible && getNextVisibleCue(list.cues, row);
-    if (visible) services.cueList.selectCue(visible);
-    const next = isNonPlayableCue(cue) && getNextPlayableCue(list.cues, row);
+    engine.skipSelection(cue, how);
+    const rows = services.show.homeOf(cue)?.cues ?? [];
+    const next = isNonPlayableCue(cue) && getNextPlayableCue(rows, rows.indexOf(cue));
     return next ? playCue(next, how) : false;
   }
 

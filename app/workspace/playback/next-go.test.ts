@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import { openControlledShow } from '../../../test/support/controlled-show';
 import {
   type RunningShow,
+  runShow,
   type ShowCue,
   type Step,
   showOtherList,
@@ -107,6 +108,61 @@ test('the next GO plays what was to follow and did not', async () => {
     }
     await clock.move(60_000);
     assert.equal(list.selection.current?.number, next, what);
+  }
+});
+
+test('what starts without GO leaves the next one as the operator has chosen it', async () => {
+  const to = (target: string) => ({ type: 'Play', actionCueId: target });
+  const off = { armed: false };
+  const section = { type: 'Section' };
+  /** Of six cues that wait for GO, these are others. */
+  const cases: [what: string, others: Record<string, object>, next: string, ...Step[]][] = [
+    ['a rule calls a disabled cue', { 5: off }, '2', [0, 'select', '2'], [0, play('5')]],
+    ['a rule calls a section', { 4: section }, '2', [0, 'select', '2'], [0, play('4')]],
+    [
+      'a rule calls a Play cue of a disabled one',
+      { 2: to('5'), 5: off },
+      '2',
+      [0, 'select', '2'],
+      [0, play('2')],
+    ],
+    ['a rule calls a Play cue', { 2: to('4') }, '2', [0, 'select', '2'], [0, play('2')]],
+    ['so does one at the end', { 6: to('1') }, '6', [0, 'select', '6'], [0, play('6')]],
+    [
+      'a Play cue follows that was clicked on',
+      { 1: { autoFollow: true }, 2: to('4') },
+      '2',
+      [0, 'go', '1'],
+      [0.5, 'select', '2'],
+    ],
+    // GO has found nothing behind them, so it goes on behind the target.
+    ['GO at the end of the list', { 6: to('1') }, '2', [0, 'select', '6'], [0, 'go', '6']],
+    [
+      'GO on what leads to the end',
+      { 5: { autoFollow: true }, 6: to('1') },
+      '2',
+      [0, 'select', '5'],
+      [0, 'go', '5'],
+    ],
+    [
+      'GO twice while the Delay In passes',
+      { 6: { ...to('1'), preWait: '00:02' } },
+      '2',
+      [0, 'select', '6'],
+      [0, 'go', '6'],
+      [1, 'go', '6'],
+    ],
+    ['GO on a disabled one', { 2: off }, '3', [0, 'select', '2'], [0, 'go', '2']],
+    ['a peer names a disabled one', { 2: off }, '3', [0, goCue('2')]],
+  ];
+  for (const [what, others, next, ...steps] of cases) {
+    const cues = ['1', '2', '3', '4', '5', '6'].map((number) => ({
+      ...hold,
+      ...others[number],
+      number,
+    }));
+    const { services } = await runShow({ cues, steps, seconds: 10 });
+    assert.equal(services.show.visible.selection.current?.number, next, what);
   }
 });
 

@@ -9,14 +9,23 @@ import {
   selectOnly,
 } from '../show-model';
 import type { Engine } from './engine';
+import type { GoContext } from './go';
 import type { Run } from './run/run';
 
-/** Keeps the selection on the cue that the next GO is to play. */
+/**
+ * Keeps the selection on the cue that the next GO is to play. Nothing else in playback moves it there:
+ * what starts by itself, by a rule or by a Play cue leaves the operator's choice alone.
+ */
 export interface NextGo {
-  /** GO is about to start the cue: remembers what will follow by itself. */
-  beginAdvance(cue: Cue, list: CueList): Advance;
+  /**
+   * The cue is about to start: remembers what will follow by itself. Null when this start leaves the
+   * next GO as it is.
+   */
+  beginAdvance(cue: Cue, how: GoContext): Advance | null;
   /** GO has started the cue: selects what comes next. */
-  moveSelection(cue: Cue, advance: Advance, isManual: boolean): void;
+  moveSelection(cue: Cue, advance: Advance): void;
+  /** The cue can't play: selects what comes behind it, if its start had moved the selection. */
+  skipSelection(cue: Cue, how: GoContext): void;
   /**
    * The run is over and `next` comes behind it. When that was to follow and didn't, the next GO
    * plays it. When it has followed, the next GO isn't for it any more.
@@ -27,13 +36,16 @@ export interface NextGo {
 /** What a GO has made of the selection. The cues that follow by themselves belong to it as well. */
 export interface Advance {
   readonly list: CueList;
+  /** The operator pressed GO, and didn't have a peer name the cue. */
+  readonly isManual: boolean;
   /** The selection has passed over them, since they start by themselves. */
   followers: readonly Cue[];
   /** As GO has left it. Any other is the operator's own. */
   selection: CueSelection;
 }
 
-export function createNextGo({ services }: Pick<Engine, 'services'>): NextGo {
+export function createNextGo(engine: Engine): NextGo {
+  const { services } = engine;
   /** GO may leave the selection as it is, at the end of a list. */
   const latest = new WeakMap<CueList, Advance>();
 
@@ -48,18 +60,49 @@ export function createNextGo({ services }: Pick<Engine, 'services'>): NextGo {
     advance.selection = advance.list.selection;
   }
 
-  return {
-    beginAdvance(cue, list) {
-      const advance = { list, followers: getFollowers(cue, list.cues), selection: list.selection };
-      latest.set(list, advance);
-      return advance;
-    },
+  /**
+   * A Play cue leads on only where the list ended behind it: nothing else is left for the GO that it
+   * came from.
+   */
+  function leadsOn({ cue, advance }: Run, list: CueList): boolean {
+    const isFromGo = advance?.list === list && isUntouched(advance);
+    return isFromGo && getNextManualGoCue(cue, list.cues) === null;
+  }
 
-    moveSelection(cue, advance, isManual) {
+  function beginAdvance(cue: Cue, how: GoContext): Advance | null {
+    const { show } = services;
+    const { startedBy, suppressSelectionAdvance, triggerSource } = how;
+    const list = show.homeOf(cue);
+    if (!list || suppressSelectionAdvance) return null;
+    if (startedBy ? !leadsOn(startedBy, list) : list !== show.visible) return null;
+    // Pressed once more at the end of a list, GO starts nothing, and what it has begun still holds.
+    const begun = engine.getActiveCue(cue)?.advance;
+    if (begun && isUntouched(begun)) return begun;
+    const advance = {
+      list,
+      isManual: startedBy?.advance?.isManual ?? triggerSource === 'manual',
+      followers: getFollowers(cue, list.cues),
+      selection: list.selection,
+    };
+    latest.set(list, advance);
+    return advance;
+  }
+
+  return {
+    beginAdvance,
+
+    moveSelection(cue, advance) {
       const { cues } = advance.list;
-      const next = isManual ? getNextManualGoCue(cue, cues) : getNextFollowCue(cue, cues);
+      const next = advance.isManual ? getNextManualGoCue(cue, cues) : getNextFollowCue(cue, cues);
       // It may stand in a folded group.
       select(advance, next && getNextVisibleCue(cues, cues.indexOf(next)));
+    },
+
+    skipSelection(cue, how) {
+      const advance = beginAdvance(cue, how);
+      if (!advance) return;
+      const { cues } = advance.list;
+      select(advance, getNextVisibleCue(cues, cues.indexOf(cue)));
     },
 
     settleNextGo({ cue, advance }, next, hasFollowed) {

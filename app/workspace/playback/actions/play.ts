@@ -7,14 +7,7 @@ export function createPlayAction(engine: Engine): Action {
   return (run, { cue, number }) => {
     if (run.playedBy.includes(cue)) throw new CueError(`Play Cue cycle detected at ${number}`);
     engine.beginCue(run);
-    // The next GO stays what it is. Only behind the last cue of the list there was none: then it is
-    // what comes after the target.
-    const isLast = engine.services.show.visible.selection.current === run.cue;
-    engine.playCue(cue, {
-      playedBy: [...run.playedBy, run.cue],
-      spare: run,
-      ...(!isLast && { suppressSelectionAdvance: true }),
-    });
+    engine.playCue(cue, { playedBy: [...run.playedBy, run.cue], startedBy: run });
     return `Play Cue dispatched ${number}`;
   };
 }
