@@ -67,11 +67,15 @@ async function* pack(files: readonly ArchiveFile[], modified: Date): AsyncGenera
 const KEPT_FREE_MB = 200;
 
 /**
- * Unpacks a zip archive into the folder and answers the paths of its files, with slashes. What
- * would lie outside the folder, a link and a damaged file all break it off. One that would fill the
- * disk is refused at once.
+ * Unpacks a zip archive into the folder and answers the paths of its files, with slashes. `placeOf`
+ * says where a path of the archive comes to lie in the folder. What would lie outside it, a link and
+ * a damaged file all break it off. One that would fill the disk is refused at once.
  */
-export async function unpackArchive(archive: string, folder: string): Promise<string[]> {
+export async function unpackArchive(
+  archive: string,
+  folder: string,
+  placeOf: (name: string) => string = path.posix.normalize,
+): Promise<string[]> {
   // Loaded here, since the start needn't wait for it: most evenings unpack nothing.
   const { openPromise } = await import('yauzl');
   const zip = await openPromise(archive, { autoClose: false });
@@ -83,7 +87,8 @@ export async function unpackArchive(archive: string, folder: string): Promise<st
     await insistOnRoom(folder, entries);
     for (const entry of entries) {
       if (isLink(entry)) throw new Error(`The archive holds a link: ${entry.fileName}`);
-      const target = path.join(folder, entry.fileName);
+      const place = placeOf(entry.fileName);
+      const target = path.join(folder, place);
       if (entry.fileName.endsWith('/')) {
         await mkdir(target, { recursive: true });
         continue;
@@ -95,7 +100,7 @@ export async function unpackArchive(archive: string, folder: string): Promise<st
         checked(entry),
         createWriteStream(target, { flags: 'wx', flush: true }),
       );
-      names.push(path.posix.normalize(entry.fileName));
+      names.push(place);
     }
   } finally {
     zip.close();

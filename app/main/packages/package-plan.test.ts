@@ -9,6 +9,7 @@ test('a show gets a name that Windows takes, too', () => {
     [' . ', 'Tavolen Project'],
     ['Aux', 'Aux_'],
     ['com1.2', 'com1_.2'],
+    ['LPT³ .wav', 'LPT³_ .wav'],
     ['Console', 'Console'],
   ];
   for (const [name, clean] of cases) assert.equal(sanitizePortableName(name), clean);

@@ -120,11 +120,18 @@ export function nameBeforePackage(name: string): string {
   return name.replace(/^\d{4,}_(?=.)/, '');
 }
 
-/** A path as the archive has it; null when it would lead out of it. */
+/**
+ * Where a path of the archive lies once it is unpacked, by names that every system takes; null when
+ * it would lead out of the folder.
+ */
 export function pathInPackage(name: string): string | null {
   const normal = path.posix.normalize(name.replaceAll('\\', '/'));
-  return /^(\.\.(\/|$)|\/|[a-z]:)/i.test(normal) ? null : normal;
+  if (/^(\.\.(\/|$)|\/|[a-z]:)/i.test(normal)) return null;
+  return normal.replace(/[^/]+/g, (part) => sanitizePortableName(part, '_'));
 }
+
+/** Windows takes these names for devices, whatever follows behind a dot. */
+const DEVICE = /^(con|prn|aux|nul|conin\$|conout\$|(com|lpt)[\d¹²³])(?= *(\.|$))/i;
 
 /**
  * A name that every system takes for a file or folder. On Windows, one that ends with a dot can't be
@@ -137,7 +144,7 @@ export function sanitizePortableName(name: string, fallback = 'Tavolen Project')
     .replace(/\s+/g, ' ')
     .replace(/[. ]+$/, '')
     .trim();
-  return clean.replace(/^(con|prn|aux|nul|(com|lpt)\d)(?=\.|$)/i, '$1_') || fallback;
+  return clean.replace(DEVICE, '$&_') || fallback;
 }
 
 /** Each cue once, though the first list may stand in a show twice. */

@@ -175,4 +175,15 @@ test('a package that is not sound leaves nothing behind', async () => {
     reply.missingMedia.map(({ reason }) => reason),
     ['Packaged media missing', 'Unsafe package path'],
   );
+
+  // Windows would take these names for devices, and its Explorer couldn't delete the files.
+  const cue = { file: '__MVPACK_MEDIA__/media/con .mp3' };
+  const devices = await unpack(
+    { ...manifestWith({ projectName: '.aux' }), 'project/Gala.tavl': JSON.stringify([cue]) },
+    named('media/con .mp3'),
+  );
+  assert.ok(devices.ok && !devices.canceled);
+  const [{ file }] = JSON.parse(devices.data).cues;
+  assert.equal(file, join(projects, 'aux_', 'media', 'con_ .mp3'));
+  assert.equal(readFileSync(file, 'utf8'), 'rain');
 });

@@ -40,7 +40,7 @@ export async function unpackPackage({
   projects,
   unpacked,
 }: ToUnpack): Promise<UnpackedPackage> {
-  const files = await unpackArchive(packagePath, unpacked).catch((error) => {
+  const files = await unpackArchive(packagePath, unpacked, placeOf).catch((error) => {
     throw writeRefusal(unpacked, readRefusal(packagePath, error));
   });
   const textIn = (file: string, kind: keyof typeof LARGEST) =>
@@ -58,7 +58,8 @@ export async function unpackPackage({
   const name = sanitizePortableName(textOf(manifest.projectName, path.parse(projectFile).name));
   // A dot at the beginning would name a hidden folder, and in such folders other programs keep
   // their secrets and what they start.
-  const importFolder = await uniqueDirectoryPath(path.join(projects, name.replace(/^[. ]+/, '')));
+  const visible = sanitizePortableName(name.replace(/^[. ]+/, ''));
+  const importFolder = await uniqueDirectoryPath(path.join(projects, visible));
   const { show, missingMedia } = rewriteImportedPackageMedia(
     isRecord(packaged) ? packaged : { cues: packaged },
     importFolder,
@@ -76,6 +77,12 @@ export async function unpackPackage({
     missingMedia: [...recordsOf(manifest.missingMedia).map(toMissing), ...missingMedia],
     externalMedia: recordsOf(manifest.externalMedia).map(toExternal),
   };
+}
+
+function placeOf(name: string): string {
+  const place = pathInPackage(name);
+  if (place === null) throw new Error(`The archive holds an unsafe path: ${name}`);
+  return place;
 }
 
 /**
