@@ -4,8 +4,8 @@ import { restoreSingleGroupInspectorSelection } from './selected-group';
 
 export interface StopAll {
   /**
-   * Asks while cues run, then fades and stops all that run by then. What GO starts meanwhile stays.
-   * False when the operator said no.
+   * Asks while cues run, then stops all that run by then: those with a stop fade together, after the
+   * longest one, the others at once. What GO starts meanwhile stays. False when the operator said no.
    */
   stopAll(how?: { skipConfirm?: true; immediate?: true }): Promise<boolean>;
 }
@@ -22,10 +22,15 @@ export function createStopAll(engine: Engine): StopAll {
     const runs = [...engine.activeCues()];
     services.control.emit('app.stopAll', { runningCount: runs.length });
     forgetErrors();
-    if (!immediate) {
-      const roots = runs.filter(({ parent }) => !parent);
+    const roots = runs.filter(({ parent }) => !parent);
+    const fading = immediate ? [] : roots.filter(engine.fadesOut);
+    if (fading.length > 0) {
+      // They don't play on until the others are silent.
+      for (const run of roots) {
+        if (!fading.includes(run)) engine.endBranch(run, { reason: 'stop-all' });
+      }
       // Whatever goes wrong with a fade, all of them are stopped.
-      await Promise.allSettled(roots.map((run) => engine.fadeOutBranch(run)));
+      await Promise.allSettled(fading.map(engine.fadeOutBranch));
     }
     await engine.endRuns(runs.filter(engine.isActiveCueStillRunning), 'stop-all');
     restoreSingleGroupInspectorSelection(services, runs);

@@ -79,18 +79,20 @@ test('from the press on, nothing comes of a cue that fades out', async () => {
   }
 });
 
-test('Stop All lets each cue fade for its time, and what GO starts beside the fades stays', async () => {
+test('Stop All ends a cue at once or after its fade, and what GO starts beside the fades stays', async () => {
   const show = await runShow({
     cues: [
       { number: '1', ...audio, ...fading(0.5), autoFollow: true },
       { number: '2', ...audio, ...fading(3) },
       { number: '3', ...audio, preWait: '00:08' },
       { number: '4', ...audio },
+      { number: '5', ...audio },
     ],
     steps: [
       [0, 'go', '1'],
       [0, 'go', '2'],
       [0, 'go', '3'],
+      [0, 'go', '5'],
       [5, 'stopAll'],
       [5, 'go', '4'],
       [6, 'go', '1'],
@@ -99,7 +101,9 @@ test('Stop All lets each cue fade for its time, and what GO starts beside the fa
   assert.deepEqual(show.journal, [
     '0.000 started 1',
     '0.000 started 2',
+    '0.000 started 5',
     '5.000 stopped 3',
+    '5.000 stopped 5',
     '5.000 started 4',
     '6.000 stopped 1',
     '6.000 started 1',

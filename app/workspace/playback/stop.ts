@@ -10,6 +10,8 @@ import { stopDecks } from './stop-decks';
 export interface Stop {
   /** Stops the cue and all that it started. */
   stopActiveCue(run: Run, how?: StopOptions): void;
+  /** Whether a stop would be heard as a fade: the cue has one, and something sounds. */
+  fadesOut(run: Run): boolean;
   /**
    * From now on nothing in the branch starts, ends by itself or follows. Resolves when it has faded
    * out, as long as the cue's stop fade takes; it has to be ended then. What fades already ends at
@@ -27,11 +29,15 @@ export interface Stop {
 export function createStop(engine: Engine): Stop {
   const { services } = engine;
 
+  function fadesOut(run: Run): boolean {
+    return stopFadeOf(run) > 0 && getActiveBranch(run, engine.activeCues()).some(isSounding);
+  }
+
   function stopActiveCue(run: Run, how: StopOptions = {}): void {
     if (run.phase === 'ended') return;
     if (how.applyStopFade) {
       if (run.phase === 'stopping') return;
-      if (stopFadeOf(run) > 0 && getActiveBranch(run, engine.activeCues()).some(isSounding)) {
+      if (fadesOut(run)) {
         fadeOutBranch(run).then(() => stopActiveCue(run, { ...how, applyStopFade: undefined }));
         return;
       }
@@ -62,9 +68,8 @@ export function createStop(engine: Engine): Stop {
       }
       run.timers.end();
       moveToPhase(run, 'stopping');
-      const message = seconds > 0 ? `Stop fade ${seconds}s` : 'Stopping cue';
-      setCueRuntimeState(run.cue, 'STOPPING', message);
-      if (sounds && seconds > 0) fades.push(fadeOut(run, seconds));
+      setCueRuntimeState(run.cue, 'STOPPING', `Stop fade ${seconds}s`);
+      if (sounds) fades.push(fadeOut(run, seconds));
     }
     engine.changed();
     await Promise.allSettled(fades);
@@ -105,7 +110,7 @@ export function createStop(engine: Engine): Stop {
     return getCueFadeSettings(cue, services.settings.document.cueDefaults.fade.stopFade).stopFade;
   }
 
-  return { stopActiveCue, endBranch, fadeOutBranch, silence, leave };
+  return { stopActiveCue, fadesOut, endBranch, fadeOutBranch, silence, leave };
 }
 
 function isStopping({ phase }: Run): boolean {
