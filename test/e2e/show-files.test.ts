@@ -24,7 +24,7 @@ test('a show stays open and unharmed until another one really takes its place', 
   await rowsAre(page, ['Overture']);
 
   await runMenu(page, 'open');
-  await logged(page, `(${damaged})`);
+  await logged(page, `${damaged} is cut off`);
   await rowsAre(page, ['Overture']);
   await page.getByRole('button', { name: 'Hold', exact: true }).click();
   await runMenu(page, 'saveAs');

@@ -152,7 +152,7 @@ test('a package that is not sound leaves nothing behind', async () => {
     [{ 'manifest.json': '{}' }, undefined, /not a supported/],
     [manifestWith({ formatVersion: 2 }), undefined, /newer .* \(v2\)/],
     [manifestWith({ projectFile: '../Gala.tavl' }), undefined, /project file is missing/],
-    [{ 'project/Gala.tavl': '{"cues": [' }, undefined, /JSON/],
+    [{ 'project/Gala.tavl': '{"cues": [' }, undefined, /cut off/],
     [{ 'project/Gala.tavl': '{"hello": 1}' }, undefined, /no list of cues/],
     [{ 'project/Gala.tavl': `{"cues": [${'{},'.repeat(3e6)}{}]}` }, undefined, /too large/],
     [{ 'manifest.json': `[${'{},'.repeat(6e6)}{}]` }, undefined, /too large/],

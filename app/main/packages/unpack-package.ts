@@ -6,7 +6,7 @@ import { isRecord, recordOf, textOf } from '../../morvane-core/settings/stored-v
 import { parseShow } from '../../morvane-core/shows/show-document';
 import { unpackArchive } from '../../platform/archive';
 import { exists } from '../files/exists';
-import { readTextFile } from '../files/read-text';
+import { readJsonText } from '../files/read-text';
 import { readRefusal, writeRefusal } from '../files/refusals';
 import { insist, replaceFile } from '../files/replace-file';
 import {
@@ -95,7 +95,7 @@ async function readTextWithin(
 ): Promise<string> {
   const tooLarge = new Error(`The package is too large: ${path.basename(file)}`);
   if ((await stat(file)).size > largest.bytes) throw tooLarge;
-  const text = await readTextFile(file);
+  const text = await readJsonText(file);
   // Each value of a JSON text comes after one of these signs.
   let values = 0;
   for (const _ of text.matchAll(/[,[{]/g)) values += 1;

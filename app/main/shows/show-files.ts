@@ -8,7 +8,7 @@ import { PLAYED_FILES } from '../../morvane-core/shows/media-files';
 import type { Dialogs } from '../../platform/dialogs';
 import { completedPath } from '../files/completed-path';
 import { insistOnAnswer } from '../files/look-at';
-import { readTextFile } from '../files/read-text';
+import { readJsonText } from '../files/read-text';
 import { replaceFile } from '../files/replace-file';
 import type { ProjectFolder } from './project-folder';
 import type { StartupState } from './startup-state';
@@ -54,7 +54,7 @@ export function createShowFiles({
       // With an older text than what is being saved, the next save would undo that.
       await texts.settled();
       await saveQueue(async () => {});
-      const data = await readTextFile(path);
+      const data = await readJsonText(path);
       return { ok: true, path, data };
     } catch (error) {
       return { ok: false, error: errorText(error), path };

@@ -87,16 +87,27 @@ test('a show that is opened while it is being saved comes as it is then', async 
   await saving;
 });
 
-test('only a show in UTF-8 is read: in another encoding its letters would be lost', async () => {
+test('why a show cannot be read stands in words that say what to do', async () => {
   const file = join(userData, 'Café.tavl');
-  const cases: [encoding: BufferEncoding, isRead: boolean][] = [
-    ['utf8', true],
-    ['latin1', false],
-    ['utf16le', false],
+  const whole = Buffer.from('["Café [\\""]\n');
+  const cutOff = `${file} is cut off. Copy it again.`;
+  const notUtf8 =
+    'Café.tavl is not a text in UTF-8. Save it as UTF-8 in the program that wrote it.';
+  const cases: [content: Uint8Array, refusal: string | undefined][] = [
+    [whole, undefined],
+    [Buffer.from('\uFEFF[]'), undefined],
+    [Buffer.alloc(0), `${file} is empty.`],
+    [Buffer.alloc(512), `${file} is empty.`],
+    [whole.subarray(0, -2), cutOff],
+    // Through the é.
+    [whole.subarray(0, 6), cutOff],
+    [Buffer.from('["Café"]', 'latin1'), notUtf8],
+    [Buffer.from('["Café"]', 'utf16le'), notUtf8],
   ];
-  for (const [encoding, isRead] of cases) {
-    writeFileSync(file, '["Café"]', encoding);
-    assert.equal((await shows.files.readProjectFile(file)).ok, isRead, encoding);
+  for (const [content, refusal] of cases) {
+    writeFileSync(file, content);
+    const read = await shows.files.readProjectFile(file);
+    assert.equal(read.ok ? undefined : read.error, refusal);
   }
 });
 

@@ -1,3 +1,5 @@
+import { textOf } from '../settings/stored-values';
+
 /**
  * Levels in dB, read however they are written: "-6", "−6 dB", "-∞". Mixer levels are silent at -60,
  * source levels go on to -100. Whoever reads a stored level does it through this file.
@@ -46,7 +48,7 @@ export function formatMasterDb(value: unknown): string {
 /** Undefined for what is no level. */
 export function readDb(value: unknown, silence = -100): number | undefined {
   if (typeof value === 'number') return Number.isFinite(value) ? value : undefined;
-  const text = String(value ?? '').replaceAll('−', '-');
+  const text = textOf(value).replaceAll('−', '-');
   if (text.includes('∞')) return silence;
   const number = text.match(/-?(\d+(\.\d*)?|\.\d+)/);
   return number ? Number(number[0]) : undefined;

@@ -36,6 +36,7 @@ const fadeKinds: Kinds<FadeFields> = {
  */
 const cueKinds: Kinds<CueRecord> = {
   id: 'text',
+  type: 'text',
   number: 'text',
   name: 'text',
   notes: 'text',
@@ -79,6 +80,8 @@ const cueKinds: Kinds<CueRecord> = {
   mixerGroupDb: 'level',
   groupMixerDb: 'level',
   ...fadeKinds,
+  fadeGainTime: 'number',
+  fadeGainDb: 'level',
   videoOutput: 'text',
   selectedVideoZoneIds: 'list',
   videoRouting: 'record',
@@ -89,7 +92,18 @@ const cueKinds: Kinds<CueRecord> = {
   oscMessage: 'text',
   midiProfileId: 'text',
   timecodeMidiProfileId: 'text',
+  timecodeSource: 'text',
+  timecodeFrameRate: 'text',
+  timecodeRangeFrom: 'text',
+  timecodeRangeTo: 'text',
 };
+
+const routingKinds = {
+  outputDeviceId: 'text',
+  videoOutput: 'text',
+  inputDeviceId: 'text',
+  inputChannels: 'text',
+} as const;
 
 const startRuleKinds: Kinds<StartRules> = {
   hotCueEnabled: 'flag',
@@ -134,6 +148,7 @@ export function readStoredFields(stored: StoredRecord): StoredRecord {
   if (isRecord(fields.startRules)) {
     fields.startRules = readKinds(fields.startRules, startRuleKinds);
   }
+  if (isRecord(fields.routing)) fields.routing = readKinds(fields.routing, routingKinds);
   return fields;
 }
 

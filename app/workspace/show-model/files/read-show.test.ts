@@ -55,3 +55,23 @@ test('an old show has one routing table for the cues that have none', () => {
   ]);
   assert.deepEqual(b?.mixerOutputRouting, own);
 });
+
+test('what is no text counts as missing, and the show opens', () => {
+  const noText = { toString: 1, valueOf: 1 };
+  const { lists } = readShow(
+    JSON.stringify({
+      cuelists: [
+        { id: noText, name: noText, cues: [{ type: noText, name: 'Rain', fadeGainDb: noText }] },
+        { name: {}, cues: [] },
+      ],
+      activeCuelistId: noText,
+    }),
+  );
+  assert.deepEqual(
+    lists.lists.map(({ name, cues }) => [name, cues.map((cue) => cue.name)]),
+    [
+      ['Main Cue List', ['Rain']],
+      ['Cue List 2', []],
+    ],
+  );
+});

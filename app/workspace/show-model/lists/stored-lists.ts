@@ -1,4 +1,4 @@
-import { isRecord, listOf, recordOf } from '../../../morvane-core/settings/stored-values';
+import { isRecord, listOf, recordOf, textOf } from '../../../morvane-core/settings/stored-values';
 import { getStoredLists } from '../../../morvane-core/shows/show-document';
 import type { ShowProfiles } from '../cue/complete-cue';
 import type { Cue } from '../cue/cue';
@@ -48,19 +48,19 @@ export function readCueLists(document: unknown, profiles: ShowProfiles): ReadCue
     leftOut += loaded.leftOut;
     return {
       id: ids[tab] ?? '',
-      name: String(list.name || (tab === 0 ? 'Main Cue List' : `Cue List ${tab + 1}`)),
+      name: textOf(list.name, tab === 0 ? 'Main Cue List' : `Cue List ${tab + 1}`),
       cues: withFreeIds(loaded.cues, taken),
       selection: NOTHING_SELECTED,
     };
   });
-  const active = lists.find(({ id }) => id === String(show.activeCuelistId)) ?? lists[0];
+  const active = lists.find(({ id }) => id === textOf(show.activeCuelistId)) ?? lists[0];
   if (!active) throw new Error('A show has at least one cue list.');
   return { lists, active, leftOut };
 }
 
 /** A list keeps the id that it brought, unless one before it brought the same. */
 function listIds(stored: readonly StoredRecord[]): string[] {
-  const brought = stored.map(({ id }) => String(id ?? ''));
+  const brought = stored.map(({ id }) => textOf(id));
   const ids = brought.map((id, tab) => (brought.indexOf(id) === tab ? id : ''));
   for (const [tab, id] of ids.entries()) {
     if (id) continue;
