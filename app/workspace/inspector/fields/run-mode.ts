@@ -26,11 +26,15 @@ export const runModeFields: readonly Field[] = [
     several: 'Bulk edit group loop',
     stored: 'leaving',
     show: (cue) => (groupLoopIsOn(cue) ? 'On' : 'Off'),
-    enter: (cue, text) => ({
-      groupLoopEnabled: text === 'On',
-      groupLoopCount: getGroupLoopCount(cue),
-      groupLoopMode: text === 'On' ? 'Count' : 'Off',
-    }),
+    // A loop that is switched on has no end until a count is typed.
+    enter: (cue, text) =>
+      text === 'On'
+        ? { groupLoopEnabled: true, groupLoopCount: 0, groupLoopMode: 'Infinite' }
+        : {
+            groupLoopEnabled: false,
+            groupLoopCount: getGroupLoopCount(cue),
+            groupLoopMode: 'Off',
+          },
   }),
   textField({
     id: 'propGroupLoopCount',
