@@ -48,7 +48,10 @@ function cleanNetworkProfile(value: unknown, at: number): NetworkProfile {
     },
     allowedDevices: {
       mode: ALLOWED_DEVICES.read(allowed.mode),
-      manualAllowList: namesOf(allowed.manualAllowList),
+      // Several addresses may have been typed into one line.
+      manualAllowList: namesOf(
+        listOf(allowed.manualAllowList, Infinity).flatMap((line) => textOf(line).split(/[\s,;]/)),
+      ),
       trustedDeviceIds: namesOf(allowed.trustedDeviceIds),
     },
   };

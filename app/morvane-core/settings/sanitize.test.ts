@@ -67,17 +67,17 @@ test('what the operator could not have set becomes what he could', () => {
   }
 });
 
-test('what is copied with an address, unseen, is no part of it', () => {
+test('what is copied or typed beside an address is no part of it', () => {
   const [profile] = sanitizeNetworkProfiles([
     {
       localIp: ' 10.0.0.2',
       osc: { outputHost: 'desk.local\u00a0\n' },
-      allowedDevices: { manualAllowList: ['\u200b10.0.0.7\t', ' ', '10.0.0.8'] },
+      allowedDevices: { manualAllowList: ['\u200b10.0.0.7\t', ' ', '::1, 10.0.0.8;10.0.0.9 '] },
     },
   ]);
   assert.deepEqual(
     [profile?.localIp, profile?.osc.outputHost, profile?.allowedDevices.manualAllowList],
-    ['10.0.0.2', 'desk.local', ['10.0.0.7', '10.0.0.8']],
+    ['10.0.0.2', 'desk.local', ['10.0.0.7', '::1', '10.0.0.8', '10.0.0.9']],
   );
 });
 
