@@ -24,9 +24,18 @@ export function parseDurationToSeconds(value: unknown): number {
 
 /** Seconds of what somebody typed; an emptied field means 0, and what is no time means nothing. */
 export function readTypedSeconds(text: string): number | undefined {
-  const parts = text.split(':');
+  const typed = withPlainDigits(text);
+  const parts = typed.split(':');
   const isTime = parts.length <= 3 && parts.every((part) => /^\s*\d*\.?\d*\s*$/.test(part));
-  return isTime ? parseDurationToSeconds(text) : undefined;
+  return isTime ? parseDurationToSeconds(typed) : undefined;
+}
+
+/** What an Arabic or a Japanese keyboard writes as "١:٣٠" or "１：３０" is "1:30". */
+export function withPlainDigits(text: string): string {
+  return text
+    .normalize('NFKC')
+    .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16))
+    .replace('٫', '.');
 }
 
 /** "02:05", and "01:00:05" from one hour on. */

@@ -1,3 +1,4 @@
+import { withPlainDigits } from '../time-text';
 import type { StartRules } from './start-rules';
 
 /** Times of day as people type them, and as a cue that starts by the clock stores them. */
@@ -16,7 +17,7 @@ export function normalizeAutomationClockPeriod(period: unknown): ClockPeriod {
 
 /** "9:5" is "09:05:00"; what can't be completed stays as it is typed. */
 function completeAutomationClockInput(text: string): string {
-  const typed = text.trim();
+  const typed = withPlainDigits(text).trim();
   const parts = typed.split(':').map((part) => part.trim());
   if (parts.length > 3 || !parts.every((part) => /^\d{1,2}$/.test(part))) return typed;
   return [...parts, '0', '0'].slice(0, 3).map(twoDigits).join(':');

@@ -1,5 +1,6 @@
 import type { DeepReadonly } from '../deep-readonly';
 import type { MidiProfile } from '../settings/profiles';
+import { withPlainDigits } from '../time-text';
 import { getMidiReadiness, type MidiReadiness } from './midi-readiness';
 
 /**
@@ -68,7 +69,7 @@ export function getTimecodeSourceLabel(source: unknown): string {
 
 /** Fills up what was typed from the left: "1:2" is 01:02:00:00. Other texts stay as they are. */
 export function completeTimecodeInput(typed: unknown): string {
-  const text = String(typed ?? '').trim();
+  const text = withPlainDigits(String(typed ?? '')).trim();
   const parts = text.split(':').map((part) => part.trim());
   if (parts.length > 4 || !parts.every((part) => /^\d{1,2}$/.test(part))) return text;
   while (parts.length < 4) parts.push('0');

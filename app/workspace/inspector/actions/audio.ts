@@ -1,3 +1,4 @@
+import { readTypedSeconds } from '../../../morvane-core/time-text';
 import {
   type AudioAction,
   type Cue,
@@ -84,9 +85,9 @@ export const audioActionFields: readonly Field[] = [
     isUsed: (cue) => getAudioAction(cue) !== 'none',
     show: (cue) => timeOf(cue, getAudioAction(cue)),
     enter(cue, text) {
-      const seconds = Number(text);
-      if (!Number.isFinite(seconds)) return undefined;
-      const rules = timeRules(getAudioAction(cue), Math.max(0, seconds));
+      const seconds = readTypedSeconds(text);
+      if (seconds === undefined) return undefined;
+      const rules = timeRules(getAudioAction(cue), seconds);
       return { startRules: { ...cue.startRules, ...rules } };
     },
   }),

@@ -1,5 +1,5 @@
 import { clampCueSourceMixerDb, formatCueSourceMixerDb } from '../../../morvane-core/sound/levels';
-import { formatDuration } from '../../../morvane-core/time-text';
+import { formatDuration, readTypedSeconds } from '../../../morvane-core/time-text';
 import { type Field, textField } from '../editing/field';
 
 const FADE = ['Fade'] as const;
@@ -18,9 +18,8 @@ export const fadeFields: readonly Field[] = [
     stored: 'leaving',
     show: ({ fadeGainTime = 3 }) => fadeGainTime.toFixed(1),
     enter(_cue, text) {
-      const seconds = Number(text);
-      if (!Number.isFinite(seconds)) return undefined;
-      const fadeGainTime = Math.max(0, seconds);
+      const fadeGainTime = readTypedSeconds(text);
+      if (fadeGainTime === undefined) return undefined;
       return {
         fadeGainTime,
         durationSeconds: fadeGainTime,

@@ -72,6 +72,7 @@ test('an entry changes its own properties, and what goes with them', () => {
     ['propNumber', '2', { startRules: { oscAddress: '/mine' } }, { number: '2' }],
 
     ['propClockTriggerTime', '9:5', {}, { startRules: { clockTriggerTime: '09:05:00' } }],
+    ['propClockTriggerTime', '１８：۳۰', {}, { startRules: { clockTriggerTime: '18:30:00' } }],
     ['propClockTriggerTime', '25', {}, undefined],
     [
       'propClockTriggerPeriod',
@@ -150,6 +151,12 @@ test('an entry changes its own properties, and what goes with them', () => {
     ],
     ['propTimecodeActionMixer', '1234', { type: 'Timecode' }, { timecodeMixerOutput: 123 }],
 
+    [
+      'propGroupLoopEnabled',
+      'On',
+      { type: 'Group', groupLoopCount: 1 },
+      { groupLoopEnabled: true, groupLoopCount: 0, groupLoopMode: 'Infinite' },
+    ],
     [
       'propGroupLoopCount',
       '3',
