@@ -97,7 +97,7 @@ test('a loop that was let go in a pause ends where its pass does', async () => {
   await go('End loop');
   await page.locator('#drawer').getByText('released loop Loop').waitFor();
   await selectCue(page, 'Loop');
-  await page.getByRole('button', { name: 'Play', exact: true }).click();
+  await page.getByRole('button', { name: 'Play selected cue', exact: true }).click();
   await page.locator('#drawer').getByText('Cue Loop finished').waitFor();
   const { sourceAt = 0, frames = 0 } = heard(0).at(-1) ?? {};
   // Its last 5 ms fade.

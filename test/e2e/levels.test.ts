@@ -177,7 +177,7 @@ test('an envelope stays with its places through turns and jumps, and an edit is 
   const track = (await card.locator('.running-cue-track').boundingBox()) ?? assert.fail('No bar');
   await page.mouse.click(track.x + 0.45 * track.width, track.y + 2);
   await selectCue(page, 'Turns');
-  await page.getByRole('button', { name: 'Play', exact: true }).click();
+  await page.getByRole('button', { name: 'Play selected cue', exact: true }).click();
   const resumed = await until('the new place', () => {
     const heard = gains(7).subarray(pausedAt);
     const from = heard.findIndex((gain) => gain > 0);

@@ -12,7 +12,7 @@ test('only a deliberate key or click answers a question', async (t) => {
     await page.getByRole('button', { name: cue, exact: true }).click();
   }
   const menu = page.locator('#customEditMenuBtn');
-  const entry = page.getByRole('menuitem', { name: 'Delete', exact: true });
+  const entry = page.getByRole('menuitem', { name: 'Delete' });
   const ask = async () => {
     await menu.click();
     await entry.click();

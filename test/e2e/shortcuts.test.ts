@@ -71,7 +71,7 @@ test('the Edit menu edits the text that is being written, else the cues', async 
   const page = await newProject(app);
   const edit = async (entry: string) => {
     await page.locator('#customEditMenuBtn').click();
-    await page.getByRole('menuitem', { name: entry, exact: true }).click();
+    await page.getByRole('menuitem', { name: entry }).click();
   };
   for (const button of ['Hold', 'Hold', 'Show']) {
     await page.getByRole('button', { name: button, exact: true }).click();

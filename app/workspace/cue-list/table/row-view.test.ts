@@ -29,6 +29,7 @@ test('a row says what its cue is and does', () => {
     [{ type: 'Group', collapsed: true }, {}, { type: '📁', fold: 'folded' }],
     [{ type: 'Audio', loopMode: 'On' }, {}, { follow: '↻', followTitle: 'Loop' }],
     [{ type: 'Video', loopEnabled: true }, { isInPlaylist: true }, { follow: '✓↻' }],
+    [{ type: 'Group', groupLoopMode: 'Infinite' }, {}, { follow: '↻' }],
     [{ loop: true, autoFollow: true }, {}, { follow: '✓' }],
     [{}, { isInPlaylist: true }, { follow: '✓' }],
     [{}, { active: running }, { transport: '▶', transportClass: '' }],

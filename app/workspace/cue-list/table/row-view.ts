@@ -9,6 +9,7 @@ import {
   getCueDelayOutSeconds,
   getCueTypeIcon,
   getDurationDisplay,
+  getGroupLoopCount,
   getRowColor,
   getTotalSeconds,
   isGroupCue,
@@ -126,7 +127,7 @@ function getTransportClass({ state, active }: RowSurroundings): string {
 function getFollowDisplay(cue: Cue, isInPlaylist: boolean) {
   if (isNonPlayableCue(cue)) return { follow: '', followTitle: 'Section divider' };
   if (cue.type === 'Release') return { follow: 'R', followTitle: 'Release loop cue' };
-  const loops = cueLoopIsEnabled(cue);
+  const loops = isGroupCue(cue) ? getGroupLoopCount(cue) !== 1 : cueLoopIsEnabled(cue);
   const follows = cue.autoFollow || isInPlaylist;
   if (loops && follows) return { follow: '✓↻', followTitle: 'Follow + Loop' };
   if (loops) return { follow: '↻', followTitle: 'Loop' };

@@ -4,14 +4,15 @@ import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
 
 /**
- * Opens a menu that moves or copies the selected cues to another list. A cue that isn't selected is
- * selected first.
+ * Opens a menu that moves or copies the selected cues to another list, if there is one. A cue that
+ * isn't selected is selected first.
  */
 export function showCueTransferContextMenu(
   { show, cueList }: Needs<'show' | 'cueList'>,
   event: MouseEvent,
   cue: Cue,
 ): void {
+  if (show.lists.length === 1) return;
   if (!show.visible.selection.cues.includes(cue)) cueList.selectCue(cue);
   const source = show.visible;
   const { cues } = source.selection;

@@ -14,13 +14,25 @@ interface Menu {
  * Opens the menus at the top, one at a time, and runs what is chosen there. The pointer leaves the
  * focus where it is, so the Edit menu acts on the text that is being written.
  */
-export function bindMenuBar({ workspaceWindow }: Needs<'workspaceWindow'>): void {
+export function bindMenuBar({
+  settings,
+  workspaceWindow,
+}: Needs<'settings' | 'workspaceWindow'>): void {
   const menus = NAMES.map(
     (id): Menu => ({ items: findElement(id), button: findElement(`${id}Btn`) }),
   );
+  const [undoKey, redoKey] = [findElement('menuUndoKey'), findElement('menuRedoKey')];
   const isOpen = ({ items }: Menu) => items.classList.contains('open');
 
+  /** The operator chooses these keys on the settings' page "Shortcuts". */
+  function showChosenKeys(): void {
+    const { undo, redo } = settings.document.shortcuts.keyboard;
+    undoKey.textContent = undo;
+    redoKey.textContent = redo;
+  }
+
   function open(shown: Menu | null): void {
+    if (shown) showChosenKeys();
     for (const menu of menus) {
       const isShown = menu === shown;
       // Nothing in a closed menu can keep the focus, so its button gets it.
