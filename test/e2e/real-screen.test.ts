@@ -57,8 +57,8 @@ test('what is dragged lands where the pointer is, at every zoom', windowSystem, 
     await screen.drag(await place(rowOf('Hold 3'), 0.3), await place(tabOf('List 5')));
     await tabOf('List 5 (1)').waitFor();
     await runMenu(page, 'undo');
-    // It is shown as soon as a drag has rested on its tab.
-    await screen.click(await place(tabOf('List 1 (')));
+    // Also when the drag has rested on the tab, so that its list was shown before the drop.
+    await rowOf('Hold 3').waitFor();
 
     // The browser counts files that come from the desktop in the same way.
     const { x, y } = await place(rowOf('Hold 12'), 0.3, 0.9);

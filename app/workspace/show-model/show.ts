@@ -24,6 +24,11 @@ export interface EditStep {
   /** What undo calls it. Without a label it can't be taken back. */
   undo?: string;
   /**
+   * The list to which undo leads back, when the operator has come to another on the way: rows that
+   * are dragged there show it before they are dropped.
+   */
+  begunIn?: CueList;
+  /**
    * The same for all steps of one drag, or of one number that is heard while it is typed: one undo
    * takes them back. They change fields alone, and no rows.
    */

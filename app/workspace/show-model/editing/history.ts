@@ -6,7 +6,7 @@ import { type FieldChanges, joinChanges } from './field-changes';
 /** What it takes to go back over one step. */
 export interface HistoryEntry {
   label: string;
-  /** The list that the operator saw before the step. */
+  /** The list that the operator saw when they began the step. */
   shown: CueList;
   /** Every list that the step touched, with its rows when those changed. */
   lists: ReadonlyMap<CueList, RowsChange | null>;
@@ -18,8 +18,8 @@ export interface HistoryEntry {
 export interface RowsChange {
   before: readonly Cue[];
   after: readonly Cue[];
-  /** What was selected in the list before the step. */
-  selection: CueSelection;
+  /** What was selected in the list. */
+  selection: { before: CueSelection; after: CueSelection };
 }
 
 export type Direction = 'undo' | 'redo';

@@ -247,6 +247,26 @@ test('undo shows the list that it changes, and knows nothing of lists that are g
   assert.deepEqual([log.at(-1), show.file.saved], ['Nothing to undo', true]);
 });
 
+test('undo puts the selection back, unless it was moved since', () => {
+  const cases: [moved: string, undone: string, redone: string][] = [
+    ['', 'c', 'd'],
+    ['a', 'a', 'a'],
+    ['d', 'd', 'd'],
+  ];
+  for (const [moved, undone, redone] of cases) {
+    const { show, main, cue, without } = openShow('a b c d');
+    const select = (id: string) =>
+      show.edit({ unsaved: false }, (write) => write.selection(main, selectOnly(cue(id))));
+    select('c');
+    show.edit({ undo: 'Delete' }, (write) => write.rows(main, without(main, cue('c'))));
+    if (moved) select(moved);
+    show.undoCueEdit();
+    assert.equal(main.selection.current?.id, undone, `undone, moved to ${moved}`);
+    show.redoCueEdit();
+    assert.equal(main.selection.current?.id, redone, `done again, moved to ${moved}`);
+  }
+});
+
 test('a hundred steps can be taken back, and a new one ends what could be done again', () => {
   const { show, log, cue } = openShow('a');
   const a = cue('a');

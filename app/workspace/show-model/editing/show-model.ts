@@ -13,12 +13,14 @@ import {
 import { settle } from './settle';
 import { createShowState, type Step, writeFields } from './show-state';
 
+type StepName = Pick<EditStep, 'undo' | 'begunIn'>;
+
 export function createShowModel(services: Needs<'log'>): ShowModel {
   const state = createShowState();
   const { write } = state;
   const history = new History();
   const { listen, announce } = createAnnouncer(services);
-  let running: { step: Step; undo?: string } | null = null;
+  let running: ({ step: Step } & StepName) | null = null;
 
   /**
    * Runs a step. When something in it fails, the show is as it was before. `remember` gets what the
@@ -27,7 +29,7 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
   function run<T>(
     { keepOrder }: { keepOrder: boolean },
     change: () => T,
-    remember: (step: Step, undo?: string) => void,
+    remember: (step: Step, name: StepName) => void,
   ): T {
     const step = state.begin();
     const own: typeof running = { step };
@@ -44,18 +46,19 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
       running = null;
     }
     history.keepLists(state.lists);
-    remember(step, own.undo);
+    remember(step, own);
     announce(changesOf(state, step));
     return result;
   }
 
-  function edit<T>({ undo, unsaved, gesture }: EditStep, change: (write: ShowWriter) => T): T {
+  function edit<T>(how: EditStep, change: (write: ShowWriter) => T): T {
+    const { undo, begunIn, unsaved, gesture } = how;
     if (!running) {
       return run(
         { keepOrder: false },
-        () => edit({ undo, unsaved }, change),
-        (step, label) => {
-          const entry = label ? wayBack(step, label) : null;
+        () => edit(how, change),
+        (step, name) => {
+          const entry = name.undo ? wayBack(step, name.undo, name.begunIn) : null;
           if (entry) history.push({ ...entry, gesture });
         },
       );
@@ -63,6 +66,7 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
     const { step } = running;
     const { counts } = step;
     running.undo ??= undo;
+    running.begunIn ??= begunIn;
     step.counts = unsaved !== false;
     try {
       return change(write);
@@ -72,21 +76,25 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
   }
 
   /** The entry by which Undo takes the step back; null when it has changed nothing. */
-  function wayBack(step: Step, label: string): HistoryEntry | null {
+  function wayBack(step: Step, label: string, shown: CueList = step.visible): HistoryEntry | null {
     const lists = new Map<CueList, RowsChange | null>();
     for (const cue of step.fields.keys()) {
       const home = state.homeOf(cue);
       if (home) lists.set(home, null);
     }
-    for (const [list, { rows: before, selection }] of step.lists) {
-      const after = state.rowsOf(list);
+    for (const [list, { rows, selection }] of step.lists) {
+      const change = {
+        before: rows,
+        after: state.rowsOf(list),
+        selection: { before: selection, after: list.selection },
+      };
       const isThere = state.lists.includes(list);
-      if (isThere && before !== after) lists.set(list, { before, after, selection });
+      if (isThere && change.before !== change.after) lists.set(list, change);
     }
     if (lists.size === 0) return null;
     // A step that led the operator to another list leads back, too.
-    if (state.visible !== step.visible && !lists.has(step.visible)) lists.set(step.visible, null);
-    return { label, shown: step.visible, lists, fields: changesSince(step.fields) };
+    if (state.visible !== shown && !lists.has(shown)) lists.set(shown, null);
+    return { label, shown, lists, fields: changesSince(step.fields) };
   }
 
   /** Goes back over a step. What else has changed since stays as it is. */
@@ -98,7 +106,9 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
       const rest = normalizeAndCompactGroupOrder(since);
       write.rows(list, since.length > 0 ? [...rows, ...rest.cues] : rows);
       writeFields(write, rest.fields);
-      write.selection(list, change.selection);
+      // GO may have moved it on since, or the operator: then it stays with them.
+      const { selection } = change;
+      if (list.selection === selection.after) write.selection(list, selection.before);
       if (rows !== change.before) mixed.push(list);
     }
     writeFields(write, takeBackFields(fields));

@@ -174,6 +174,12 @@ test('cues go to another list with all that their groups hold, and come back', (
   show.undoCueEdit();
   assert.deepEqual([rows('B'), show.visible], [['x'], A]);
 
+  // A drag has rested on the tab, which shows the list already.
+  show.edit({ unsaved: false }, (write) => write.visible(B));
+  show.transferCues(A, B, [b], 'copy');
+  show.undoCueEdit();
+  assert.equal(show.visible, A);
+
   assert.equal(show.transferCues(A, A, [b], 'move'), false);
   assert.equal(show.transferCues(B, A, [b], 'move'), false, 'it stands elsewhere');
 });

@@ -17,7 +17,7 @@ export function createCueTransfer(services: Needs<'show'>): CueTransfer {
       const arriving =
         operation === 'copy' ? copyCues(entries, getNumbersOfCopies(entries, show.lists)) : entries;
       const undo = operation === 'copy' ? 'Copy cues to cuelist' : 'Move cues to cuelist';
-      show.edit({ undo }, (write) => {
+      show.edit({ undo, begunIn: source }, (write) => {
         write.selection(source, selectOnly(source.selection.current));
         write.rows(destination, [...destination.cues, ...arriving]);
         write.selection(destination, { ...selectOnly(arriving[0]), cues: arriving });
