@@ -100,9 +100,9 @@ export function createCompletion(engine: Engine): Completion {
     // Play cues may go back in the list for ever, as long as time passes on the way.
     const tookTime = engine.timeOf(run) - run.lifecycleStartTime >= SHORTEST_ROUND_MS;
     const playedBy = tookTime ? [] : run.playedBy;
-    const { advance } = run;
-    const plays =
-      next !== null && engine.playCue(next, { suppressSelectionAdvance: true, playedBy, advance });
+    const { ledBy, advance } = run;
+    const how = { suppressSelectionAdvance: true, playedBy, ledBy, advance } as const;
+    const plays = next !== null && engine.playCue(next, how);
     services.log(
       next ? `Follow: started next cue ${next.number} ${next.name}` : 'Follow: no next cue',
     );

@@ -21,13 +21,17 @@ export interface Go {
 
 /** What else playback itself tells with a GO. */
 export interface GoContext extends GoOptions {
-  /** This GO never stops it. */
   startedBy?: Run;
+  /** What has led to the cue that this one follows. */
+  ledBy?: readonly Cue[];
   /** The Play cues that led here, one started by the other. */
   playedBy?: readonly Cue[];
   /** The GO that the cue follows from. */
   advance?: Advance | null;
 }
+
+/** What these do is done to their target alone, or elsewhere. */
+const ACTS_BESIDE_OTHERS: readonly string[] = ['Fade', 'Pause', 'Release', 'Stop', 'OSC', 'MIDI'];
 
 export function createGo(engine: Engine): Go {
   const { services } = engine;
@@ -53,11 +57,13 @@ export function createGo(engine: Engine): Go {
   }
 
   function start(cue: Cue, how: GoContext): void {
+    const ledBy = how.startedBy ? getLeaders(how.startedBy) : (how.ledBy ?? []);
     if (engine.activeCues().length === 0) services.mixer.resetMasterVuAndMixerMeters();
-    else if (stopsOthers(cue)) stopOthers(how.startedBy);
+    else if (stopsOthers(cue)) stopOthers(ledBy);
     const advance = engine.beginAdvance(cue, how);
     const run = engine.scheduleCue(cue, {
       playedBy: how.playedBy,
+      ledBy,
       advance: advance ?? how.advance,
     });
     if (advance && (run || !isGroupCue(cue))) engine.moveSelection(cue, advance);
@@ -75,6 +81,7 @@ export function createGo(engine: Engine): Go {
     const { settings, media } = services;
     const { stopPreviousCue, allowMultipleRunningCues } = settings.document.playback;
     if (!stopPreviousCue && allowMultipleRunningCues) return false;
+    if (ACTS_BESIDE_OTHERS.includes(cue.type)) return false;
     const isNative = settings.document.audio.engine !== 'standard';
     if (!isNative || !isMediaCue(cue) || media.getCueAudioSrc(cue) === null) return true;
     // The native engines add a voice to those that sound.
@@ -89,11 +96,18 @@ export function createGo(engine: Engine): Go {
     return false;
   }
 
-  function stopOthers(spared?: Run): void {
-    for (const run of [...engine.activeCues()]) {
+  /** What starts a cue, and what has led to that: of a group that holds them, the whole. */
+  function getLeaders({ cue, ledBy, parent }: Run): readonly Cue[] {
+    if (parent) return getLeaders(parent);
+    return [cue, ...ledBy.filter((one) => engine.getActiveCue(one))];
+  }
+
+  function stopOthers(leaders: readonly Cue[]): void {
+    for (const run of engine.activeCues().filter(({ parent }) => !parent)) {
       // What was stopped already fades out as it was told.
       const isStopped = run.phase === 'stopping';
-      if (run !== spared && !isStopped) engine.stopActiveCue(run, { reason: 'stop-previous' });
+      const isSpared = leaders.includes(run.cue);
+      if (!isStopped && !isSpared) engine.stopActiveCue(run, { reason: 'stop-previous' });
     }
   }
 

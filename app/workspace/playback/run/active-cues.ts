@@ -23,7 +23,8 @@ export interface ActiveCues {
 }
 
 /** How a cue is started, apart from what the cue itself says. */
-export interface StartOptions extends Partial<Pick<Run, 'parent' | 'playedBy' | 'advance'>> {
+export interface StartOptions
+  extends Partial<Pick<Run, 'parent' | 'playedBy' | 'ledBy' | 'advance'>> {
   /** Where on its card it begins, in seconds: a Delay In that lies before is left out. */
   atSeconds?: number;
   startPaused?: boolean;
@@ -57,7 +58,7 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
       return () => listeners.delete(listener);
     },
 
-    createActiveCue(cue, { parent, playedBy, advance, startPaused = false }) {
+    createActiveCue(cue, { parent, playedBy, ledBy, advance, startPaused = false }) {
       const now = services.clock.now();
       lastId += 1;
       const run: Run = {
@@ -80,6 +81,7 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
         decks: [],
         startAtSeconds: 0,
         playedBy: playedBy ?? [],
+        ledBy: ledBy ?? [],
         advance: advance ?? null,
         launch: null,
         group: null,

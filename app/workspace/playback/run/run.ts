@@ -34,6 +34,8 @@ export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent'
   startAtSeconds: number;
   /** The Play cues that led to it, one started by the other. */
   readonly playedBy: readonly Cue[];
+  /** What started it, as a timecode does, and what that was started by. It doesn't stop these. */
+  readonly ledBy: readonly Cue[];
   /** The operator's GO that it was started by, or follows from. */
   readonly advance: Advance | null;
   /** What it starts together with, in the same moment. Its start asks after a first wait. */
