@@ -8,6 +8,7 @@ import type { Cue } from '../cue/cue';
 import type { CueType } from '../cue/cue-types';
 import { getDefaultCueName, getNextCueNumber } from '../lists/numbering';
 import { selectOnly } from '../lists/selection';
+import { readCueLists } from '../lists/stored-lists';
 
 function openShow(rows: string, selected = '') {
   const services = createServices({ bridge: {} as PageBridge, clock: createHandClock() });
@@ -84,6 +85,49 @@ test('a pasted cue is one of its own beside the selected row', () => {
   show.copySelectedCue();
   show.pasteCueClipboard();
   assert.equal(rows(), 'a G -b -new -H --c new d', 'a pasted group is empty');
+});
+
+test('no trigger starts a cue and its copy', async () => {
+  const { show, log, cue, select } = openShow('a b', 'a');
+  const triggers = { clockTriggerEnabled: true, hotCueEnabled: true, oscTriggerEnabled: true };
+  const startRules = { ...triggers, clockTriggerTime: '20:00:00', oscAddress: '/rain' };
+  show.edit({}, (write) => {
+    write.cue(cue('a'), { startRules });
+    write.cue(cue('b'), { startRules: { oscTriggerEnabled: true, oscAddressAuto: true } });
+  });
+  const isOn = (one: Cue | null | undefined) => {
+    const rules = one?.startRules;
+    return [rules?.clockTriggerEnabled, rules?.hotCueEnabled, rules?.oscTriggerEnabled];
+  };
+  const pasted = () => {
+    show.pasteCueClipboard();
+    return isOn(show.visible.selection.current);
+  };
+  const [on, off] = [
+    [true, true, true],
+    [false, false, false],
+  ];
+  show.copySelectedCue();
+  assert.deepEqual(pasted(), off);
+  assert.match(log.at(-2) ?? '', /^Triggers are switched off in 1 copied cue.*: 1$/);
+  assert.equal(show.visible.selection.current?.startRules?.clockTriggerTime, '20:00:00');
+
+  const original = cue('a');
+  select('a');
+  await show.cutSelectedCue();
+  assert.deepEqual([pasted(), pasted()], [on, off], 'cut');
+  for (let step = 0; step < 3; step += 1) show.undoCueEdit();
+  assert.deepEqual([isOn(original), pasted()], [on, off], 'the cut was taken back');
+
+  const main = show.visible;
+  show.duplicateCueList(main);
+  const [a, b] = ['a', 'b'].map((name) => show.visible.cues.find((one) => one.name === name));
+  assert.deepEqual([isOn(a), isOn(b)], [off, [undefined, undefined, true]], 'of a list');
+  show.transferCues(main, show.visible, [original], 'copy');
+  assert.deepEqual(isOn(show.visible.selection.current), off, 'to another list');
+
+  show.replaceCueLists(readCueLists({}, { audioOutputs: [], midi: [] }));
+  assert.deepEqual([pasted(), pasted()], [on, off], 'into another show');
 });
 
 test('a dragged row stays selected and unfolds the group that it enters', () => {

@@ -16,12 +16,16 @@ import { moveRows } from '../lists/move-rows';
 import { getDefaultCueName, getNextCueNumber } from '../lists/numbering';
 import { selectOnly } from '../lists/selection';
 import type { CueList } from '../show';
+import { copyWithin } from './copy-within';
 
 export function createCueEditing(
   services: Needs<'show' | 'settings' | 'workspaceWindow' | 'mixer' | 'log'>,
 ): CueEditing {
-  /** The copied cue as it was when it was copied. It can also be pasted into another show. */
-  let clipboard: Cue | null = null;
+  /**
+   * The copied cue as it was when it was copied. It can also be pasted into another show. `holders`:
+   * the cues that have had its triggers, by their ids. Once they are gone, a pasted one has them.
+   */
+  let clipboard: { cue: Cue; holders: string[] } | null = null;
 
   function insert(label: string, cue: Cue): void {
     const { show } = services;
@@ -64,7 +68,7 @@ export function createCueEditing(
   function copySelectedCue(): void {
     const cue = services.show.visible.selection.current;
     if (!cue) return;
-    clipboard = serializeCueForStorage(cue);
+    clipboard = { cue: serializeCueForStorage(cue), holders: [cue.id] };
     services.log('Copied cue');
   }
 
@@ -94,8 +98,13 @@ export function createCueEditing(
 
     pasteCueClipboard() {
       if (!clipboard) return;
-      const [copy] = copyCues([clipboard], [getNextCueNumber(services.show.lists)]);
+      const { cue, holders } = clipboard;
+      const { lists } = services.show;
+      const isHeld = lists.some(({ cues }) => cues.some(({ id }) => holders.includes(id)));
+      const numbers = [getNextCueNumber(lists)];
+      const [copy] = isHeld ? copyWithin(services, [cue], numbers) : copyCues([cue], numbers);
       if (!copy) return;
+      if (!isHeld) holders.push(copy.id);
       insert('Paste cue', copy);
       services.log('Pasted cue');
     },

@@ -1,9 +1,8 @@
 import type { Needs } from '../../services';
 import type { CueListEditing } from '..';
-import { copyCues } from '../cue/copy-cue';
+import { copyWithin } from '../editing/copy-within';
 import type { CueList } from '../show';
 import { newListId, newListName, tidyListName, uniqueName } from './list-names';
-import { getNumbersOfCopies } from './numbering';
 import { NOTHING_SELECTED, selectOnly } from './selection';
 
 export function createCueListEditing(
@@ -31,7 +30,7 @@ export function createCueListEditing(
       if (!lists.includes(list)) return;
       insert(lists.indexOf(list) + 1, {
         name: uniqueName(`${list.name} Copy`, lists),
-        cues: copyCues(list.cues, getNumbersOfCopies(list.cues, lists)),
+        cues: copyWithin(services, list.cues),
       });
     },
 

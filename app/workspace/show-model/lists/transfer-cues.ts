@@ -1,12 +1,11 @@
 import type { Needs } from '../../services';
 import type { CueTransfer } from '..';
-import { copyCues } from '../cue/copy-cue';
 import type { Cue } from '../cue/cue';
+import { copyWithin } from '../editing/copy-within';
 import { getCueSubtreeEntries } from '../groups/group-tree';
-import { getNumbersOfCopies } from './numbering';
 import { selectOnly } from './selection';
 
-export function createCueTransfer(services: Needs<'show'>): CueTransfer {
+export function createCueTransfer(services: Needs<'show' | 'log'>): CueTransfer {
   return {
     transferCues(source, destination, cues, operation) {
       const { show } = services;
@@ -14,8 +13,7 @@ export function createCueTransfer(services: Needs<'show'>): CueTransfer {
       const areOpen = show.lists.includes(source) && show.lists.includes(destination);
       if (!areOpen || source === destination || entries.length === 0) return false;
 
-      const arriving =
-        operation === 'copy' ? copyCues(entries, getNumbersOfCopies(entries, show.lists)) : entries;
+      const arriving = operation === 'copy' ? copyWithin(services, entries) : entries;
       const undo = operation === 'copy' ? 'Copy cues to cuelist' : 'Move cues to cuelist';
       show.edit({ undo, begunIn: source }, (write) => {
         write.selection(source, selectOnly(source.selection.current));
