@@ -22,7 +22,7 @@ test('a show that was made by keyboard is found again as it was', async (t) => {
   await press('+');
   await press('Hold');
   await press('Hold');
-  // The fader is there in Show mode.
+  // At 0 dB the fader is there in Show mode alone.
   await press('Show');
   await page.getByLabel('Master volume').press('Home');
   const saved = page
@@ -35,7 +35,8 @@ test('a show that was made by keyboard is found again as it was', async (t) => {
   page = await enter(app, 'Gala.tavl Most recent');
   await page.getByRole('tab', { name: 'Main Cue List (1)' }).waitFor();
   await page.getByRole('tab', { name: 'Cue List 2 (2)', selected: true }).waitFor();
-  await page.getByRole('button', { name: 'Show', exact: true }).press('Enter');
+  // In Edit mode it is there as well, unless it stands at 0 dB.
+  await page.getByLabel('Master volume').waitFor();
   await untilEqual(() => page.getByLabel('Master volume').inputValue(), '-60');
 });
 

@@ -9,12 +9,16 @@ export interface MasterPanel {
   /** Linear levels. */
   showLevels(levels: StereoGains): void;
   showMasterLevel(): void;
-  /** Shows the panel and its fader, or not, as the settings say. */
+  /**
+   * Shows the meter and its fader, or not, as the settings say. A fader that isn't at 0 dB is always
+   * in sight, or nobody would find out why the house hears nothing.
+   */
   updateMasterFaderVisibility(): void;
 }
 
 export function createMasterPanel(services: Needs<'settings' | 'show' | 'mixer'>): MasterPanel {
   const fader = findElement('masterVolumeFader', HTMLInputElement);
+  const panel = findElement('masterVuPanel');
   const bars = { left: findElement('masterVuL'), right: findElement('masterVuR') };
 
   /** Who moves the fader changes the show. */
@@ -24,6 +28,18 @@ export function createMasterPanel(services: Needs<'settings' | 'show' | 'mixer'>
   }
   fader.addEventListener('input', () => setMaster(fader.valueAsNumber));
   fader.addEventListener('dblclick', () => setMaster(0));
+  fader.addEventListener('blur', showParts);
+
+  function showParts(): void {
+    const { audio, interface: looks } = services.settings.document;
+    const hasMeter = audio.monitoring.enableMasterVuMeter;
+    // Who moves it through 0 dB still holds it.
+    const isMoved = services.mixer.master.db !== 0 || document.activeElement === fader;
+    panel.classList.toggle('is-moved', isMoved);
+    panel.hidden = !hasMeter && !isMoved;
+    findElement('masterMeter').hidden = !hasMeter;
+    findElement('masterVolumeControl').hidden = !isMoved && !(hasMeter && looks.showMasterVolume);
+  }
 
   return {
     showLevels(levels) {
@@ -34,12 +50,9 @@ export function createMasterPanel(services: Needs<'settings' | 'show' | 'mixer'>
       const { db } = services.mixer.master;
       fader.valueAsNumber = db;
       findElement('masterVolumeReadout').textContent = formatMasterDb(db);
+      showParts();
     },
-    updateMasterFaderVisibility() {
-      const { audio, interface: looks } = services.settings.document;
-      findElement('masterVuPanel').hidden = !audio.monitoring.enableMasterVuMeter;
-      findElement('masterVolumeControl').hidden = !looks.showMasterVolume;
-    },
+    updateMasterFaderVisibility: showParts,
   };
 }
 
