@@ -77,7 +77,7 @@ test('the preview plays the frames that the show plays, and rests at In', soundS
   await until('the end of its decoder', () => decodersOf(userData).length === 0);
 });
 
-test('the preview is as loud as the loudest output, and follows an edit', soundServer, async () => {
+test('the preview is as loud as its output, and ends with Stop All', soundServer, async () => {
   await selectCue(page, 'Quiet');
   const recording = await device.record();
   await page.getByRole('button', { name: 'Play preview' }).click();
@@ -98,5 +98,7 @@ test('the preview is as loud as the loudest output, and follows an edit', soundS
       .filter((sample, at) => at >= before && at % 2 === 0 && sample !== 0);
     return steepest(left) < 0.001;
   });
+  await page.keyboard.press('Escape');
+  await until('silence', () => recording.samples().at(-1) === 0);
   await recording.end();
 });

@@ -42,6 +42,7 @@ export function createMedia(
       analyses.scheduleProjectWaveformBackgroundScan();
     },
     deleteSelectedGainPoint: () => cueEditor?.deleteSelected() ?? false,
+    stopPreview: () => cueEditor?.stop(),
 
     getCueAudioSrc,
     getCueVideoOutputSrc,

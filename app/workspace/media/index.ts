@@ -9,6 +9,8 @@ export interface Media extends CueFiles, Analyses, Caches {
   bindEditors(): void;
   /** Deletes the gain point that is selected in the cue editor. False when none is. */
   deleteSelectedGainPoint(): boolean;
+  /** Ends what the Cue Editor plays apart from the show. */
+  stopPreview(): void;
 
   /** The address at which the page can play the cue's file; null when it has none. */
   getCueAudioSrc(cue: Cue): string | null;

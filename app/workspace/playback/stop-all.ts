@@ -21,6 +21,7 @@ export function createStopAll(engine: Engine): StopAll {
   async function stop(immediate?: true): Promise<true> {
     const runs = [...engine.activeCues()];
     services.control.emit('app.stopAll', { runningCount: runs.length });
+    services.media.stopPreview();
     forgetErrors();
     const roots = runs.filter(({ parent }) => !parent);
     const fading = immediate ? [] : roots.filter(engine.fadesOut);

@@ -7,7 +7,7 @@ import { createEnvelopeCurve, type EnvelopeCurve } from './envelope';
 import { bindFields } from './fields';
 import { createHandles } from './handles';
 import { createMarkers } from './markers';
-import { createPreview } from './preview';
+import { createPreview, type Preview } from './preview';
 import { createView, type View } from './view';
 
 export type EditorNeeds = Needs<
@@ -36,7 +36,7 @@ export interface Editor {
 }
 
 /** Cuts, loops and levels the sound of a cue on its waveform. */
-export type CueEditor = Pick<EnvelopeCurve, 'deleteSelected'>;
+export type CueEditor = Pick<EnvelopeCurve, 'deleteSelected'> & Pick<Preview, 'stop'>;
 
 /** Brings the editor to life. It draws when something has changed, and only while it is seen. */
 export function bindCueEditor(services: EditorNeeds, analyses: Analyses): CueEditor {
@@ -82,5 +82,5 @@ export function bindCueEditor(services: EditorNeeds, analyses: Analyses): CueEdi
   new ResizeObserver(drawSoon).observe(wave);
   drawSoon();
 
-  return envelope;
+  return { deleteSelected: envelope.deleteSelected, stop: preview.stop };
 }
