@@ -1,8 +1,11 @@
 import assert from 'node:assert/strict';
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
 import { describe, test } from 'node:test';
 import { type RunningTavolen, startTavolen } from '../support/app';
-import { newProject } from '../support/steps';
-import { until } from '../support/until';
+import { newProject, runMenu, startWithShow } from '../support/steps';
+import { temporaryFolder } from '../support/temporary-folder';
+import { until, untilEqual } from '../support/until';
 
 const CANCEL = 0;
 const CLOSE_PROJECT = 1;
@@ -42,6 +45,49 @@ describe('a workspace that does not answer', { concurrency: true }, () => {
     await until('the end of the workspace', () => workspace.isClosed());
     assert.equal(boxes(app).length, 1);
   });
+});
+
+test('no way out of a running show ends it without an answer', async (t) => {
+  const other = path.join(temporaryFolder(), 'other.tavl');
+  writeFileSync(other, '[]');
+  const [app, page] = await startWithShow({ cues: [{ type: 'Hold', duration: '10:00' }] });
+  t.after(app.close);
+  await page.locator('#goBtn').click();
+  const cards = page.locator('.running-cue-card');
+  await cards.waitFor();
+  const question = page.getByRole('dialog');
+  const cross = () => page.close({ runBeforeUnload: true });
+  const byMenu = (action: string) => () => runMenu(page, action);
+  const answer = async (text: string) => {
+    await question.getByRole('button', { name: text, exact: true }).click();
+  };
+
+  const ways: [title: string, leave: () => Promise<unknown>][] = [
+    ['Close Project', cross],
+    ['New Project', byMenu('new')],
+    ['Open Project', byMenu('open')],
+    ['Open Project', () => app.secondStart([other])],
+    ['Import Tavolen Package', byMenu('import')],
+    ['Close Project', byMenu('closeProject')],
+    ['Exit Tavolen', byMenu('exit')],
+  ];
+  for (const [title, leave] of ways) {
+    await leave();
+    await question.getByRole('heading', { name: title }).waitFor();
+    await question.getByText('Running cues: 1').waitFor();
+    // The cross waits for the question that stands. That of Exit is its own, too.
+    if (title === 'Exit Tavolen') await cross();
+    await answer('Cancel');
+    await untilEqual(() => question.count(), 0);
+    assert.equal(await cards.count(), 1);
+  }
+  await page.keyboard.press('Escape');
+  await question.getByRole('heading', { name: 'Stop All' }).waitFor();
+  await cross();
+  await answer('Cancel');
+  await question.getByRole('heading', { name: 'Close Project' }).waitFor();
+  await answer('Close Project');
+  await app.page('start');
 });
 
 function boxes(app: RunningTavolen): string[] {

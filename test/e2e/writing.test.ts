@@ -110,6 +110,7 @@ test(
     const other = path.join(temporaryFolder(), 'other.tavl');
     writeFileSync(other, JSON.stringify({ cues: [{ ...cues[0], name: 'Other' }] }));
     await app.secondStart([other]);
+    await click(question.getByRole('button', { name: 'Open Project' }));
     await rows.getByText('Other').waitFor();
     await screen.type(' ');
     await screen.press('Return');

@@ -1,4 +1,4 @@
-import type { Question } from '../question';
+import type { Agreement } from '../question';
 import type { Cue } from './cue/cue';
 import type { CueType } from './cue/cue-types';
 import type { DropPlace } from './lists/move-rows';
@@ -142,10 +142,4 @@ export interface ReadFile {
   /** Null for a show that was never saved. */
   path: string | null;
   data: string;
-}
-
-/** The operator has agreed to lose the changes of the open show, up to this one. */
-export interface Agreement {
-  question: Question;
-  changes: number;
 }

@@ -3,16 +3,10 @@ import type { Needs } from '../../services';
 import type { PackageFlows } from '..';
 import { inSteps, sendInPieces } from './send-text';
 import { showPayloadParts, writeCuesAhead } from './show-payload';
-import { leaving, type ShowWork } from './show-work';
+import type { ShowWork } from './show-work';
 
 /** Big media take their time: until the reply has come, the operator sees that the work goes on. */
 const UNTIL_THE_REPLY_MS = 24 * 60 * 60 * 1000;
-
-const IMPORT = leaving(
-  'Import Tavolen Package',
-  'Import a package and close the current unsaved project?',
-  'Import Package',
-);
 
 export function createPackageFlows(
   services: Needs<
@@ -57,7 +51,7 @@ export function createPackageFlows(
   }
 
   async function importPackage(): Promise<void> {
-    const agreement = await work.askToLeave(IMPORT);
+    const agreement = await work.askToLeave('Import Tavolen Package');
     if (!agreement) return;
     const forget = say('Importing Tavolen package…', UNTIL_THE_REPLY_MS);
     const reply = await services.bridge.importMorvanePackage();

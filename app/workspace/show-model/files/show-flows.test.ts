@@ -5,6 +5,8 @@ import { createHandClock, type HandClock } from '../../../../test/support/clock'
 import type { PageBridge } from '../../../bridge/page-bridge';
 import type { RecoveryCandidate } from '../../../bridge/requests/shows';
 import { createServices } from '../../create-services';
+import type { ActiveCue } from '../../playback';
+import { findStakes } from '../../question';
 import type { Services } from '../../services';
 
 const GALA = '/shows/Gala.tavl';
@@ -36,7 +38,12 @@ beforeEach(() => {
   services.playback.shutdown = async () => {};
   services.workspaceWindow.setTemporaryStatusMessage = () => () => {};
   services.workspaceWindow.confirm = async (question) => {
-    questions.push('title' in question ? question.title : question.action);
+    if (question.action === 'leave') {
+      const { show, playback } = services;
+      const stakes = findStakes(show.file, playback.activeCues(), question.agreed);
+      if (!stakes.isUnsaved && stakes.runningCount === 0) return true;
+    }
+    questions.push('way' in question ? question.way : question.action);
     return says.shift() ?? false;
   };
   services.show.addCue('Hold');
@@ -163,22 +170,33 @@ test('what is no show leaves the open one as it is, and playing', async () => {
   assert.deepEqual([names(), show.file], ['Hold Cue 1', file]);
 });
 
-test('whoever changed the show since the question is asked again', async () => {
-  const { show } = services;
-  const chosen = later<{ path: string; data: string }>();
-  answers.openShow = () => chosen.reply;
-  says = [true, false];
-  const opening = show.openProject();
-  await otherWorkDone();
-  // The same command while its dialog is open.
-  assert.equal(await show.openProject(), false);
-  await saveAsGala();
-  show.addCue('Hold');
-  chosen.come({ path: '/shows/Other.tavl', data: OTHER });
-  await clock.move(1000);
-  assert.equal(await opening, false);
-  assert.deepEqual(questions, ['Open Project', 'Open Project']);
-  assert.equal(show.file.path, GALA);
+test('whoever changed the show or started a cue since the question is asked again', async () => {
+  const { show, playback } = services;
+  const since = {
+    async 'the show was changed'() {
+      await saveAsGala();
+      show.addCue('Hold');
+    },
+    async 'a cue was started'() {
+      playback.activeCues = () => [{} as ActiveCue];
+    },
+  };
+  for (const [what, happen] of Object.entries(since)) {
+    const chosen = later<{ path: string; data: string }>();
+    answers.openShow = () => chosen.reply;
+    questions = [];
+    says = [true, false];
+    const opening = show.openProject();
+    await otherWorkDone();
+    // The same command while its dialog is open.
+    assert.equal(await show.openProject(), false);
+    await happen();
+    chosen.come({ path: '/shows/Other.tavl', data: OTHER });
+    await clock.move(1000);
+    assert.equal(await opening, false);
+    assert.deepEqual(questions, ['Open Project', 'Open Project'], what);
+    assert.equal(show.file.path, GALA);
+  }
 });
 
 test('what is being typed when a package has come counts as a change, too', async () => {

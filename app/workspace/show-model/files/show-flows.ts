@@ -8,7 +8,7 @@ import { emptyShow, readShow } from './read-show';
 import { type ReplaceNeeds, replaceShow } from './replace-show';
 import { inSteps, sendInPieces } from './send-text';
 import { showPayloadParts, writeCuesAhead } from './show-payload';
-import { leaving, OPEN, type ShowWork } from './show-work';
+import type { ShowWork } from './show-work';
 
 export function createShowFlows(
   services: ReplaceNeeds &
@@ -44,21 +44,24 @@ export function createShowFlows(
     const { show, control, log } = services;
     const isRecovery = source === 'project.recovery';
     let uncover = () => {};
-    const isLoaded = await work.leave(agreement ?? (await work.askToLeave(OPEN)), async () => {
-      uncover = await showProjectLoadingOverlay(services, path);
-      try {
-        const reason = isRecovery ? 'project-recovery-open' : 'project-open';
-        const how = { path, saved: !unsaved, reason, source };
-        const { stored } = await replaceShow(services, readShow(data), how);
-        await opened(isRecovery ? 'recovered' : 'opened');
-        if (path) await services.bridge.rememberProject(path);
-        await stored;
-        return true;
-      } catch (error) {
-        const what = `${isRecovery ? 'Recovery parse' : 'Parse'} error`;
-        return failed('Open', `${what}: ${errorText(error)}${path ? ` (${path})` : ''}`);
-      }
-    });
+    const isLoaded = await work.leave(
+      agreement ?? (await work.askToLeave('Open Project')),
+      async () => {
+        uncover = await showProjectLoadingOverlay(services, path);
+        try {
+          const reason = isRecovery ? 'project-recovery-open' : 'project-open';
+          const how = { path, saved: !unsaved, reason, source };
+          const { stored } = await replaceShow(services, readShow(data), how);
+          await opened(isRecovery ? 'recovered' : 'opened');
+          if (path) await services.bridge.rememberProject(path);
+          await stored;
+          return true;
+        } catch (error) {
+          const what = `${isRecovery ? 'Recovery parse' : 'Parse'} error`;
+          return failed('Open', `${what}: ${errorText(error)}${path ? ` (${path})` : ''}`);
+        }
+      },
+    );
     if (isLoaded) {
       control.emit('project.opened', {
         path: path ?? '',
@@ -115,7 +118,7 @@ export function createShowFlows(
   return {
     async newProject() {
       confirmTrace('New Project button clicked');
-      const agreement = await work.once('new', () => work.askToLeave(NEW));
+      const agreement = await work.once('new', () => work.askToLeave('New Project'));
       const isNew = await work.leave(agreement, async () => {
         confirmTrace('New Project executing');
         const { settings, control, log } = services;
@@ -144,7 +147,7 @@ export function createShowFlows(
     async openProject() {
       confirmTrace('Open Project button clicked');
       const chosen = await work.once('open', async () => {
-        const agreement = await work.askToLeave(OPEN);
+        const agreement = await work.askToLeave('Open Project');
         if (!agreement) return null;
         confirmTrace('Open Project executing openShow');
         const read = await services.bridge.openShow();
@@ -168,8 +171,3 @@ export function createShowFlows(
 function ownFile(path: string | null): string | null {
   return path && !/\.mvane$/i.test(path) ? path : null;
 }
-
-const NEW = leaving(
-  'New Project',
-  'Create a new empty project and close the current unsaved project?',
-);

@@ -1,8 +1,7 @@
 import { createQueue } from '../../../morvane-core/queue';
 import { confirmTrace } from '../../confirm-trace';
-import type { Question } from '../../question';
+import { type Agreement, findStakes, type WayOut } from '../../question';
 import type { Needs } from '../../services';
-import type { Agreement } from '..';
 
 /**
  * What is done with the open show as a whole happens one piece after the other: saving, replacing,
@@ -12,32 +11,34 @@ export interface ShowWork {
   inTurn<Result>(piece: () => Promise<Result>): Promise<Result>;
   /** Runs a command's dialog, and answers null when the same one is still open. */
   once<Answer>(command: string, dialog: () => Promise<Answer | null>): Promise<Answer | null>;
-  /** Asks while there are unsaved changes. Null when the operator keeps them. */
-  askToLeave(question: Question): Promise<Agreement | null>;
-  /** Runs, in its turn, what ends the open show. Asks again when the show was changed since. */
+  /** Asks before unsaved changes are lost or cues stop. Null when the operator keeps them. */
+  askToLeave(way: WayOut): Promise<Agreement | null>;
+  /**
+   * Runs, in its turn, what ends the open show. Asks again when the show was changed since, or cues
+   * were started.
+   */
   leave(agreement: Agreement | null, piece: () => Promise<boolean>): Promise<boolean>;
 }
 
 export function createShowWork(
-  services: Needs<'bridge' | 'show' | 'workspaceWindow' | 'editInProgress'>,
+  services: Needs<'bridge' | 'show' | 'playback' | 'workspaceWindow' | 'editInProgress'>,
 ): ShowWork {
   const queue = createQueue();
   const open = new Set<string>();
+  const isRunning = () => services.playback.activeCues().length > 0;
 
-  async function askToLeave(question: Question): Promise<Agreement | null> {
+  async function askToLeave(way: WayOut, agreed?: Agreement): Promise<Agreement | null> {
     // What is being saved is no change to ask about. Keys that are pressed meanwhile are meant for what
     // comes then.
     await queue(async () => {}).finally(services.bridge.holdKeys());
     services.editInProgress.store();
-    const { file } = services.show;
-    // Exit also asks about running cues.
-    if (file.saved && question.action !== 'exit') return { question, changes: file.changes };
-    const mayLeave = await services.workspaceWindow.confirm(question);
-    const name = 'title' in question ? question.title : 'Exit';
-    confirmTrace(`${name} confirmation result`, mayLeave);
+    const ranBefore = isRunning();
+    const mayLeave = await services.workspaceWindow.confirm({ action: 'leave', way, agreed });
+    confirmTrace(`${way} confirmation result`, mayLeave);
     // A text went on being written below the question.
     services.editInProgress.store();
-    return mayLeave ? { question, changes: services.show.file.changes } : null;
+    if (!mayLeave) return null;
+    return { way, changes: services.show.file.changes, stopsCues: ranBefore && isRunning() };
   }
 
   return {
@@ -53,33 +54,23 @@ export function createShowWork(
       }
     },
 
-    askToLeave,
+    askToLeave: (way) => askToLeave(way),
 
     async leave(agreement, piece) {
       let agreed = agreement;
       while (agreed) {
-        const { changes, question } = agreed;
+        const latest = agreed;
         const done = await queue(async () => {
           // A long import or a file dialog may lie between the question and this moment.
           services.editInProgress.store();
-          const { file } = services.show;
-          return file.saved || file.changes === changes ? { result: await piece() } : null;
+          const { show, playback } = services;
+          const { isUnsaved, runningCount } = findStakes(show.file, playback.activeCues(), latest);
+          return isUnsaved || runningCount > 0 ? null : { result: await piece() };
         });
         if (done) return done.result;
-        agreed = await askToLeave(question);
+        agreed = await askToLeave(latest.way, latest);
       }
       return false;
     },
   };
 }
-
-/** The question before a show with unsaved changes goes. */
-export function leaving(title: string, message: string, confirmText = title): Question {
-  const detail = 'Unsaved changes may be lost.';
-  return { action: 'closeUnsavedProject', title, message, detail, confirmText };
-}
-
-export const OPEN = leaving(
-  'Open Project',
-  'Open another project and close the current unsaved project?',
-);

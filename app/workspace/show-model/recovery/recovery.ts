@@ -1,7 +1,7 @@
 import { createQueue } from '../../../morvane-core/queue';
 import type { Needs } from '../../services';
 import type { Recovery } from '..';
-import { OPEN, type ShowWork } from '../files/show-work';
+import type { ShowWork } from '../files/show-work';
 import { type Consequence, NEWEST, type ShowEvent, snapshotsAfter } from './snapshot-rules';
 import { createSnapshotWriter } from './snapshot-writer';
 
@@ -28,7 +28,7 @@ export function createRecovery(
     if (!candidate) return false;
     const { id, projectName, projectPath, data } = candidate;
     while (await workspaceWindow.confirm({ action: 'openRecovery', projectName })) {
-      const agreement = await work.askToLeave(OPEN);
+      const agreement = await work.askToLeave('Open Project');
       // Whoever rather keeps what they have begun since is asked again: its own snapshot may come in
       // the place of this one.
       if (!agreement) continue;

@@ -1,7 +1,7 @@
 import { createQueue } from '../../../morvane-core/queue';
 import { type Overlay, openOverlay } from '../../../page/overlays';
 import { confirmTrace } from '../../confirm-trace';
-import type { Question } from '../../question';
+import { findStakes, type Question } from '../../question';
 import type { Needs } from '../../services';
 import { wordQuestion } from './questions';
 
@@ -14,13 +14,14 @@ export function createConfirmations(
   open: (overlay: Overlay<boolean>) => Promise<boolean> = openOverlay,
 ): (question: Question) => true | Promise<boolean> {
   const queue = createQueue();
+  let standing = 0;
 
   function wordNow(question: Question): Overlay<boolean> | null {
     const { settings, show, playback } = services;
+    const agreed = question.action === 'leave' ? question.agreed : undefined;
     return wordQuestion(question, {
       confirmations: settings.document.confirmations,
-      saved: show.file.saved,
-      runningCount: playback.activeCues().length,
+      ...findStakes(show.file, playback.activeCues(), agreed),
     });
   }
 
@@ -41,8 +42,14 @@ export function createConfirmations(
 
   return (question) => {
     // Stop All also comes by MIDI and OSC while a question waits. When nobody has to confirm it, it
-    // acts at once.
-    if (wordNow(question)) return queue(() => ask(question));
+    // acts at once. But no show goes away below its question.
+    const isNext = question.action !== 'leave' || standing === 0;
+    if (wordNow(question) || !isNext) {
+      standing += 1;
+      return queue(() => ask(question)).finally(() => {
+        standing -= 1;
+      });
+    }
     confirmTrace('Not to be asked', question);
     return true;
   };

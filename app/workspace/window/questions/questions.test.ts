@@ -7,8 +7,8 @@ const always = { stopAllRunningCues: true, deleteCue: true, closeUnsavedProject:
 const never = { stopAllRunningCues: false, deleteCue: false, closeUnsavedProject: false };
 
 test('questions are asked as the settings say', () => {
-  const calm: Situation = { confirmations: always, saved: true, runningCount: 0 };
-  const exit: Question = { action: 'exit' };
+  const calm: Situation = { confirmations: always, isUnsaved: false, runningCount: 0 };
+  const exit: Question = { action: 'leave', way: 'Exit' };
   const cases: [question: Question, situation: Partial<Situation>, asked: string | null][] = [
     [{ action: 'stopAll', runningCount: 3 }, {}, 'Running cues: 3'],
     [{ action: 'stopAll', runningCount: 3 }, { confirmations: never }, null],
@@ -21,13 +21,18 @@ test('questions are asked as the settings say', () => {
     ],
     [{ action: 'openRecovery', projectName: '' }, { confirmations: never }, 'Untitled'],
     [exit, {}, null],
-    [exit, { saved: false, runningCount: 2 }, 'Unsaved changes may be lost.'],
+    [{ action: 'leave', way: 'Open Project' }, { runningCount: 2 }, 'Running cues: 2'],
+    [exit, { isUnsaved: true, runningCount: 2 }, 'Unsaved changes may be lost.'],
     [
       exit,
-      { saved: false, runningCount: 2, confirmations: { ...always, closeUnsavedProject: false } },
+      {
+        isUnsaved: true,
+        runningCount: 2,
+        confirmations: { ...always, closeUnsavedProject: false },
+      },
       'Running cues: 2',
     ],
-    [exit, { saved: false, runningCount: 2, confirmations: never }, null],
+    [exit, { isUnsaved: true, runningCount: 2, confirmations: never }, null],
   ];
   for (const [question, situation, asked] of cases) {
     const overlay = wordQuestion(question, { ...calm, ...situation });

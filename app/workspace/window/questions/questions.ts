@@ -2,19 +2,45 @@ import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
 import type { SettingsDocument } from '../../../morvane-core/settings/document';
 import type { Overlay } from '../../../page/overlays';
 import { countText } from '../../count-text';
-import type { Question, Wording } from '../../question';
+import type { Question, Stakes, WayOut } from '../../question';
 
 /** What decides whether a question is asked. */
-export interface Situation {
+export interface Situation extends Stakes {
   confirmations: DeepReadonly<SettingsDocument['confirmations']>;
-  /** Whether the file holds the show as it is. */
-  saved: boolean;
-  runningCount: number;
 }
+
+/** How each way out of the open show is asked about. */
+const LEAVING: Record<
+  WayOut,
+  { unsaved: string; running: string; title?: string; confirmText?: string }
+> = {
+  'New Project': {
+    unsaved: 'Create a new empty project and close the current unsaved project?',
+    running: 'Create a new empty project and close the current project?',
+  },
+  'Open Project': {
+    unsaved: 'Open another project and close the current unsaved project?',
+    running: 'Open another project and close the current project?',
+  },
+  'Import Tavolen Package': {
+    confirmText: 'Import Package',
+    unsaved: 'Import a package and close the current unsaved project?',
+    running: 'Import a package and close the current project?',
+  },
+  'Close Project': {
+    unsaved: 'Close the current project and return to Home?',
+    running: 'Close the current project and return to Home?',
+  },
+  Exit: {
+    title: 'Exit Tavolen',
+    unsaved: 'You have unsaved changes. Exit Tavolen?',
+    running: 'Stop running cues and exit Tavolen?',
+  },
+};
 
 /** The question in words; null when nobody needs to be asked, and the command may run. */
 export function wordQuestion(question: Question, situation: Situation): Overlay<boolean> | null {
-  const { confirmations, saved, runningCount } = situation;
+  const { confirmations, isUnsaved, runningCount } = situation;
   switch (question.action) {
     case 'stopAll':
       if (!confirmations.stopAllRunningCues) return null;
@@ -49,24 +75,16 @@ export function wordQuestion(question: Question, situation: Situation): Overlay<
       });
     }
 
-    case 'closeUnsavedProject':
-      return confirmations.closeUnsavedProject ? yesOrNo('warning', question) : null;
-
-    case 'exit': {
-      const exit = { title: 'Exit Tavolen', confirmText: 'Exit' };
-      if (!saved && confirmations.closeUnsavedProject) {
-        return yesOrNo('warning', {
-          ...exit,
-          message: 'You have unsaved changes. Exit Tavolen?',
-          detail: 'Unsaved changes may be lost.',
-        });
+    case 'leave': {
+      const { way } = question;
+      const { title = way, confirmText = way, unsaved, running } = LEAVING[way];
+      if (isUnsaved && confirmations.closeUnsavedProject) {
+        const detail = 'Unsaved changes may be lost.';
+        return yesOrNo('warning', { title, message: unsaved, detail, confirmText });
       }
       if (runningCount === 0 || !confirmations.stopAllRunningCues) return null;
-      return yesOrNo('warning', {
-        ...exit,
-        message: 'Stop running cues and exit Tavolen?',
-        detail: `Running cues: ${runningCount}`,
-      });
+      const detail = `Running cues: ${runningCount}`;
+      return yesOrNo('warning', { title, message: running, detail, confirmText });
     }
 
     case 'openRecovery':
@@ -83,7 +101,10 @@ export function wordQuestion(question: Question, situation: Situation): Overlay<
   }
 }
 
-function yesOrNo(variant: 'danger' | 'warning', wording: Wording): Overlay<boolean> {
+function yesOrNo(
+  variant: 'danger' | 'warning',
+  wording: { title: string; message: string; detail: string; confirmText: string },
+): Overlay<boolean> {
   const { title, message, detail, confirmText } = wording;
   return {
     variant,
