@@ -1,7 +1,7 @@
 import { type Cue, getCueDelayOutSeconds, getNextFollowCue } from '../show-model';
 import type { Engine } from './engine';
 import { isEnding, moveToPhase } from './run/phase';
-import { endPhaseAfter, type Run } from './run/run';
+import { endPhaseAfter, noteTurn, type Run } from './run/run';
 import { stopDecks } from './stop-decks';
 
 export interface Completion {
@@ -57,10 +57,10 @@ export function createCompletion(engine: Engine): Completion {
         engine.stopActiveCue(child, { reason: 'group-sought-to-its-end' });
       }
       stopDecks(run, services);
-      // Its group must not take it for one that couldn't play.
-      if (run.phase !== 'playing') run.parent?.group?.childBegan(run);
+      noteTurn(run, 'played');
     }
     waitDelayOut(run, atSeconds);
+    run.parent?.group?.childBegan?.();
   }
 
   function completeActiveCue(run: Run, message?: string): void {
@@ -80,8 +80,9 @@ export function createCompletion(engine: Engine): Completion {
   }
 
   function goOnAfter(run: Run, end: RunEnd): void {
-    const { cue, parent } = run;
+    const { cue, parent, isGroup } = run;
     if (parent) {
+      if (!isGroup && end !== 'broke-off') noteTurn(run, 'in vain');
       parent.timers.after(0, () => {
         // A seek may have led the group into its Delay Out by now.
         if (parent.phase !== 'playing') return;

@@ -13,7 +13,7 @@ import type { Engine } from './engine';
 import type { StartOptions } from './run/active-cues';
 import { isMediaOver, moveToPhase } from './run/phase';
 import { placeInRun, toCardSeconds } from './run/place-in-run';
-import { CueError, during, endPhaseAfter, type Run, untilResumed } from './run/run';
+import { CueError, during, endPhaseAfter, noteTurn, type Run, untilResumed } from './run/run';
 
 export interface Schedule {
   /** Starts the cue after its Delay In. Null, with the reason in the log, when it can't. */
@@ -94,7 +94,8 @@ export function createSchedule(engine: Engine): Schedule {
       services.control.emitCue(isGroup ? 'group.started' : 'cue.started', cue, more);
       if (!isGroup) services.log(`Starting cue ${cue.number} ${cue.name} (${cue.type})`);
     }
-    run.parent?.group?.childBegan(run);
+    if (!isGroup) noteTurn(run, 'played');
+    run.parent?.group?.childBegan?.();
     engine.changed();
     // The operator moved it after it was readied and before it was heard.
     if (run.startAtSeconds !== at) engine.seekMedia([{ run, seconds: run.startAtSeconds }]);

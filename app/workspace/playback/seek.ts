@@ -47,8 +47,11 @@ export function createSeek(engine: Engine): Seek {
   function goToPlace(run: Run, { phase, seconds }: PlaceInRun): Sought[] {
     const inMedia = phase === 'playing' ? seconds : 0;
     if (phase === 'delay-out') engine.skipToDelayOut(run, seconds);
-    else if (run.phase !== 'delay-in') return movePlaying(run, inMedia);
-    else if (phase === 'delay-in') engine.waitDelayIn(run, seconds);
+    else if (run.phase !== 'delay-in') {
+      // Its Delay In is over: it begins at once, with the first of its rounds.
+      if (phase === 'delay-in') run.group?.skipRounds(0);
+      return movePlaying(run, inMedia);
+    } else if (phase === 'delay-in') engine.waitDelayIn(run, seconds);
     else engine.startCueNow(run, inMedia);
     return [];
   }

@@ -8,7 +8,7 @@ import type { Engine } from '../engine';
 import { isOverAfter } from '../run/place-in-run';
 import { endPhaseAfter, type GroupPlay, type Run } from '../run/run';
 import { launchAudio } from './audio-launch';
-import { endsByItself, getSecondsLeft } from './child-end';
+import { getSecondsToWait } from './awaited';
 import { createRounds } from './rounds';
 import { seekChild, setGroupClock } from './seek';
 import { launchVideo } from './video-launch';
@@ -76,8 +76,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     if (isOver || (!hasClock() && first.some(isStarting))) return;
     if (!hasClock()) letClockGo();
     if (getMsLeft() > 0) endPhaseAfter(run, getMsLeft(), goOn);
-    else if (getAwaited().length === 0) endPass();
-    else if (passSeconds !== null) waitForLate();
+    else waitForChildren();
   }
 
   function hasClock(): boolean {
@@ -97,12 +96,15 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     return Math.round(((passSeconds ?? 0) - engine.getMediaSeconds(run)) * 1000);
   }
 
-  /** For as long as the late ones still take by their own clocks, and a little longer. */
-  function waitForLate(): void {
-    const getLeft = () =>
-      Math.max(0, ...getAwaited().map((child) => getSecondsLeft(engine, child)));
-    const wait = (getLeft() + LONGEST_WAIT_SECONDS) * 1000;
-    endPhaseAfter(run, wait, () => (getLeft() > 0 ? goOn() : endPass()));
+  function waitForChildren(): void {
+    const getSeconds = () => getSecondsToWait(engine, run, passSeconds !== null);
+    const seconds = getSeconds();
+    if (seconds === null) endPass();
+    // Otherwise the last one tells when it has ended.
+    else if (Number.isFinite(seconds)) {
+      const wait = (seconds + LONGEST_WAIT_SECONDS) * 1000;
+      endPhaseAfter(run, wait, () => (getSeconds() ? goOn() : endPass()));
+    }
   }
 
   function endPass(): void {
@@ -115,28 +117,17 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     return engine.activeCues().filter(({ parent }) => parent === run);
   }
 
-  /** A round that has a length waits only for those that will end without anybody's help. */
-  function getAwaited(): Run[] {
-    if (passSeconds === null) return getRunning();
-    return getRunning().filter(
-      (child) => child.pausedAt === null && endsByItself(child.cue, child),
-    );
-  }
-
   return {
     begin: rounds.begin,
     skipRounds: rounds.skipRounds,
     isLastRound: rounds.isLastRound,
 
-    childBegan(child) {
-      rounds.childBegan(child);
-      goOn();
-    },
+    childBegan: goOn,
 
     childEnded(_child, how) {
       // A round without a length holds when its last child was stopped.
       const holds = how === 'stopped' && passSeconds === null;
-      if (!hasClock() || (getAwaited().length === 0 && !holds)) goOn();
+      if (!hasClock() || !holds) goOn();
     },
 
     seek(seconds) {

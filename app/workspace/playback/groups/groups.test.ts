@@ -45,6 +45,14 @@ const release = (at: number): Step => [
     Object.assign(services.playback.getActiveCue(cue('G')) ?? {}, { loopReleased: true }),
 ];
 
+/** Stops a cue that doesn't run. */
+const stopsNobody = (preWait: string) => ({
+  children: [
+    { ...plays('A', 2), armed: false },
+    { number: 'S', type: 'Stop', actionCueId: 'A', preWait },
+  ],
+});
+
 const playlists: Case[] = [
   [
     'let go: the round is its last',
@@ -104,6 +112,30 @@ const playlists: Case[] = [
     'A 0–0.01, B 0.01–0.02, A 1–1.01, B 1.01–1.02',
     1.02,
   ],
+  [
+    'a seek back into its Delay In begins with the first round',
+    group('Playlist', 2, { preWait: '00:01', children: [plays('A', 2)] }),
+    [[4, 'seek', 'G', 0.5]],
+    'A 1–3, A 3–4, A 4–6, A 6–8',
+    8,
+  ],
+  [
+    'a seek passes over all that was to come in a round, and the next one follows',
+    group('Playlist', 2, {
+      children: [
+        {
+          ...group('Playlist', 1, { children: [{ ...plays('A', 2), preWait: '00:01' }] }),
+          number: 'N',
+          postWait: '00:01',
+        },
+      ],
+    }),
+    [[0.5, 'seek', 'N', 3.5]],
+    'A 2–4',
+    5,
+  ],
+  ['it acts on nothing, in its time', group('Playlist', 3, stopsNobody('00:01')), [], '', 3],
+  ['it acts on nothing, at once', group('Playlist', 0, stopsNobody('')), [], '', 0],
   [
     'an earlier one is deleted',
     group('Playlist', 1),
@@ -230,6 +262,23 @@ const alls: Case[] = [
     'A 1.5–3.5, A 8–10, A 14.5–16.5, A 21–23',
     26,
     { media: { A: { readies: 1.5 }, ...missing('B').media } },
+  ],
+  [
+    'but not on what goes on for ever in it',
+    group('All', 1, {
+      children: [
+        {
+          ...group('Playlist', 1, {
+            children: [plays('A', 1), { ...plays('B', 2), loopEnabled: true }],
+          }),
+          number: 'N',
+        },
+        plays('C', 5),
+      ],
+    }),
+    [],
+    'A 0–1, B 1–3, C 0–5, B 3–5',
+    5,
   ],
   [
     'and is sought in the right one',

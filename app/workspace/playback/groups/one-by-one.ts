@@ -63,7 +63,6 @@ export function playOneByOne(engine: Engine, run: Run, order: Order): GroupPlay 
     begin: rounds.begin,
     skipRounds: rounds.skipRounds,
     isLastRound: rounds.isLastRound,
-    childBegan: rounds.childBegan,
 
     childEnded(child, how) {
       if (child === current && how === 'played') advance();

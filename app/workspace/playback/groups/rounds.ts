@@ -7,8 +7,6 @@ import { setGroupClock } from './seek';
 export interface Rounds {
   /** Begins the first round, or the one that this second of the whole run lies in. */
   begin(atSeconds: number): void;
-  /** Something that the group holds, at any depth, is heard or seen now, or acts. */
-  childBegan(child: Run): void;
   /** No other round comes after the present one. */
   isLastRound(): boolean;
   /** The present round is over: begins the next one, or ends the run. */
@@ -24,17 +22,16 @@ export function createRounds(engine: Engine, run: Run, play: (atSeconds: number)
   const countAtStart = getGroupLoopCount(cue);
   let done = 0;
   let beganAt = 0;
-  let hasPlayed = false;
 
   /** An endless group takes a count that it is given while it runs. Any other keeps its own. */
   const getCount = () => countAtStart || getGroupLoopCount(cue);
   const isLastRound = () => run.loopReleased || (getCount() > 0 && done + 1 >= getCount());
+  const sinceRoundBegan = () => engine.timeOf(run) - beganAt;
   const isEndlessAll = () => getGroupPlaybackMode(cue) === 'All' && getCount() === 0;
 
   function beginRound(atSeconds: number): void {
     beganAt = engine.timeOf(run);
-    // What repeats itself plays on from the round before.
-    hasPlayed = engine.activeCues().some(({ parent }) => parent === run);
+    run.turn = null;
     setGroupClock(engine, run, atSeconds);
     play(atSeconds);
   }
@@ -56,10 +53,19 @@ export function createRounds(engine: Engine, run: Run, play: (atSeconds: number)
     else engine.finishCueWithPostWait(run, message);
   }
 
+  /** Nothing could play, and others like it would follow. */
+  function wasInVain(): boolean {
+    // What repeats itself plays on in the next round.
+    if (run.turn === 'played' || engine.activeCues().some(({ parent }) => parent === run))
+      return false;
+    return run.turn === null || sinceRoundBegan() < SHORTEST_ROUND_MS;
+  }
+
   function skipRounds(seconds: number): number {
     const once = getDurationSeconds(cue);
-    if (once === 0) return seconds;
-    done = Math.min(Math.floor(seconds / once), (getCount() || Number.POSITIVE_INFINITY) - 1);
+    const last = (getCount() || Number.POSITIVE_INFINITY) - 1;
+    if (seconds === 0) done = 0;
+    else if (once > 0) done = Math.min(Math.floor(seconds / once), last);
     return seconds - done * once;
   }
 
@@ -68,20 +74,13 @@ export function createRounds(engine: Engine, run: Run, play: (atSeconds: number)
     isLastRound,
     begin: (atSeconds) => beginRound(skipRounds(atSeconds)),
 
-    childBegan(child) {
-      if (!child.isGroup) hasPlayed = true;
-      run.parent?.group?.childBegan(child);
-    },
-
     end() {
-      // A round in which nothing could play would be followed by others like it.
-      if (isLastRound() || !hasPlayed) {
+      if (isLastRound() || wasInVain()) {
         endRun();
         return;
       }
       done += 1;
-      const sinceRoundBegan = engine.timeOf(run) - beganAt;
-      endPhaseAfter(run, SHORTEST_ROUND_MS - sinceRoundBegan, beginNextRound);
+      endPhaseAfter(run, SHORTEST_ROUND_MS - sinceRoundBegan(), beginNextRound);
     },
   };
 }

@@ -24,6 +24,6 @@ export function setGroupClock(engine: Engine, run: Run, seconds: number): void {
 export function seekChild(engine: Engine, child: Run, seconds: number): Sought[] {
   const delayIn = getCueDelayInSeconds(child.cue);
   const { group } = child;
-  const at = group && seconds > delayIn ? delayIn + group.skipRounds(seconds - delayIn) : seconds;
+  const at = group && seconds >= delayIn ? delayIn + group.skipRounds(seconds - delayIn) : seconds;
   return engine.goToSecond(child, toCardSeconds(child.cue, at));
 }

@@ -42,13 +42,21 @@ export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent'
   launch: Launch | null;
   /** Of a group, once it plays: how it goes through what it holds. */
   group: GroupPlay | null;
+  /** Of a group: the most that has come of its present round, at any depth. */
+  turn: Turn | null;
 }
+
+/**
+ * What came of a cue that was neither refused nor failed: it was heard or seen, acted or was passed over
+ * by a jump; or it was done, or stopped, without any of that.
+ */
+type Turn = 'played' | 'in vain';
 
 export interface GroupPlay {
   /** Plays from this second of its whole run on, Delay In aside. */
   begin(atSeconds: number): void;
-  /** Something that it holds, at any depth, is heard or seen now, or acts. */
-  childBegan(child: Run): void;
+  /** A child is heard or seen now, or acts. */
+  childBegan?(): void;
   childEnded(child: Run, how: ChildEnd): void;
   /** No other round comes after the present one. */
   isLastRound(): boolean;
@@ -124,6 +132,13 @@ export function insistOnRunning(run: Run): void {
 export async function untilResumed(run: Run): Promise<void> {
   while (run.pausedAt !== null) {
     await during(run, new Promise<void>((resume) => run.timers.after(0, resume)));
+  }
+}
+
+/** Tells the groups around it what came of a cue. */
+export function noteTurn({ parent }: Run, turn: Turn): void {
+  for (let group = parent; group; group = group.parent) {
+    if (group.turn !== 'played') group.turn = turn;
   }
 }
 

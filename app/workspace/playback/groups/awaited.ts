@@ -1,0 +1,62 @@
+import {
+  getCueDelayOutSeconds,
+  getCueLoopRange,
+  getCueTypeRecord,
+  getDurationSeconds,
+  getGroupLoopCount,
+  getSoundSecondsLeft,
+  getTotalSeconds,
+  isEndless,
+} from '../../show-model';
+import type { Engine } from '../engine';
+import type { Run } from '../run/run';
+
+/**
+ * How long the end of a group's round waits for what it still plays: so many seconds at most, or null
+ * for nothing. A round that has a length waits only for what ends without anybody's help. Any other one
+ * waits until its last child has ended, however long that takes: Infinity.
+ */
+export function getSecondsToWait(engine: Engine, group: Run, hasLength: boolean): number | null {
+  const children = getChildren(engine, group);
+  if (!hasLength) return children.length > 0 ? Number.POSITIVE_INFINITY : null;
+  const seconds = children
+    .filter(({ pausedAt }) => pausedAt === null)
+    .map((child) => getSecondsLeft(engine, child))
+    .filter(Number.isFinite);
+  return seconds.length > 0 ? Math.max(...seconds) : null;
+}
+
+function getChildren(engine: Engine, group: Run): Run[] {
+  return engine.activeCues().filter(({ parent }) => parent === group);
+}
+
+/**
+ * By its own clock, at most: 0 for what should have ended, Infinity when something in it is repeated
+ * for ever, however deep.
+ */
+function getSecondsLeft(engine: Engine, run: Run): number {
+  const { cue, phase, isGroup } = run;
+  // Whatever still plays in a group ends with it.
+  if (phase === 'delay-out') return getCueDelayOutSeconds(cue);
+  if (isForEver(run)) return Number.POSITIVE_INFINITY;
+  if (isGroup && phase === 'playing') {
+    const left = getChildren(engine, run).map((child) => getSecondsLeft(engine, child));
+    // Its round may last longer than what still plays in it.
+    return Math.max(0, getDurationSeconds(cue) - engine.getMediaSeconds(run), ...left);
+  }
+  const seconds = getTotalSeconds(cue);
+  // Nobody knows how long it is: whoever waits asks again after a second.
+  if (seconds === 0) return 1;
+  if (phase !== 'playing') return seconds;
+  const at = engine.getMediaSeconds(run);
+  if (run.player) return Math.max(0, getDurationSeconds(cue) - at) + getCueDelayOutSeconds(cue);
+  return getSoundSecondsLeft(cue, at) + getCueDelayOutSeconds(cue);
+}
+
+function isForEver(run: Run): boolean {
+  const { cue, isGroup, player, loopReleased } = run;
+  if (isGroup) return getGroupLoopCount(cue) === 0 && !loopReleased;
+  // The page's own player repeats the loop of the cue alone, and none of its markers.
+  if (player ? getCueLoopRange(cue, run) : isEndless(cue, run)) return true;
+  return getDurationSeconds(cue) === 0 && getCueTypeRecord(cue).length === 'typed or endless';
+}
