@@ -170,6 +170,7 @@ const bridge: BridgeServer = await startBridgeServer(
       settings,
       networkControl,
       sleepProtection,
+      hasWorkspace: () => windows.workspace !== undefined,
       sendToPages: (update) => windows.broadcast('settings-updated', update),
     }),
     shows.handlers,

@@ -20,6 +20,7 @@ function createRequests(t: TestContext, apply: () => Promise<{ ok: true; profile
     clock,
     settings: createSettingsManager(temporaryFolder()),
     networkControl: { apply },
+    hasWorkspace: () => false,
     sleepProtection: { applySystemSleepProtection: (enabled) => followed.push(enabled) },
     sendToPages: ({ source }) => followed.push(source),
   });
@@ -63,6 +64,7 @@ test('while the file cannot be read, the network goes by the defaults, then by t
         return { ok: true, profiles: [] };
       },
     },
+    hasWorkspace: () => false,
     sleepProtection: { applySystemSleepProtection() {} },
     sendToPages: () => assert.fail('Nothing was stored.'),
   });
@@ -76,6 +78,28 @@ test('while the file cannot be read, the network goes by the defaults, then by t
   assert.equal(readFileSync(file, 'utf8'), '{"audio": {"eng');
 });
 
+test('restored defaults close no input before the workspace has said which devices its show keeps', async () => {
+  const names: string[] = [];
+  const handlers = createSettingsRequests({
+    clock: createHandClock(),
+    settings: createSettingsManager(temporaryFolder()),
+    networkControl: {
+      async apply({ profiles }) {
+        names.push(...profiles.map(({ name }) => name));
+        return { ok: true, profiles: [] };
+      },
+    },
+    hasWorkspace: () => true,
+    sleepProtection: { applySystemSleepProtection() {} },
+    sendToPages() {},
+  });
+  const ofShow = { network: { profiles: [{ name: 'Stage' }] } };
+  await handlers['settings-save'](workspace, ofShow);
+  await handlers['advanced-restore-defaults'](page);
+  await handlers['settings-save'](workspace, ofShow);
+  assert.deepEqual(names, ['Stage', 'Stage']);
+});
+
 test("a show's devices that the file can't take apply all the same, and are stored with the next change", async () => {
   const userData = temporaryFolder();
   const namesIn = (settings: object) => sanitize(settings).network.profiles.map(({ name }) => name);
@@ -84,6 +108,7 @@ test("a show's devices that the file can't take apply all the same, and are stor
     clock: createHandClock(),
     settings: createSettingsManager(userData),
     networkControl: { apply: async () => ({ ok: true, profiles: [] }) },
+    hasWorkspace: () => false,
     sleepProtection: { applySystemSleepProtection() {} },
     sendToPages: ({ settings }) => told.push(namesIn(settings)),
   });

@@ -18,6 +18,7 @@ interface SettingsRequestsNeeds {
   settings: SettingsManager;
   networkControl: Pick<NetworkControl, 'apply'>;
   sleepProtection: SleepProtection;
+  hasWorkspace(): boolean;
   sendToPages(update: SettingsUpdate): void;
 }
 
@@ -29,6 +30,7 @@ export function createSettingsRequests({
   settings,
   networkControl,
   sleepProtection,
+  hasWorkspace,
   sendToPages,
 }: SettingsRequestsNeeds): Pick<Handlers, SettingsChannel> {
   /** The devices of the open show, while the file can't take them. */
@@ -81,7 +83,10 @@ export function createSettingsRequests({
       );
     }
     sendToPages({ settings: reply.settings, source, savedBy });
-    await applyNetwork(saved.settings);
+    // The defaults take the devices away, which the open show may keep. The workspace answers them by
+    // saving those that it has by then, and until that comes no input closes.
+    const isForWorkspace = source === 'advanced-restore-defaults' && hasWorkspace();
+    if (!isForWorkspace) await applyNetwork(saved.settings);
     return reply;
   }
 

@@ -32,9 +32,10 @@ export async function takeUpdate(
     }
   }
   applied.stored = true;
-  if (source === 'advanced-restore-defaults' && show.file.path) {
-    // They took the devices away, which a show that has a file keeps.
-    const devices = readProjectSettings(applied.document);
+  if (source === 'advanced-restore-defaults') {
+    // They took the devices away, which a show that has a file keeps. The main process waits for what
+    // is saved here before it closes or opens anything on the network.
+    const devices = readProjectSettings(show.file.path ? applied.document : document);
     void applyDevices(services, apply, document, devices, source);
     return;
   }

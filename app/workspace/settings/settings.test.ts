@@ -157,9 +157,11 @@ test('the defaults take the devices of a show that was never saved, and of no ot
     assert.equal(recovery.intervalMinutes, defaults.recovery.intervalMinutes);
     assert.equal(show.file.saved, path !== null);
   }
-  // The settings file had lost them, too.
-  assert.equal(saved.length, 1);
-  assert.match(JSON.stringify(saved), /Gauze/);
+  // The settings file had lost them, too, and the network goes by what is saved here.
+  assert.deepEqual(
+    saved.map((devices) => JSON.stringify(devices).includes('Gauze')),
+    [true, false],
+  );
 });
 
 test('settings that cannot be read, or not be brought everywhere, stop nothing', async () => {
