@@ -14,7 +14,9 @@ export function readLogLine(
   if (length)
     return { seconds: Number(length[1]) * 3600 + Number(length[2]) * 60 + Number(length[3]) };
 
-  if (/^\[info\] {3}Stream #0:.* Audio: .* \d+ channels\b/.test(line)) return { hasLayout: false };
+  // Versions before 4.4 write it further to the right.
+  if (/^\[info\] {3}(?: {2})?Stream #0:.* Audio: .* \d+ channels\b/.test(line))
+    return { hasLayout: false };
 
   const error = /\[(?:error|fatal)\] (.*)/.exec(line)?.[1];
   if (error === undefined) return {};
