@@ -114,7 +114,8 @@ export interface PlayedCue {
 
 /**
  * The level of each cue's source. What a Fade cue makes of a cue that runs ends with that run, and
- * for what a group plays, with the group's. What it makes of another cue holds for its next run.
+ * for what a running group holds, with the group's. What it makes of another cue holds for its next
+ * run.
  */
 export interface SourceLevel {
   getEffectiveCueSourceMixerDb(cue: Cue): number;
@@ -125,6 +126,8 @@ export interface SourceLevel {
   getSourceGain(played: PlayedCue): number;
   /** Stores the level that the operator chose. No Fade cue moves it any more that does just now. */
   setCueSourceMixerDb(cue: Cue, db: number): void;
+  /** Whether the cue runs, or a group around it: what a Fade cue does to it now ends with that. */
+  isPartOfRun(cue: Cue): boolean;
   /** Hands the level to a Fade cue. */
   fadeSource(cue: Cue): SourceFade;
   /** Forgets what Fade cues have made of a deleted cue's next run. */

@@ -57,6 +57,11 @@ const cues: ShowCue[] = [
   fade('A to -20', 'A', -20),
   fade('B to -20', 'B', -20),
   fade('G to -20', 'G', -20),
+  fade('S out', 'S', -100, 1),
+  fade('B out', 'B', -100),
+  fade('B up', 'B', 0),
+  fade('C out', 'C', -100),
+  sound('C', '00:05'),
 ];
 
 test('what a Fade cue does ends with the run, or after the next one', async () => {
@@ -86,6 +91,19 @@ test('what a Fade cue does ends with the run, or after the next one', async () =
       'S',
       { 10: -8, 14: -3, 20: -3 },
     ],
+    ['one that is over, to silence', [go(0, 'S'), go(11.5, 'S out'), go(20, 'S')], 'S', { 22: -3 }],
+    [
+      'one that comes later in the list, to silence',
+      [go(0, 'C out'), go(1, 'C'), go(20, 'C')],
+      'C',
+      { 2: Number.NEGATIVE_INFINITY, 22: 0 },
+    ],
+    [
+      'one that is brought up again, to silence',
+      [go(0, 'B out'), go(1, 'B'), go(3, 'B up')],
+      'B',
+      { 2: Number.NEGATIVE_INFINITY, 4: 0 },
+    ],
     [
       'it begins on the way',
       [go(0, 'S to -40 in 8 s'), go(3, 'S'), go(20, 'S')],
@@ -103,6 +121,12 @@ test('what a Fade cue does ends with the run, or after the next one', async () =
       [go(0, 'G'), go(1, 'B to -20'), go(22, 'G')],
       'B',
       { 6: -20, 16: -20, 28: 0 },
+    ],
+    [
+      'one of a Playlist whose turn is over',
+      [go(0, 'G'), go(11, 'B to -20'), [12, 'cut', 'G'], go(20, 'B')],
+      'B',
+      { 22: 0 },
     ],
     [
       'and which is played by itself',

@@ -36,6 +36,11 @@ export function createSourceLevel(
     return { cue, parent: group && findPlayed(group) };
   }
 
+  /** The outermost run that plays the cue, or is to play it when its turn comes. */
+  function findRun(cue: Cue): ActiveCue | undefined {
+    return services.playback.getActiveCue(outermost(findPlayed(cue)).cue);
+  }
+
   function keepInRun(run: PlayedCue, cue: Cue, level: FadedLevel): void {
     const levels = faded.get(outermost(run)) ?? new Map<Cue, FadedLevel>();
     faded.set(outermost(run), levels.set(cue, level));
@@ -80,10 +85,12 @@ export function createSourceLevel(
       refresh(cue);
     },
 
+    isPartOfRun: (cue) => findRun(cue) !== undefined,
+
     fadeSource(cue) {
       const own = {};
       movers.set(cue, own);
-      let run = services.playback.getActiveCue(cue);
+      let run = findRun(cue);
       return {
         fromDb: dbOf(findPlayed(cue)),
         get isSuperseded() {
@@ -91,7 +98,7 @@ export function createSourceLevel(
         },
         setDb(db) {
           if (movers.get(cue) !== own) return false;
-          run ??= services.playback.getActiveCue(cue);
+          run ??= findRun(cue);
           const level = { fromDb: storedDb(cue), ...findFaded(findPlayed(cue)), db };
           if (run) keepInRun(run, cue, level);
           else prepared.set(cue, level);

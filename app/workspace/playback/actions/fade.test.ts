@@ -30,7 +30,14 @@ test('a Fade cue takes its target to a level on a straight line, and moves with 
     ['sought beyond its end', [[0.5, 'seek', '2', 9]], { 0.5: -20, 9: -20 }],
     ['stopped', [[1, 'stop', '2']], { 9: -10 }],
     ['taken over', [[1, 'go', '3']], { 1.5: -5, 9: 0 }],
-    ['at once, to silence', [[1, 'go', '4']], { 1: -100, 9: -100 }],
+    [
+      'at once, to silence',
+      [
+        [0.5, 'go', '1'],
+        [1, 'go', '4'],
+      ],
+      { 1: -100, 9: -100 },
+    ],
   ];
   for (const [what, steps, levels] of cases) {
     const seen: Record<number, number> = {};
@@ -67,6 +74,22 @@ test('a Fade cue ends when another one takes its target over, or when that is de
       says,
     );
   }
+});
+
+test('a Fade to silence of a cue that is over says so, and takes its time all the same', async () => {
+  const { journal, log } = await runShow({
+    cues: [
+      { number: '1', type: 'Audio', duration: '00:01' },
+      { number: '2', type: 'Fade', actionCueId: '1', fadeGainTime: 2, autoFollow: true },
+      { number: '3', type: 'Hold' },
+    ],
+    steps: [
+      [0, 'go', '1'],
+      [3, 'go', '2'],
+    ],
+  });
+  assert.ok(journal.includes('5.000 started 3'));
+  assert.ok(log.includes('Fade Cue target is not running: 1'));
 });
 
 test('only what has a source level can be faded', async () => {

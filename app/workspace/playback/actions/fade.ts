@@ -1,22 +1,64 @@
 import { clampCueSourceMixerDb } from '../../../morvane-core/sound/levels';
-import { getDurationSeconds, isGroupCue, isMediaCue } from '../../show-model';
+import {
+  type Cue,
+  getDurationSeconds,
+  isGroupCue,
+  isMediaCue,
+  isPlayableCue,
+} from '../../show-model';
 import type { Engine } from '../engine';
-import { CueError, endPhaseAfter } from '../run/run';
+import { CueError, endPhaseAfter, type Run } from '../run/run';
 import type { Action } from './control';
 
 const STEP_MS = 33;
 const SUPERSEDED = 'Fade Cue superseded';
+const SILENCE_DB = -100;
 
 /** Takes the source level of another cue to a new one, on a straight line in dB. */
 export function createFadeAction(engine: Engine): Action {
   const { services } = engine;
+
+  /**
+   * The target is over already, or wasn't played tonight. Its next run would be silent, and nothing
+   * would show why. A Fade that comes before its target, or before another one that brings it up
+   * again, prepares that run.
+   */
+  function comesTooLate(fade: Cue, target: Cue): boolean {
+    if (levelOf(fade) > SILENCE_DB || services.mixer.isPartOfRun(target)) return false;
+    const rows = services.show.homeOf(fade)?.cues ?? [];
+    const row = rows.indexOf(fade);
+    const isAbove = rows.slice(0, row).includes(target);
+    return isAbove && !rows.slice(row).some((cue) => bringsUp(cue, target));
+  }
+
+  function bringsUp(cue: Cue, target: Cue): boolean {
+    if (cue.type !== 'Fade' || !isPlayableCue(cue) || levelOf(cue) === SILENCE_DB) return false;
+    const found = engine.resolveActionTarget(cue);
+    return found.status === 'ok' && found.cue === target;
+  }
+
+  /** What follows the Fade comes when it would have come. */
+  function passTime(run: Run): void {
+    const wait = () => {
+      const left = getDurationSeconds(run.cue) - engine.getMediaSeconds(run);
+      endPhaseAfter(run, left * 1000, () => engine.completeActiveCue(run));
+    };
+    run.decks.push({ seek: wait });
+    engine.beginCue(run);
+    wait();
+  }
 
   return (run, { cue: target, number }) => {
     if (!isMediaCue(target) && !isGroupCue(target)) {
       throw new CueError('Fade Audio Gain Cue target does not support Source Mixer gain.');
     }
     const { mixer, show, log } = services;
-    const to = clampCueSourceMixerDb(run.cue.fadeGainDb, -100);
+    if (comesTooLate(run.cue, target)) {
+      log(`Fade Cue target is not running: ${number}`);
+      passTime(run);
+      return undefined;
+    }
+    const to = levelOf(run.cue);
     const seconds = getDurationSeconds(run.cue);
     const isInstant = seconds === 0;
     const fade = mixer.fadeSource(target);
@@ -47,4 +89,8 @@ export function createFadeAction(engine: Engine): Action {
     step();
     return undefined;
   };
+}
+
+function levelOf({ fadeGainDb }: Cue): number {
+  return clampCueSourceMixerDb(fadeGainDb, SILENCE_DB);
 }
