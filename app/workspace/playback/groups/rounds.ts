@@ -1,6 +1,6 @@
 import { getDurationSeconds, getGroupLoopCount, getGroupPlaybackMode } from '../../show-model';
 import type { Engine } from '../engine';
-import { endPhaseAfter, type Run } from '../run/run';
+import { endPhaseAfter, type Round, type Run } from '../run/run';
 import { setGroupClock } from './seek';
 
 /** How often a group goes through what it holds. */
@@ -21,17 +21,16 @@ export function createRounds(engine: Engine, run: Run, play: (atSeconds: number)
   const { cue } = run;
   const countAtStart = getGroupLoopCount(cue);
   let done = 0;
-  let beganAt = 0;
+  let round: Round = { beganAt: 0, turn: null };
 
   /** An endless group takes a count that it is given while it runs. Any other keeps its own. */
   const getCount = () => countAtStart || getGroupLoopCount(cue);
   const isLastRound = () => run.loopReleased || (getCount() > 0 && done + 1 >= getCount());
-  const sinceRoundBegan = () => engine.timeOf(run) - beganAt;
   const isEndlessAll = () => getGroupPlaybackMode(cue) === 'All' && getCount() === 0;
 
   function beginRound(atSeconds: number): void {
-    beganAt = engine.timeOf(run);
-    run.turn = null;
+    round = { beganAt: engine.timeOf(run), turn: null };
+    run.round = round;
     setGroupClock(engine, run, atSeconds);
     play(atSeconds);
   }
@@ -56,9 +55,12 @@ export function createRounds(engine: Engine, run: Run, play: (atSeconds: number)
   /** Nothing could play, and others like it would follow. */
   function wasInVain(): boolean {
     // What repeats itself plays on in the next round.
-    if (run.turn === 'played' || engine.activeCues().some(({ parent }) => parent === run))
-      return false;
-    return run.turn === null || sinceRoundBegan() < SHORTEST_ROUND_MS;
+    if (engine.activeCues().some(({ parent }) => parent === run)) return false;
+    return round.turn === null || (round.turn === 'in vain' && getMsToWait() > 0);
+  }
+
+  function getMsToWait(): number {
+    return SHORTEST_ROUND_MS - (engine.timeOf(run) - round.beganAt);
   }
 
   function skipRounds(seconds: number): number {
@@ -80,7 +82,7 @@ export function createRounds(engine: Engine, run: Run, play: (atSeconds: number)
         return;
       }
       done += 1;
-      endPhaseAfter(run, SHORTEST_ROUND_MS - sinceRoundBegan(), beginNextRound);
+      endPhaseAfter(run, getMsToWait(), beginNextRound);
     },
   };
 }

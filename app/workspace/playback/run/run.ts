@@ -42,7 +42,14 @@ export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent'
   launch: Launch | null;
   /** Of a group, once it plays: how it goes through what it holds. */
   group: GroupPlay | null;
-  /** Of a group: the most that has come of its present round, at any depth. */
+  /** Of a group that plays: its present round. */
+  round: Round | null;
+}
+
+export interface Round {
+  /** Moves on by the length of each pause, like the other times of a run. */
+  beganAt: number;
+  /** The most that has come of what the group holds, at any depth. */
   turn: Turn | null;
 }
 
@@ -138,7 +145,7 @@ export async function untilResumed(run: Run): Promise<void> {
 /** Tells the groups around it what came of a cue. */
 export function noteTurn({ parent }: Run, turn: Turn): void {
   for (let group = parent; group; group = group.parent) {
-    if (group.turn !== 'played') group.turn = turn;
+    if (group.round && group.round.turn !== 'played') group.round.turn = turn;
   }
 }
 

@@ -14,5 +14,6 @@ export function goOn(run: Run, now: number): void {
   run.lifecycleStartTime += length;
   if (run.mediaStartTime !== null) run.mediaStartTime += length;
   if (run.postWaitStartTime !== null) run.postWaitStartTime += length;
+  if (run.round) run.round.beganAt += length;
   run.timers.resume();
 }
