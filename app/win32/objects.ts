@@ -64,7 +64,11 @@ export function question<Given extends unknown[], Answer>(gives: Type, ...takes:
 export const notCalled = () => null;
 
 /** With these begins the table of every object. */
-const ofAllObjects = { QueryInterface: notCalled, AddRef: notCalled, Release: order<[]>() };
+const ofAllObjects = {
+  QueryInterface: question<[by: Uint8Array], Pointer>(POINTER, POINTER),
+  AddRef: notCalled,
+  Release: order<[]>(),
+};
 
 /**
  * The methods of one kind of object, to be given in the order in which Windows lists them: an object
@@ -97,8 +101,11 @@ export function createObject(kind: string, by: string): Pointer {
   return created[0] as Pointer;
 }
 
-/** Whoever gets an object lets it go like this. */
-export const { Release: release } = methodsInOrder(ofAllObjects);
+/**
+ * `getInterface` answers the same object, to be called by the methods of another interface. Whoever
+ * gets an object lets it go by `release`.
+ */
+export const { QueryInterface: getInterface, Release: release } = methodsInOrder(ofAllObjects);
 
 /** Lets the object go when the work is done. */
 export function use<Result>(object: Pointer, work: (object: Pointer) => Result): Result {

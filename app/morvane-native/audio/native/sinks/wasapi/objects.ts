@@ -88,6 +88,7 @@ export function readProperty(store: Pointer, key: Uint8Array): string | Uint8Arr
 export const services = {
   audioClient: idOf('1CB9AD4C-DBFA-4C32-B178-C2F568A703B2'),
   audioRenderClient: idOf('F294ACFC-3146-4483-A7BF-ADDCA7C260E2'),
+  audioSessionControl: idOf('F4B1A599-7266-4319-A8CA-E70ACB11E8CD'),
 };
 
 export const audioClient = methodsInOrder({
@@ -112,3 +113,25 @@ export const audioRenderClient = methodsInOrder({
   GetBuffer: question<[frames: number], Pointer>(POINTER, NUMBER),
   ReleaseBuffer: order<[frames: number, flags: number]>(NUMBER, NUMBER),
 });
+
+/** What Windows does with all streams that a program has on a device. */
+export const audioSessionControl = {
+  /** By a service of the same name without these methods. */
+  id: idOf('BFB7FF88-7239-4FC9-8FA2-07C950BE9C6D'),
+  ...methodsInOrder({
+    GetState: notCalled,
+    GetDisplayName: notCalled,
+    SetDisplayName: notCalled,
+    GetIconPath: notCalled,
+    SetIconPath: notCalled,
+    GetGroupingParam: notCalled,
+    SetGroupingParam: notCalled,
+    RegisterAudioSessionNotification: notCalled,
+    UnregisterAudioSessionNotification: notCalled,
+    GetSessionIdentifier: notCalled,
+    GetSessionInstanceIdentifier: notCalled,
+    GetProcessId: notCalled,
+    IsSystemSoundsSession: notCalled,
+    SetDuckingPreference: order<[staysAsLoud: number]>(NUMBER),
+  }),
+};

@@ -1,12 +1,12 @@
 import { errorText } from '../../../../../morvane-core/error-text';
 import { type Pointer, Refusal } from '../../../../../win32/library';
-import { ANY_CONTEXT, release, use } from '../../../../../win32/objects';
+import { ANY_CONTEXT, getInterface, release, use } from '../../../../../win32/objects';
 import { SAMPLE_RATE } from '../../mixer/rate';
 import { LONGEST_AHEAD } from '../mix-ahead';
 import type { Endpoint } from '../output-devices';
 import { layoutOf } from './endpoints';
 import { refusals, windows } from './library';
-import { audioClient, device, deviceEnumerator, services } from './objects';
+import { audioClient, audioSessionControl, device, deviceEnumerator, services } from './objects';
 import { mixerFormat } from './sample-format';
 
 /** A device that is open for the mixer's samples, beside whoever else plays on it. */
@@ -46,6 +46,7 @@ function openOn(one: Pointer): Stream {
     const flags = TELL_BY_EVENT + CONVERT;
     audioClient.Initialize(client, SHARED, flags, BUFFER_LENGTH, 0, mixerFormat(layout), null);
     audioClient.SetEventHandle(client, tookSome);
+    stayLoudDuringCalls(client);
     const buffer = audioClient.GetService(client, services.audioRenderClient);
     const size = audioClient.GetBufferSize(client);
     return { client, buffer, size, channels: layout.channels, tookSome };
@@ -53,6 +54,19 @@ function openOn(one: Pointer): Stream {
     release(client);
     windows.CloseHandle(tookSome);
     throw error;
+  }
+}
+
+/** When a call opens on this machine, Windows lowers whoever hasn't refused it by 80 %. */
+function stayLoudDuringCalls(client: Pointer): void {
+  try {
+    use(audioClient.GetService(client, services.audioSessionControl), (session) =>
+      use(getInterface(session, audioSessionControl.id), (control) =>
+        audioSessionControl.SetDuckingPreference(control, 1),
+      ),
+    );
+  } catch (error) {
+    console.warn(`[audio] A call on this machine may lower the sound: ${errorText(error)}`);
   }
 }
 
