@@ -89,6 +89,8 @@ export const subscriptions = {
   onLocaleChanged: subscription<string>()('i18n:locale-changed'),
   /** The commands that arrived together, in their order. */
   onNetworkOscCommand: subscription<readonly OscCommand[]>()('network-osc-command'),
+  /** All that keeps network profiles from their work now, as the operator reads it. */
+  onNetworkProblems: subscription<readonly string[]>()('network-problems'),
   onVideoOutputEnded: subscription<VideoReports['video-output-ended']>()('video-output-ended'),
   onVideoOutputError: subscription<VideoReports['video-output-error']>()('video-output-error'),
   onVideoOutputStatus: subscription<VideoReports['video-output-status']>()('video-output-status'),

@@ -119,6 +119,7 @@ const midi = createMidi({ appFolder, clock, push: (...event) => bridge.push(...e
 const networkControl = createNetworkControl({
   clock,
   sendToWorkspace: (commands) => windows.workspace?.push('network-osc-command', commands),
+  tellProblems: (problems) => windows.workspace?.push('network-problems', problems),
 });
 
 // The windows, and what their pages can ask for.

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html';
 import type { NetworkAdapter, NetworkProfileStatus } from '../bridge/requests/network';
 import type { DeepReadonly } from '../morvane-core/deep-readonly';
+import { findAdapter } from '../morvane-core/settings/network-adapter';
 import { ALLOWED_DEVICES, HIGHEST_PORT } from '../morvane-core/settings/network-profiles';
 import type { NetworkProfile } from '../morvane-core/settings/profiles';
 import { shownField, textField } from './fields';
@@ -39,6 +40,7 @@ export function drawNetworkCard({
   const setting = settingsOf<NetworkProfile>({ read: () => profile, edit });
   const { mode, manualAllowList } = profile.allowedDevices;
   const port = { min: 1, max: HIGHEST_PORT };
+  const chosen = findAdapter(profile.adapterId, adapters);
 
   /** One address a line. */
   function allow(text: string): void {
@@ -57,7 +59,12 @@ export function drawNetworkCard({
     ${setting('adapterId', 'Adapter', {
       choices: [
         ['automatic', 'Automatic'],
-        ...adapters.map(({ id, name, address }) => [id, `${name} — ${address}`] as const),
+        ...adapters.map((adapter) => {
+          const { id, name, address } = adapter;
+          // It may have had another address when it was chosen.
+          const value = adapter === chosen ? profile.adapterId : id;
+          return [value, `${name} — ${address}`] as const;
+        }),
       ],
     })}
     ${shownField(

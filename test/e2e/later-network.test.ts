@@ -12,12 +12,17 @@ test(
   async (t) => {
     const plugIn = enterOwnNetwork('lan', 'stage', 'vpn');
     plugIn('vpn', '10.8.0.2');
-    const cues = ['1', '2', '3', '4'].map((number) => ({
+    const cues = ['1', '2', '3', '4', '5'].map((number) => ({
       number,
       type: 'Hold',
       duration: '10:00',
     }));
-    const profiles = [{ id: 'net' }, { id: 'fixed', localIp: '192.168.2.9' }];
+    const profiles = [
+      { id: 'net' },
+      { id: 'fixed', localIp: '192.168.2.9' },
+      // A router has given it another address since.
+      { id: 'chosen', adapterId: 'stage|192.168.2.7' },
+    ];
     const [app, page] = await startWithShow({ cues, projectSettings: { network: { profiles } } });
     t.after(app.close);
     const desk = createSocket('udp4');
@@ -32,12 +37,15 @@ test(
       });
     };
 
+    const missing = 'Network "Network 3": The network adapter "stage" is missing';
+    await page.locator('#drawer > *', { hasText: missing }).waitFor({ state: 'attached' });
     await go('10.8.0.2', 8000);
     plugIn('lan', '192.168.1.2');
     await go('192.168.1.2', 8000);
     plugIn('stage', '192.168.2.9');
     await go('192.168.2.9', 8001);
+    await go('192.168.2.9', 8002);
     await go('10.8.0.2', 8000);
-    assert.equal(await running(), 4);
+    assert.equal(await running(), 5);
   },
 );

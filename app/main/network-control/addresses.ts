@@ -1,6 +1,7 @@
 import type { NetworkInterfaceInfo } from 'node:os';
 import type { NetworkAdapter } from '../../bridge/requests/network';
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
+import { findAdapter } from '../../morvane-core/settings/network-adapter';
 import type { NetworkProfile } from '../../morvane-core/settings/profiles';
 
 type Profile = DeepReadonly<NetworkProfile>;
@@ -22,17 +23,21 @@ export function listAdapters(
   );
 }
 
-/** Where the profile would listen now: at one address, and not in every network of the machine. */
+/**
+ * Where the profile would listen now: at one address, and not in every network of the machine. Null
+ * while the adapter that the operator has chosen is gone: a GO from another network is none.
+ */
 export function resolveBind(
   { adapterId, localIp }: Pick<Profile, 'adapterId' | 'localIp'>,
   adapters: readonly NetworkAdapter[],
-): string {
-  const chosen = adapters.find(({ id, name, address }) => [id, name, address].includes(adapterId));
-  if (chosen) return chosen.address;
-  if (localIp && !/^auto/i.test(localIp)) return localIp;
+): string | null {
+  if (!isAutomatic(adapterId)) return findAdapter(adapterId, adapters)?.address ?? null;
+  if (localIp && !isAutomatic(localIp)) return localIp;
   const preferred = adapters.find(({ address }) => isPrivate(address)) ?? adapters[0];
   return preferred?.address ?? EVERYWHERE;
 }
+
+const isAutomatic = (chosen: string) => /^auto/i.test(chosen);
 
 /** Listening here, a profile hears what is sent to any address of the machine. */
 export const EVERYWHERE = '0.0.0.0';

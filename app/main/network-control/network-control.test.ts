@@ -16,9 +16,11 @@ import type { FindHost } from './osc-output';
 async function start(t: TestContext, findHost?: FindHost) {
   const peer = await openOscPeer();
   const heard: OscCommand[] = [];
+  const told: string[] = [];
   const network = createNetworkControl({
     clock: createSystemClock(),
     sendToWorkspace: (commands) => heard.push(...commands),
+    tellProblems: (problems) => told.push(...problems),
     findHost,
   });
   const { control } = defaultSettings();
@@ -32,7 +34,7 @@ async function start(t: TestContext, findHost?: FindHost) {
     peer.end();
     await apply({ enabled: false }, { enabled: false });
   });
-  return { peer, heard, network, apply };
+  return { peer, heard, told, network, apply };
 }
 
 test('no message is lost while settings are applied, and two profiles can change places', async (t) => {

@@ -45,6 +45,8 @@ export interface NetworkControl {
 interface NetworkControlNeeds {
   clock: Clock;
   sendToWorkspace(commands: OscCommand[]): void;
+  /** What keeps profiles from their work, after settings were applied and whenever it changes. */
+  tellProblems(problems: readonly string[]): void;
   findHost?: FindHost;
 }
 
@@ -56,6 +58,7 @@ const LOOK_AGAIN_MS = 3000;
 export function createNetworkControl({
   clock,
   sendToWorkspace,
+  tellProblems,
   findHost = async (host) => (await lookup(host, 4)).address,
 }: NetworkControlNeeds): NetworkControl {
   const instanceId = randomUUID();
@@ -65,6 +68,7 @@ export function createNetworkControl({
   const mayPass = createFloodLimit(clock, (text) => console.warn(`[Tavolen] ${text}`));
   const deliver = createDelivery(clock, sendToWorkspace);
   let wanted: Settings | null = null;
+  let toldProblems: readonly string[] = [];
   let stopWaiting = () => {};
 
   function setStatus(plan: ProfilePlan, faults: ReadonlyMap<Service, string>): void {
@@ -147,6 +151,12 @@ export function createNetworkControl({
     });
     await Promise.all(closing);
     for (const plan of plans) setStatus(plan, await run(plan).follow(plan));
+    const problems = plans.flatMap(({ profile }) => {
+      const { state, name, message } = statuses.get(profile.id) ?? {};
+      return state === 'error' ? `Network "${name}": ${message}` : [];
+    });
+    if (!isDeepStrictEqual(problems, toldProblems)) tellProblems(problems);
+    toldProblems = problems;
   }
 
   /** Does so again and again, as long as a profile is enabled. */
@@ -178,6 +188,8 @@ export function createNetworkControl({
     apply: (...settings) =>
       queue(async () => {
         wanted = settings;
+        // The page that asks may be a new one, which has heard of nothing.
+        toldProblems = [];
         await keepFollowing();
         return { ok: true, profiles: status() };
       }),

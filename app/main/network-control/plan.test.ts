@@ -8,16 +8,21 @@ import { describeProfile, planProfiles } from './plan';
 const adapters = [
   { id: 'wan|203.0.113.9', name: 'wan', address: '203.0.113.9', netmask: '', mac: '' },
   { id: 'lan|192.168.1.2', name: 'lan', address: '192.168.1.2', netmask: '', mac: '' },
+  { id: 'lan|10.0.0.7', name: 'lan', address: '10.0.0.7', netmask: '', mac: '' },
 ];
 
 test('a profile listens on one address of the machine', () => {
-  const cases: [adapterId: string, localIp: string, address: string][] = [
+  const cases: [adapterId: string, localIp: string, address: string | null][] = [
     ['automatic', 'auto', '192.168.1.2'],
     ['automatic', 'Auto Detect', '192.168.1.2'],
     ['automatic', '127.0.0.1', '127.0.0.1'],
     ['wan', '127.0.0.1', '203.0.113.9'],
     ['wan|203.0.113.9', 'auto', '203.0.113.9'],
-    ['unplugged', '10.0.0.5', '10.0.0.5'],
+    ['wan|203.0.113.4', 'auto', '203.0.113.9'],
+    ['lan|192.168.1.7', 'auto', '192.168.1.2'],
+    ['lan|10.0.0.7', 'auto', '10.0.0.7'],
+    ['gone|192.168.1.2', 'auto', null],
+    ['unplugged', '10.0.0.5', null],
   ];
   for (const [adapterId, localIp, address] of cases) {
     assert.equal(resolveBind({ adapterId, localIp }, adapters), address, adapterId + localIp);

@@ -1,6 +1,7 @@
 import type { NetworkAdapter, NetworkProfileStatus } from '../../bridge/requests/network';
 import type { DeepReadonly } from '../../morvane-core/deep-readonly';
 import type { SettingsDocument } from '../../morvane-core/settings/document';
+import { nameOfAdapter } from '../../morvane-core/settings/network-adapter';
 import { HIGHEST_PORT } from '../../morvane-core/settings/network-profiles';
 import type { NetworkProfile } from '../../morvane-core/settings/profiles';
 import { EVERYWHERE, resolveBind } from './addresses';
@@ -23,12 +24,12 @@ export interface OpenProfile {
 /** What becomes of a profile. */
 export interface ProfilePlan {
   profile: Profile;
-  /** Where other machines reach it. */
+  /** Where other machines reach it; empty when they don't. */
   bindAddress: string;
   /** What it has open when all goes well, in the order in which it opens. */
   services: Service[];
-  /** Why it can't listen, when another profile has its place. */
-  conflict: string | null;
+  /** Why it can't listen: its adapter is gone, or another profile has its place. */
+  obstacle: string | null;
 }
 
 type Control = Pick<DeepReadonly<SettingsDocument['control']>, 'osc' | 'remote'>;
@@ -43,22 +44,24 @@ export function planProfiles(
     const before = open.find((one) => one.profile.id === profile.id);
     const now = resolveBind(profile, adapters);
     const addresses = addressesOf(profile, now, before);
-    const bindAddress = now === EVERYWHERE ? (addresses[0] ?? now) : now;
+    const bindAddress = now === null || now === EVERYWHERE ? (addresses[0] ?? '') : now;
     const services = profile.enabled ? servicesOf(profile, control, bindAddress, addresses) : [];
-    return { profile, bindAddress, services, before };
+    const missing =
+      now === null ? `The network adapter "${nameOfAdapter(profile.adapterId)}" is missing` : null;
+    return { profile, bindAddress, services, before, missing };
   });
 
   const owners = ownersOf(drafts);
-  return drafts.map(({ profile, bindAddress, services }) => {
+  return drafts.map(({ profile, bindAddress, services, missing }) => {
     const ownerOf = (service: Service) => owners.get(placeOf(service) ?? '') ?? profile;
     const taken = services.find((service) => ownerOf(service) !== profile);
     return {
       profile,
       bindAddress,
       services: services.filter((service) => ownerOf(service) === profile),
-      conflict: taken
+      obstacle: taken
         ? `Port ${profile.osc.inputPort} is already used by "${ownerOf(taken).name}"`
-        : null,
+        : missing,
     };
   });
 }
@@ -81,7 +84,7 @@ function ownersOf(
 
 /** What the operator reads of a profile. `faults` says what of its plan can't be opened, and why. */
 export function describeProfile(
-  { profile, services, conflict }: ProfilePlan,
+  { profile, services, obstacle }: ProfilePlan,
   faults: ReadonlyMap<Service, string>,
 ): Pick<NetworkProfileStatus, 'state' | 'message'> {
   if (!profile.enabled) return { state: 'disabled', message: 'Disabled' };
@@ -89,7 +92,7 @@ export function describeProfile(
     .filter((service) => !faults.has(service))
     .flatMap((one) => placeOf(one) ?? []);
   const works = places.length > 0 ? `Listening ${places.join(', ')}` : null;
-  const problems = [...(conflict ? [conflict] : []), ...faults.values()];
+  const problems = [...(obstacle ? [obstacle] : []), ...faults.values()];
   if (problems.length === 0) return { state: 'listening', message: works ?? 'Ready' };
   return { state: 'error', message: [...problems, ...(works ? [works] : [])].join('. ') };
 }
@@ -98,7 +101,11 @@ export function describeProfile(
  * Where the profile listens: at the address that is right now, and at those where it does already,
  * since devices may still send there.
  */
-function addressesOf(profile: Profile, now: string, before: OpenProfile | undefined): string[] {
+function addressesOf(
+  profile: Profile,
+  now: string | null,
+  before: OpenProfile | undefined,
+): string[] {
   const isSame =
     before?.profile.adapterId === profile.adapterId && before.profile.localIp === profile.localIp;
   const open = (isSame ? before.services : []).flatMap((service) =>
@@ -106,8 +113,8 @@ function addressesOf(profile: Profile, now: string, before: OpenProfile | undefi
   );
   if (open.includes(EVERYWHERE)) return [EVERYWHERE];
   // No network is left, or its cable is unplugged.
-  if (now === EVERYWHERE && open.length > 0) return [...new Set(open)];
-  return [...new Set([now, ...open])];
+  const isUnplugged = now === null || (now === EVERYWHERE && open.length > 0);
+  return [...new Set(isUnplugged ? open : [now, ...open])];
 }
 
 function servicesOf(
@@ -123,7 +130,7 @@ function servicesOf(
   }
   if (osc.send) services.push({ kind: 'osc-output', host: osc.outputHost, port: osc.outputPort });
   // The beacon goes to the port above that of the input.
-  if (discovery.enabled && osc.inputPort < HIGHEST_PORT) {
+  if (discovery.enabled && bindAddress && osc.inputPort < HIGHEST_PORT) {
     services.push({ kind: 'beacon', name, address: bindAddress, oscPort: osc.inputPort });
   }
   if (control.remote.enabled && remoteAccess.enabled) {

@@ -90,6 +90,11 @@ export function createControl(
       services.bridge.onNetworkOscCommand((commands) => {
         for (const { address } of commands) followOsc(address);
       });
+      let known: readonly string[] = [];
+      services.bridge.onNetworkProblems((problems) => {
+        for (const problem of problems) if (!known.includes(problem)) services.log(problem);
+        known = problems;
+      });
     },
   };
 }
