@@ -12,7 +12,10 @@ export interface WrittenText {
   begin?(): void;
   /** With each letter. */
   type?(text: string): void;
-  /** When the field is left, or the show is saved meanwhile. Not called with what stands there. */
+  /**
+   * When the field is left, and when GO comes or the show is saved meanwhile. Not called with what
+   * stands there.
+   */
   store(text: string): void;
   /** The field has been left. */
   end?(how: { isGivenUp: boolean }): void;

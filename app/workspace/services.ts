@@ -75,7 +75,7 @@ export interface EditInProgress {
 export interface CueText {
   /** What the field shows. */
   show(cues: readonly Cue[]): string;
-  /** Stores another text: when the field is left, and when the show is saved meanwhile. */
+  /** Stores another text: when the field is left, and when GO comes or the show is saved meanwhile. */
   store(text: string, cues: readonly Cue[]): void;
   /** Hears of each letter. */
   type?(text: string, cues: readonly Cue[]): void;

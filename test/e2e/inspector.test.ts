@@ -102,7 +102,9 @@ test('what is typed stays with its cue while GO is pressed from outside', async 
     type: 'Hold',
     duration: '10:00',
   }));
-  const [app, page] = await startWithShow({ cues }, { userData });
+  const fade = { number: '6', name: 'Dim', type: 'Fade', actionCueId: '7' };
+  const song = { number: '7', name: 'Song', type: 'Audio' };
+  const [app, page] = await startWithShow({ cues: [...cues, fade, song] }, { userData });
   t.after(app.close);
   const go = async () => {
     const runs = () => page.locator('#statusRunningCount').innerText();
@@ -154,6 +156,17 @@ test('what is typed stays with its cue while GO is pressed from outside', async 
   await page.locator('#propArmed').click();
   const switchedOff = page.locator('.disabled-cue-row .cue-name-text');
   await untilEqual(() => switchedOff.allInnerTexts(), ['Third']);
+
+  // GO takes a number as it reads by then, and the next digit comes behind it.
+  await selectCue(page, 'Dim');
+  await openTab(page, 'Automation');
+  await page.locator('#propControlFadeTime').fill('900');
+  await go();
+  await page.locator('.running-cue-total', { hasText: /-1[45]:/ }).waitFor();
+  await page.keyboard.type('5');
+  assert.equal(await page.locator('#propControlFadeTime').inputValue(), '9005');
+  await page.keyboard.press('Escape');
+  await selectCue(page, 'Hold 4');
 
   // The same beside the list, where the title says whose notes these are.
   const title = page.locator('#selectedCueName');

@@ -51,6 +51,7 @@ export type PlaybackServices = Needs<
   | 'cueList'
   | 'inspector'
   | 'workspaceWindow'
+  | 'editInProgress'
   | 'log'
   | 'watchdogLog'
   | 'clock'

@@ -37,6 +37,7 @@ export function createGo(engine: Engine): Go {
   const { services } = engine;
 
   function playCue(cue: Cue, how: GoContext = {}): boolean {
+    if (how.triggerSource) services.editInProgress.store();
     if (!services.show.homeOf(cue)) return false;
     if (!isPlayableCue(cue)) return passOver(cue, how);
     const verdict = engine.mayStart(cue, how.startedBy);

@@ -60,8 +60,13 @@ export type ActionTarget =
     };
 
 export interface GoOptions {
-  /** The operator pressed GO: the selection moves on to what needs the next one. */
-  triggerSource?: 'manual';
+  /**
+   * Somebody starts the cue now, so the text that is being written counts for it. `manual`: the
+   * operator pressed GO, and the selection moves on to what needs the next one. `called`: the cue's own
+   * key, pad or message came, or a peer named it. Without it, the cue starts by itself: then what is
+   * being written may be half a number, and waits.
+   */
+  triggerSource?: 'manual' | 'called';
   /** Leaves the selection where it is. */
   suppressSelectionAdvance?: true;
   /** The run that the GO comes from. Once that is being stopped, it starts nothing more. */

@@ -42,7 +42,7 @@ export function createOscCommands(
       if (!first) return answerMistake('cue_not_found', number);
       if (others.length > 0) answerMistake('duplicate_cue_number', number);
       cueList.selectCue(first);
-      return playback.playCue(first);
+      return playback.playCue(first, { triggerSource: 'called' });
     }
 
     const running = cues.flatMap((cue) => playback.getActiveCue(cue) ?? []);

@@ -14,6 +14,6 @@ export function evaluateRuntimeHotCue(
   const [first] = names.flatMap((hotKey) => (hotKey ? listeners.find({ hotKey }) : []));
   if (!first) return false;
   // Held, a key does what its press did, once.
-  if (!event.repeat) startCues(services, [first]);
+  if (!event.repeat) startCues(services, [first], { triggerSource: 'called' });
   return true;
 }

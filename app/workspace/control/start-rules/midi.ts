@@ -30,6 +30,7 @@ export function createMidiStartRules(
     startCues(
       services,
       cues.sort((a, b) => listIdOf(a).localeCompare(listIdOf(b))),
+      { triggerSource: 'called' },
     );
   };
 }

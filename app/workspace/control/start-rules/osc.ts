@@ -13,6 +13,6 @@ export function evaluateOscStartRules(
   const oscAddress = normalizeAutomationOscAddress(address);
   if (!oscAddress || !externalTriggerAllowed(services, 'osc')) return false;
   const cues = listeners.find({ oscAddress });
-  startCues(services, cues);
+  startCues(services, cues, { triggerSource: 'called' });
   return cues.length > 0;
 }

@@ -121,3 +121,46 @@ test('a pad starts the cues of its profile, once for each press', async () => {
   midi(0xb0, 60, 1);
   assert.deepEqual(started(journal), ['0.000 started 1', '0.000 started 4']);
 });
+
+test('whoever calls a cue means it as it is being written, and what starts by itself does not', async () => {
+  const rules: StartRules = {
+    oscTriggerEnabled: true,
+    oscAddress: '/rain',
+    midiTriggerEnabled: true,
+    midiProfileId: 'default-midi',
+    midiAssignment: { deviceId: '', deviceName: 'Pad', type: 'note', channel: 1, number: 60 },
+    clockTriggerEnabled: true,
+    clockTriggerTime: '19:30:05',
+    clockDays: { sat: true } as StartRules['clockDays'],
+  };
+  type Show = ReturnType<typeof openControlledShow>;
+  const cases: [what: string, start: (show: Show) => unknown, isStored: boolean][] = [
+    ['GO', ({ osc }) => osc('/tavolen/go'), true],
+    ['its number', ({ osc }) => osc('/tavolen/go_cue/2'), true],
+    ['its address', ({ osc }) => osc('/rain'), true],
+    ['its pad', ({ midi }) => midi(0x90, 60, 100), true],
+    ['its time of day', ({ services }) => services.control.startClockTriggers(), false],
+    ['a Follow', ({ services, cue }) => services.playback.playCue(cue('1')), false],
+  ];
+  for (const [what, start, isStored] of cases) {
+    const show = openControlledShow({
+      cues: [{ ...hold('1', {}), autoFollow: true }, hold('2', rules)],
+      settings: { 'control.midi.input': 'Pad' },
+    });
+    const { services, clock, journal, cue } = show;
+    services.control.setupShortcutMidiRuntime();
+    services.cueList.selectCue(cue('2'));
+    await clock.move(0);
+    let stores = 0;
+    services.editInProgress.store = () => {
+      stores += 1;
+    };
+    start(show);
+    await clock.move(6000);
+    assert.ok(
+      journal.some((line) => line.endsWith('started 2')),
+      what,
+    );
+    assert.equal(stores > 0, isStored, what);
+  }
+});

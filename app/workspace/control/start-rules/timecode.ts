@@ -17,5 +17,5 @@ export function followTimecode(
   const crossed = movePass(pass, frame, getTimecodeRateInfo(frameRate));
   if (isHeld || crossed.length === 0) return;
   const cues = listeners.find(...crossed.map((frame) => ({ frame, frameRate })));
-  startCues(services, cues, active);
+  startCues(services, cues, { startedBy: active });
 }
