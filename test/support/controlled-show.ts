@@ -40,6 +40,7 @@ export function openControlledShow(scenario: Omit<Scenario, 'steps'>) {
     onNetworkOscCommand(listener: typeof followOsc) {
       followOsc = listener;
     },
+    onNetworkProblems() {},
     midiListInputs: async () => [...ports],
     midiListOutputs: async () => [...ports],
     midiOpenInput: async () => ({ ok: true }),

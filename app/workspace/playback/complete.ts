@@ -1,5 +1,6 @@
 import { type Cue, getCueDelayOutSeconds, getNextFollowCue } from '../show-model';
 import type { Engine } from './engine';
+import { getLengths, keepLength } from './run/lengths';
 import { isEnding, moveToPhase } from './run/phase';
 import { endPhaseAfter, noteTurn, type Run } from './run/run';
 import { stopDecks } from './stop-decks';
@@ -42,12 +43,15 @@ export function createCompletion(engine: Engine): Completion {
   }
 
   function waitDelayOut(run: Run, atSeconds: number, message = endOf(run)): void {
-    const delay = getCueDelayOutSeconds(run.cue);
-    if (moveToPhase(run, 'delay-out') && atSeconds === 0 && delay > 0) {
-      services.log(`Cue ${run.cue.number} delay out ${delay}s`);
+    const { delayOut } = getLengths(run);
+    if (moveToPhase(run, 'delay-out')) {
+      keepLength(run, 'delayOut');
+      if (atSeconds === 0 && delayOut > 0) {
+        services.log(`Cue ${run.cue.number} delay out ${delayOut}s`);
+      }
     }
     run.postWaitStartTime = engine.timeOf(run) - atSeconds * 1000;
-    endPhaseAfter(run, (delay - atSeconds) * 1000, () => completeActiveCue(run, message));
+    endPhaseAfter(run, (delayOut - atSeconds) * 1000, () => completeActiveCue(run, message));
     engine.changed();
   }
 
@@ -60,7 +64,6 @@ export function createCompletion(engine: Engine): Completion {
       noteTurn(run, 'played');
     }
     waitDelayOut(run, atSeconds);
-    run.parent?.group?.childBegan?.();
   }
 
   function completeActiveCue(run: Run, message?: string): void {

@@ -2,7 +2,6 @@ import { errorText } from '../../morvane-core/error-text';
 import {
   type Cue,
   forCueType,
-  getCueDelayInSeconds,
   getCueEditorRuntimeModel,
   isControlCue,
   isGroupCue,
@@ -11,6 +10,7 @@ import {
 } from '../show-model';
 import type { Engine } from './engine';
 import type { StartOptions } from './run/active-cues';
+import { getLengths, keepLength } from './run/lengths';
 import { isMediaOver, moveToPhase } from './run/phase';
 import { placeInRun, toCardSeconds } from './run/place-in-run';
 import { CueError, during, endPhaseAfter, noteTurn, type Run, untilResumed } from './run/run';
@@ -41,13 +41,13 @@ export function createSchedule(engine: Engine): Schedule {
       engine.leave(last);
     }
     const run = engine.createActiveCue(cue, how);
-    engine.goToPlace(run, placeInRun(run, toCardSeconds(cue, how.atSeconds ?? 0)));
+    engine.goToPlace(run, placeInRun(run, toCardSeconds(run, how.atSeconds ?? 0)));
     return run;
   }
 
   function waitDelayIn(run: Run, atSeconds: number): void {
     run.lifecycleStartTime = engine.timeOf(run) - atSeconds * 1000;
-    const delay = getCueDelayInSeconds(run.cue);
+    const { delayIn: delay } = getLengths(run);
     if (atSeconds === 0) {
       services.log(`${kindOf(run.cue)} ${run.cue.number} waiting ${delay}s delay in`);
     }
@@ -87,6 +87,7 @@ export function createSchedule(engine: Engine): Schedule {
   function beginCue(run: Run, at = run.startAtSeconds, more?: Record<string, unknown>): void {
     const { cue, isGroup } = run;
     if (!moveToPhase(run, 'playing')) return;
+    keepLength(run, 'media');
     // Whoever plays the cue may have set its clock to the very moment already.
     if (run.mediaStartTime === null) engine.setMediaSeconds(run, at);
     setCueRuntimeState(cue, 'PLAYING');

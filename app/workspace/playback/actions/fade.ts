@@ -1,12 +1,7 @@
 import { clampCueSourceMixerDb } from '../../../morvane-core/sound/levels';
-import {
-  type Cue,
-  getDurationSeconds,
-  isGroupCue,
-  isMediaCue,
-  isPlayableCue,
-} from '../../show-model';
+import { type Cue, isGroupCue, isMediaCue, isPlayableCue } from '../../show-model';
 import type { Engine } from '../engine';
+import { getLengths } from '../run/lengths';
 import { CueError, endPhaseAfter, type Run } from '../run/run';
 import type { Action } from './control';
 
@@ -40,7 +35,7 @@ export function createFadeAction(engine: Engine): Action {
   /** What follows the Fade comes when it would have come. */
   function passTime(run: Run): void {
     const wait = () => {
-      const left = getDurationSeconds(run.cue) - engine.getMediaSeconds(run);
+      const left = getLengths(run).media - engine.getMediaSeconds(run);
       endPhaseAfter(run, left * 1000, () => engine.completeActiveCue(run));
     };
     run.decks.push({ seek: wait });
@@ -59,7 +54,7 @@ export function createFadeAction(engine: Engine): Action {
       return undefined;
     }
     const to = levelOf(run.cue);
-    const seconds = getDurationSeconds(run.cue);
+    const { media: seconds } = getLengths(run);
     const isInstant = seconds === 0;
     const fade = mixer.fadeSource(target);
 

@@ -1,14 +1,14 @@
 import {
-  getCueDelayOutSeconds,
   getCueLoopRange,
   getCueTypeRecord,
-  getDurationSeconds,
   getGroupLoopCount,
   getSoundSecondsLeft,
   getTotalSeconds,
   isEndless,
+  isMediaCue,
 } from '../../show-model';
 import type { Engine } from '../engine';
+import { getLengths } from '../run/lengths';
 import type { Run } from '../run/run';
 
 /**
@@ -37,20 +37,21 @@ function getChildren(engine: Engine, group: Run): Run[] {
 function getSecondsLeft(engine: Engine, run: Run): number {
   const { cue, phase, isGroup } = run;
   // Whatever still plays in a group ends with it.
-  if (phase === 'delay-out') return getCueDelayOutSeconds(cue);
+  const { media, delayOut } = getLengths(run);
+  if (phase === 'delay-out') return delayOut;
   if (isForEver(run)) return Number.POSITIVE_INFINITY;
   if (isGroup && phase === 'playing') {
     const left = getChildren(engine, run).map((child) => getSecondsLeft(engine, child));
     // Its round may last longer than what still plays in it.
-    return Math.max(0, getDurationSeconds(cue) - engine.getMediaSeconds(run), ...left);
+    return Math.max(0, media - engine.getMediaSeconds(run), ...left);
   }
   const seconds = getTotalSeconds(cue);
   // Nobody knows how long it is: whoever waits asks again after a second.
   if (seconds === 0) return 1;
   if (phase !== 'playing') return seconds;
   const at = engine.getMediaSeconds(run);
-  if (run.player) return Math.max(0, getDurationSeconds(cue) - at) + getCueDelayOutSeconds(cue);
-  return getSoundSecondsLeft(cue, at) + getCueDelayOutSeconds(cue);
+  const hasPasses = isMediaCue(cue) && !run.player;
+  return (hasPasses ? getSoundSecondsLeft(cue, at) : Math.max(0, media - at)) + delayOut;
 }
 
 function isForEver(run: Run): boolean {
@@ -58,5 +59,5 @@ function isForEver(run: Run): boolean {
   if (isGroup) return getGroupLoopCount(cue) === 0 && !loopReleased;
   // The page's own player repeats the loop of the cue alone, and none of its markers.
   if (player ? getCueLoopRange(cue, run) : isEndless(cue, run)) return true;
-  return getDurationSeconds(cue) === 0 && getCueTypeRecord(cue).length === 'typed or endless';
+  return getLengths(run).media === 0 && getCueTypeRecord(cue).length === 'typed or endless';
 }

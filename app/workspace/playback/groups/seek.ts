@@ -1,5 +1,6 @@
-import { type ChildSpan, type Cue, getCueDelayInSeconds } from '../../show-model';
+import type { ChildSpan, Cue } from '../../show-model';
 import type { Engine } from '../engine';
+import { getLengths } from '../run/lengths';
 import { toCardSeconds } from '../run/place-in-run';
 import type { Run } from '../run/run';
 import type { Sought } from '../seek';
@@ -16,14 +17,14 @@ export function resolvePlaylistTimelinePosition(
 /** The group stands at this second of its round now. */
 export function setGroupClock(engine: Engine, run: Run, seconds: number): void {
   engine.setMediaSeconds(run, seconds);
-  const sinceGo = getCueDelayInSeconds(run.cue) + seconds;
+  const sinceGo = getLengths(run).delayIn + seconds;
   run.lifecycleStartTime = engine.timeOf(run) - sinceGo * 1000;
 }
 
 /** Brings what a group started to this second since then, and answers what media is to follow. */
 export function seekChild(engine: Engine, child: Run, seconds: number): Sought[] {
-  const delayIn = getCueDelayInSeconds(child.cue);
+  const { delayIn } = getLengths(child);
   const { group } = child;
   const at = group && seconds >= delayIn ? delayIn + group.skipRounds(seconds - delayIn) : seconds;
-  return engine.goToSecond(child, toCardSeconds(child.cue, at));
+  return engine.goToSecond(child, toCardSeconds(child, at));
 }

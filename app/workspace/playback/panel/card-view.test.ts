@@ -45,6 +45,8 @@ test('a card counts the Delay In down, then the media up, and stands still in a 
     [group('Playlist'), '1', 2, [], '00:02 -00:26 7% at 2'],
     [group('Random'), 'G', 10, [], '00:10 -00:18 36% at 10'],
     [[fade, bell], '2', 1, [], '00:01 -00:03 75% at 1'],
+    [[fade, bell], '2', 1, [[0.5, 'edit', '2', { fadeGainTime: 9 }]], '00:01 -00:03 75% at 1'],
+    [alone, '1', 2, [[1, 'edit', '1', { preWait: '9' }]], 'Delay In 00:03 Waiting 60% at 2'],
   ];
   for (const [cues, number, at, steps, card] of cases) {
     assert.equal(await readCard(cues, number, at, steps), card, `${number} at ${at}`);

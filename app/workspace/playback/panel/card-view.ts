@@ -1,5 +1,4 @@
 import { formatDuration } from '../../../morvane-core/time-text';
-import { getCueDelayInSeconds } from '../../show-model';
 import type { ActiveCue } from '../run/active-cue';
 import {
   getLifecycleTimes,
@@ -7,6 +6,7 @@ import {
   type Moment,
   usesDelayPreRollDisplay,
 } from '../run/display-clock';
+import { getLengths } from '../run/lengths';
 
 /** What a card shows and changes all the time. */
 export interface CardView {
@@ -22,7 +22,7 @@ export function getCardView(run: ActiveCue, moment: Moment): CardView {
   const remaining = getDelayInLeft(run, moment.now);
   if (remaining !== null) {
     return {
-      fill: percent(remaining, getCueDelayInSeconds(run.cue)),
+      fill: percent(remaining, getLengths(run).delayIn),
       label: 'Delay In ',
       current: formatDuration(Math.ceil(remaining)),
       total: 'Waiting',
@@ -44,7 +44,7 @@ export function getCardView(run: ActiveCue, moment: Moment): CardView {
 export function getDelayInLeft(run: ActiveCue, now: number): number | null {
   if (run.phase !== 'delay-in' || !usesDelayPreRollDisplay(run)) return null;
   const elapsed = (now - run.lifecycleStartTime) / 1000;
-  return Math.max(0, getCueDelayInSeconds(run.cue) - elapsed);
+  return Math.max(0, getLengths(run).delayIn - elapsed);
 }
 
 /** Seconds that have passed whole. */

@@ -1,4 +1,5 @@
 import type { Cue } from '../../show-model';
+import type { Lengths } from './lengths';
 
 /**
  * One run of a cue or group, from GO until it is done or stopped. Playback alone makes and changes
@@ -20,6 +21,8 @@ export interface ActiveCue {
   readonly pausedAt: number | null;
   /** The operator let the loop go: it ends with this pass. */
   readonly loopReleased: boolean;
+  /** Of its parts that have begun: an edit counts for those to come. */
+  readonly begunLengths: Partial<Lengths>;
   /** When its Delay In began, as if it had never been paused or moved. */
   readonly lifecycleStartTime: number;
   /** When its media stood at 0, likewise; null until it is heard or seen. */

@@ -1,5 +1,5 @@
 import { createPausableTimers } from '../../../morvane-core/pausable-timers';
-import { type Cue, isGroupCue } from '../../show-model';
+import { type Cue, getCueDelayInSeconds, isGroupCue } from '../../show-model';
 import type { Engine } from '../engine';
 import type { Run } from './run';
 
@@ -71,6 +71,7 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
         stoodStillAt: startPaused ? now : null,
         jump: null,
         loopReleased: false,
+        begunLengths: { delayIn: getCueDelayInSeconds(cue) },
         lifecycleStartTime: now,
         mediaStartTime: null,
         postWaitStartTime: null,

@@ -1,13 +1,6 @@
-import {
-  type Cue,
-  getCueDelayInSeconds,
-  getCueDelayOutSeconds,
-  getCueTypeRecord,
-  getDurationSeconds,
-  getGroupPlaybackMode,
-  getSoundEndSeconds,
-} from '../../show-model';
+import { getDurationSeconds, getGroupPlaybackMode, getSoundEndSeconds } from '../../show-model';
 import type { ActiveCue } from './active-cue';
+import { getLengths } from './lengths';
 
 /** How long a running cue is, and how far it has got, as the operator reads it. In seconds. */
 export interface DisplayTimes {
@@ -20,7 +13,14 @@ export interface DisplayTimes {
 
 export type ClockedCue = Pick<
   ActiveCue,
-  'cue' | 'isGroup' | 'parent' | 'phase' | 'lifecycleStartTime' | 'postWaitStartTime' | 'player'
+  | 'cue'
+  | 'isGroup'
+  | 'parent'
+  | 'phase'
+  | 'begunLengths'
+  | 'lifecycleStartTime'
+  | 'postWaitStartTime'
+  | 'player'
 >;
 
 /** When it is for a run: its time stands still in a pause. */
@@ -30,19 +30,16 @@ export interface Moment {
 }
 
 const LEAST_TOTAL = 0.01;
-const SECONDS_A_WORD = 0.35;
-const SHORTEST_SPEECH = 3;
 
 /** Counts from GO through Delay In, media and Delay Out. Seeks go by it. */
 export function getLifecycleTimes(run: ClockedCue, { now, mediaSeconds }: Moment): DisplayTimes {
-  const delayIn = getCueDelayInSeconds(run.cue);
-  const length = getMediaLength(run.cue);
-  const total = Math.max(LEAST_TOTAL, delayIn + length + getCueDelayOutSeconds(run.cue));
+  const { delayIn, media, delayOut } = getLengths(run);
+  const total = Math.max(LEAST_TOTAL, delayIn + media + delayOut);
   let elapsed = delayIn + mediaSeconds;
   if (run.phase === 'delay-in') {
     elapsed = Math.min(delayIn, (now - run.lifecycleStartTime) / 1000);
   } else if (run.postWaitStartTime !== null) {
-    elapsed = delayIn + length + (now - run.postWaitStartTime) / 1000;
+    elapsed = delayIn + media + (now - run.postWaitStartTime) / 1000;
   }
   elapsed = Math.min(total, Math.max(0, elapsed));
   // The page's own player knows no Out point and goes on to the end of the file.
@@ -64,18 +61,10 @@ export function usesDelayPreRollDisplay({ isGroup, parent }: ClockedCue): boolea
 /** The same without the Delay In, which is over. */
 export function getPreRollTimes(run: ClockedCue, moment: Moment): DisplayTimes {
   const { elapsed, total, left } = getLifecycleTimes(run, moment);
-  const delayIn = getCueDelayInSeconds(run.cue);
+  const { delayIn } = getLengths(run);
   return {
     left,
     elapsed: Math.max(0, elapsed - delayIn),
     total: Math.max(LEAST_TOTAL, total - delayIn),
   };
-}
-
-/** How long it plays, without delays; 0 when nobody knows. */
-export function getMediaLength(cue: Cue): number {
-  const seconds = getDurationSeconds(cue);
-  if (seconds > 0 || getCueTypeRecord(cue).length !== 'words') return seconds;
-  const words = (cue.text || cue.name).match(/\S+/g) ?? [];
-  return Math.max(SHORTEST_SPEECH, Math.round(words.length * SECONDS_A_WORD));
 }

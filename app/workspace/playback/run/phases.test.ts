@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { assertNothingLeft, runShow, type Step } from '../../../../test/support/run-show';
+import type { Cue } from '../../show-model';
 
 /** Delay In until 2, media of 4 seconds until 6, Delay Out until 9, then the next cue. */
 const cues = (type: string) => [
@@ -36,6 +37,13 @@ const cases: [what: string, steps: Step[], heard: string[], next: number | null]
   ['a seek back from its Delay Out', [seek(7, 0)], ['2–6'], 10],
   ['a seek in a pause', [pause(3), seek(4, 5), resume(6)], ['2–3', '6–7'], 10],
   ['a seek in a pause of its Delay In', [pause(1), seek(1.5, 5), resume(6)], ['6–7'], 10],
+  ['another Delay In is written, and a seek', [edit(1, { preWait: '9' }), seek(1, 0)], ['3–7'], 10],
+  [
+    'another Delay Out is written, and a seek',
+    [edit(7, { postWait: '9' }), seek(7, 8)],
+    ['2–6'],
+    8,
+  ],
   ['a stop in its Delay In', [stop(1)], [], null],
   ['a stop in its media', [stop(3)], ['2–3'], null],
   ['a stop in its Delay Out', [stop(7)], ['2–6'], null],
@@ -58,6 +66,24 @@ for (const type of ['Audio', 'Video', 'Hold']) {
     }
   });
 }
+
+test('a cue that waits or fades goes on as it began when another time is written', async () => {
+  const steps = [pause(3), resume(4), seek(4, 4)];
+  for (const [type, fields] of [
+    ['Hold', { duration: '60' }],
+    ['Fade', { fadeGainTime: 60 }],
+  ] as const) {
+    const [cue, next] = cues(type);
+    assert.ok(cue && next);
+    const target = { number: '3', type: 'Audio' };
+    const show = await runShow({
+      cues: [{ ...cue, fadeGainTime: 4, actionCueId: '3' }, next, target],
+      steps: [[0, 'go', '1'], edit(2.5, fields), ...steps],
+    });
+    const delayOut = type === 'Hold' ? 3 : 0;
+    assert.ok(show.journal.includes(`${(6 + delayOut).toFixed(3)} started 2`), type);
+  }
+});
 
 test('a cue whose sound no longer answers plays on when it is paused, and says so once', async () => {
   const breakEngine: Step = [
@@ -84,6 +110,9 @@ function resume(at: number): Step {
 }
 function stop(at: number): Step {
   return [at, 'stop', '1'];
+}
+function edit(at: number, fields: Partial<Cue>): Step {
+  return [at, 'edit', '1', fields];
 }
 function seek(at: number, to: number): Step {
   return [at, 'seek', '1', to];

@@ -1,6 +1,5 @@
 import {
   type Cue,
-  getCueDelayInSeconds,
   getCueDelayOutSeconds,
   getCueEditorRuntimeModel,
   getCueLoopRange,
@@ -11,7 +10,7 @@ import {
   isGroupCue,
   isMediaCue,
 } from '../../show-model';
-import { getMediaLength } from './display-clock';
+import { getLengths } from './lengths';
 import type { Run } from './run';
 
 /** Where a run stands: so many seconds into one of its parts. */
@@ -20,7 +19,7 @@ export interface PlaceInRun {
   seconds: number;
 }
 
-type Placed = Pick<Run, 'cue' | 'isGroup' | 'phase' | 'loopReleased' | 'group'>;
+type Placed = Pick<Run, 'cue' | 'isGroup' | 'phase' | 'loopReleased' | 'begunLengths' | 'group'>;
 
 /**
  * Where in its run a second lies, counted from the beginning of the Delay In. Starts, seeks and
@@ -28,11 +27,11 @@ type Placed = Pick<Run, 'cue' | 'isGroup' | 'phase' | 'loopReleased' | 'group'>;
  */
 export function placeInRun(run: Placed, seconds: number): PlaceInRun {
   const { cue } = run;
-  const delayIn = getCueDelayInSeconds(cue);
+  const { delayIn, media, delayOut } = getLengths(run);
   // What is over isn't played again. The card counts on from its length, an unknown one as 0.
   if (run.phase === 'delay-out') {
-    const since = Math.max(0, seconds - delayIn - getMediaLength(cue));
-    return { phase: 'delay-out', seconds: Math.min(since, getCueDelayOutSeconds(cue)) };
+    const since = Math.max(0, seconds - delayIn - media);
+    return { phase: 'delay-out', seconds: Math.min(since, delayOut) };
   }
   if (seconds < delayIn) return { phase: 'delay-in', seconds: Math.max(0, seconds) };
   const played = seconds - delayIn;
@@ -40,18 +39,22 @@ export function placeInRun(run: Placed, seconds: number): PlaceInRun {
   if (loop) {
     return { phase: 'playing', seconds: played < loop.loopOut ? played : loop.loopIn };
   }
-  const length = run.isGroup ? getGroupSeconds(run) : getPlayingSeconds(cue);
+  const length = run.isGroup ? getGroupSeconds(run) : getPlayingSeconds(cue, media);
   // What takes no time has its turn all the same when it is started at its beginning.
   if (played === 0 || played < length) return { phase: 'playing', seconds: played };
-  return { phase: 'delay-out', seconds: Math.min(played - length, getCueDelayOutSeconds(cue)) };
+  return { phase: 'delay-out', seconds: Math.min(played - length, delayOut) };
 }
 
 /**
  * The second of its card at which a cue stands so long after its beginning: cards count the whole
  * media, of which its points may have cut off the beginning and the end.
  */
-export function toCardSeconds(cue: Cue, sinceBeginning: number): number {
-  const delayIn = getCueDelayInSeconds(cue);
+export function toCardSeconds(
+  run: Pick<Run, 'cue' | 'begunLengths'>,
+  sinceBeginning: number,
+): number {
+  const { cue } = run;
+  const { delayIn } = getLengths(run);
   if (sinceBeginning <= delayIn) return sinceBeginning;
   const played = getPlayedSeconds(cue);
   return sinceBeginning < delayIn + played
@@ -62,19 +65,18 @@ export function toCardSeconds(cue: Cue, sinceBeginning: number): number {
 /** Whether a cue that has begun so long ago would be done by now. */
 export function isOverAfter(cue: Cue, sinceBeginning: number): boolean {
   if (sinceBeginning === 0) return false;
-  const seconds = toCardSeconds(cue, sinceBeginning);
-  const place = placeInRun(
-    { cue, isGroup: isGroupCue(cue), phase: 'delay-in', loopReleased: false, group: null },
-    seconds,
-  );
+  const run: Placed = {
+    ...{ cue, isGroup: isGroupCue(cue), phase: 'delay-in', loopReleased: false },
+    ...{ begunLengths: {}, group: null },
+  };
+  const place = placeInRun(run, toCardSeconds(run, sinceBeginning));
   return place.phase === 'delay-out' && place.seconds === getCueDelayOutSeconds(cue);
 }
 
 /** Between its delays. Infinity: until something else ends it, or for a time that nobody knows. */
-function getPlayingSeconds(cue: Cue): number {
+function getPlayingSeconds(cue: Cue, seconds: number): number {
   const { length } = getCueTypeRecord(cue);
   if (length === 'nothing') return 0;
-  const seconds = getMediaLength(cue);
   const isLength = seconds > 0 || length === 'typed' || length === 'fade time';
   return isLength ? seconds : Number.POSITIVE_INFINITY;
 }

@@ -1,5 +1,5 @@
-import { getDurationSeconds } from '../../show-model';
 import type { Engine } from '../engine';
+import { getLengths } from '../run/lengths';
 import { endPhaseAfter, type Run } from '../run/run';
 import type { Start } from './index';
 
@@ -15,13 +15,13 @@ export function createHoldStart(engine: Engine): Start {
 export function createTimedStart(engine: Engine): Start {
   return (run) => {
     engine.beginCue(run);
-    if (getDurationSeconds(run.cue) > run.startAtSeconds) playForItsTime(engine, run);
+    if (getLengths(run).media > run.startAtSeconds) playForItsTime(engine, run);
   };
 }
 
 function playForItsTime(engine: Engine, run: Run, message?: string): void {
   const playFrom = (seconds: number) => {
-    const left = getDurationSeconds(run.cue) - seconds;
+    const left = getLengths(run).media - seconds;
     endPhaseAfter(run, left * 1000, () => engine.finishCueWithPostWait(run, message));
   };
   run.decks.push({ seek: playFrom });
