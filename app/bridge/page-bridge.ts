@@ -51,7 +51,7 @@ export interface PageDesktop {
  */
 const ASKS_BY_DIALOG: ReadonlySet<Channel> = new Set([
   'show-save-dialog',
-  'open-show',
+  'show-open-dialog',
   'show-open-target',
   'import-morvane-package',
   'settings-select-project-folder',

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { setTimeout } from 'node:timers/promises';
+import { createHandClock } from '../../test/support/clock';
 import { createLaterStarts } from './later-start';
 
 test('later starts wait for the first window and are served one after the other', async (t) => {
@@ -12,7 +13,7 @@ test('later starts wait for the first window and are served one after the other'
   for (const name of ['a.tavl', 'b.tavl', 'c.tavl']) writeFileSync(join(folder, name), '');
 
   const done: string[] = [];
-  const laterStarts = createLaterStarts();
+  const laterStarts = createLaterStarts(createHandClock());
   const serve = (...args: string[]) => laterStarts.serve({ args, folder });
   const outcomes = Promise.all([
     serve('a.tavl'),

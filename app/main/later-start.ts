@@ -1,4 +1,6 @@
+import type { Clock } from '../morvane-core/clock';
 import { createQueue } from '../morvane-core/queue';
+import { within } from '../morvane-core/within';
 import type { LaterStart, Outcome } from '../platform/instance-lock';
 import { findMorvaneProjectArg } from './show-argument';
 
@@ -17,23 +19,37 @@ export interface LaterStarts {
   firstWindowDecided(windows: LaterStartWindows): void;
 }
 
-export function createLaterStarts(): LaterStarts {
+/** A start whose drive is silent holds up the next one for no longer. */
+const LONGEST_TURN_MS = 5000;
+
+export function createLaterStarts(clock: Pick<Clock, 'after'>): LaterStarts {
   let decided: (windows: LaterStartWindows) => void;
   const windows = new Promise<LaterStartWindows>((resolve) => {
     decided = resolve;
   });
   const queue = createQueue();
 
-  async function serve(start: LaterStart): Promise<Outcome> {
-    const { openShow, bringToFront } = await windows;
-    const show = await findMorvaneProjectArg(start.args, start.folder);
-    if (show) return openShow(show);
-    await bringToFront();
+  async function serve({ args, folder }: LaterStart, windows: LaterStartWindows): Promise<Outcome> {
+    const show = await findMorvaneProjectArg(args, folder);
+    if (show) return windows.openShow(show);
+    await windows.bringToFront();
     return { ok: true };
   }
 
   return {
-    serve: (start) => queue(() => serve(start)),
+    async serve(start) {
+      const open = await windows;
+      const { served } = await queue(async () => {
+        const served = serve(start, open);
+        await within(
+          clock,
+          LONGEST_TURN_MS,
+          served.catch(() => {}),
+        );
+        return { served };
+      });
+      return served;
+    },
     firstWindowDecided: (windows) => decided(windows),
   };
 }

@@ -15,6 +15,7 @@ import { createAudio } from './audio/requests';
 import { setConsoleAside } from './console/set-console-aside';
 import { createCpuUsage } from './cpu-usage';
 import { createDiagnosticsRequests } from './diagnostics/requests';
+import { openFirstWindow } from './first-window';
 import { createInstallationRequests } from './installation/requests';
 import { createLaterStarts } from './later-start';
 import { createLocaleRequests } from './locale';
@@ -36,7 +37,7 @@ import { takeUnexpectedErrors } from './unexpected-errors';
 import { configureTavolenUserData, insistOnWritable, userDataFolder } from './user-data';
 import { createVideo } from './video/requests';
 import { createWatchdogLog } from './watchdog-log';
-import { createProjectOpener, tellWhyNotOpened } from './windows/open-project';
+import { createProjectOpener } from './windows/open-project';
 import { createWindowRequests } from './windows/requests';
 import { createPendingStartupCommand } from './windows/startup-command';
 import { createWindows } from './windows/windows';
@@ -61,7 +62,7 @@ onProcessSignal((signal) => quit(signal));
 
 // One instance. A later start hands over what it was asked to open, and ends.
 const userData = testSupport?.userData ?? userDataFolder(process.platform, homedir(), process.env);
-const laterStarts = createLaterStarts();
+const laterStarts = createLaterStarts(clock);
 const instance = await lockInstance(userData, start, laterStarts.serve);
 if ('handedOver' in instance) {
   if (!instance.handedOver.ok) console.warn(instance.handedOver.error);
@@ -137,7 +138,8 @@ const windows = createWindows({
   preRelease: testSupport?.preRelease === true,
   bridge: () => bridge,
 });
-const openMorvaneProjectFromShell = createProjectOpener({
+const opener = createProjectOpener({
+  clock,
   windows,
   readProjectFile: shows.files.readProjectFile,
 });
@@ -161,7 +163,7 @@ const bridge: BridgeServer = await startBridgeServer(
       windows,
       startupState: shows.startupState,
       chooseProject: shows.files.chooseProject,
-      openProject: openMorvaneProjectFromShell,
+      opener,
       dialogs,
       quit: () => quit('before-quit'),
     }),
@@ -242,12 +244,10 @@ desktop.onLost(() => quit('before-quit'));
 sleepProtection.applySystemSleepProtection(systemProtection.preventSystemSleep);
 audio.initializeNativeAudioCatalogNotifications();
 const show = await findMorvaneProjectArg(start.args, start.folder);
-const opened = show ? await openMorvaneProjectFromShell(show, 'file-association-startup') : null;
-if (!opened?.ok) await windows.createStartWindow();
-if (opened && !opened.ok) tellWhyNotOpened(dialogs, opened.error);
+await openFirstWindow(show, { clock, windows, opener, dialogs });
 unexpectedErrors.carryOn();
 
 laterStarts.firstWindowDecided({
-  openShow: (path) => openMorvaneProjectFromShell(path, 'file-association-second-instance'),
+  openShow: (path) => opener.openMorvaneProjectFromShell(path, 'file-association-second-instance'),
   bringToFront: windows.bringToFront,
 });

@@ -10,23 +10,24 @@ export function createStartWindowRequests({
   windows,
   startupState,
   chooseProject,
-  openProject,
+  opener,
   dialogs,
   quit,
 }: {
-  windows: Pick<Windows, 'createMainWorkspace' | 'createSettingsWindow'>;
+  windows: Pick<Windows, 'createSettingsWindow'>;
   startupState: Pick<StartupState, 'load'>;
   chooseProject: ShowFiles['chooseProject'];
-  openProject: ProjectOpener;
+  opener: ProjectOpener;
   dialogs: Pick<Dialogs, 'showMessageBox'>;
   quit(): void;
 }): Pick<Handlers, 'start-window-action' | 'start-window-data'> {
   let isChoosing = false;
 
   async function openShow(path: string, source: string) {
-    const opened = await openProject(path, source);
-    if (!opened.ok) tellWhyNotOpened(dialogs, opened.error);
-    return opened;
+    const opened = await opener.openMorvaneProjectFromShell(path, source);
+    if (opened.ok) return opened;
+    tellWhyNotOpened(dialogs, opened);
+    return opened.isLate ? ({ ok: false, canceled: true } as const) : opened;
   }
 
   async function choose() {
@@ -44,7 +45,7 @@ export function createStartWindowRequests({
     async 'start-window-action'(_from, action, { path = '' }) {
       switch (action) {
         case 'new':
-          await windows.createMainWorkspace({ type: 'new', source: 'start-window' });
+          await opener.openNewProject('start-window');
           return { ok: true };
         case 'open':
           return choose();

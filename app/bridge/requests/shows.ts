@@ -72,11 +72,16 @@ const done = request<Result>();
 const chosenPath = request<string | null>(() => null);
 
 export const showFileRequests = {
-  showSaveDialog: chosenPath('show-save-dialog', (defaultPath?: string) => [defaultPath]),
+  showSaveDialog: request<string | { error: string } | null>((error) => ({ error }))(
+    'show-save-dialog',
+    (defaultPath?: string) => [defaultPath],
+  ),
   saveShow: done('save-show', (piece: TextPiece & { filePath: string }) => [piece]),
-  openShow: request<ReadShow | { error: string } | null>((error) => ({ error }))(
+  showOpenDialog: chosenPath('show-open-dialog', () => []),
+  /** Its drive may take long: whoever waits for it lets the operator do other things. */
+  openShow: request<ReadShow | { error: string }>((error) => ({ error }))(
     'open-show',
-    () => [],
+    (path: string) => [path],
   ),
   showOpenTarget: chosenPath('show-open-target', () => []),
 };

@@ -8,7 +8,14 @@ export type StartupCommand = {
   source: string;
   /** Counts up with every command; a page drops what isn't newer than the last one it took. */
   number: number;
-} & ({ type: 'new' } | { type: 'open-project'; path: string; data: string });
+} & ({ type: 'new' } | ({ type: 'open-project' } & ChosenShow));
+
+interface ChosenShow {
+  path: string;
+  data: string;
+  /** How long ago the operator chose it: its drive may have taken minutes. */
+  waitedMs: number;
+}
 
 /** The page of the settings window to show. */
 export interface SettingsTarget {

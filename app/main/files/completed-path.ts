@@ -1,5 +1,5 @@
 import type { Dialogs } from '../../platform/dialogs';
-import { exists } from './exists';
+import { isTaken } from './look-at';
 
 const REPLACE = 1;
 
@@ -12,7 +12,7 @@ export async function completedPath(
   chosen: string,
   path: string,
 ): Promise<string | null> {
-  if (path === chosen || !(await exists(path))) return path;
+  if (path === chosen || !(await isTaken(path))) return path;
   const answer = await dialogs.showMessageBox({
     kind: 'warning',
     title: 'Replace File',

@@ -1,15 +1,15 @@
 import { isUtf8 } from 'node:buffer';
-import { readFile } from 'node:fs/promises';
+import { createReadStream } from 'node:fs';
 import { basename } from 'node:path';
 import { readRefusal } from './refusals';
 
 /**
  * Reads a text in JSON that another program may have written. Says what is wrong with one that is
  * not whole, as copies are that were broken off. One in another encoding is refused, too: its letters
- * would be lost without a word.
+ * would be lost without a word. `goesOn` hears of each piece that was read.
  */
-export async function readJsonText(path: string): Promise<string> {
-  const bytes = await readFile(path).catch((error) => {
+export async function readJsonText(path: string, goesOn = () => {}): Promise<string> {
+  const bytes = await readWhole(path, goesOn).catch((error) => {
     throw readRefusal(path, error);
   });
   if (!bytes.some((byte) => byte > BLANK)) throw new Error(`${path} is empty.`);
@@ -20,6 +20,16 @@ export async function readJsonText(path: string): Promise<string> {
   );
 }
 
+async function readWhole(path: string, goesOn: () => void): Promise<Buffer> {
+  const pieces: Buffer[] = [];
+  for await (const piece of createReadStream(path, { highWaterMark: PIECE_LENGTH })) {
+    pieces.push(piece);
+    goesOn();
+  }
+  return Buffer.concat(pieces);
+}
+
+const PIECE_LENGTH = 2 ** 20;
 /** Signs up to this one show nothing. A power cut can leave a file that is full of zeros. */
 const BLANK = 0x20;
 const [QUOTE, BACKSLASH] = Buffer.from('"\\');

@@ -74,6 +74,17 @@ export function writeRefusal(target: string, error: unknown, system = process.pl
   }
 }
 
+/** For what was to be read from a drive that holds its answers back. */
+export function silentFile(path: string): Error {
+  return new Error(`The drive of this file does not answer: ${path}.`);
+}
+
+/** For what was to be written there. */
+export function silentFolder(target: string): Error {
+  const folder = path.dirname(target);
+  return new Error(`The drive of this folder does not answer: ${folder}. Choose another one.`);
+}
+
 function isOfSystem(error: unknown): error is SystemError {
   return error instanceof Error && 'code' in error && 'syscall' in error;
 }

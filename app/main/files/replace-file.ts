@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { constants, rmSync } from 'node:fs';
 import {
   access,
+  type FileHandle,
   open,
   readdir,
   readlink,
@@ -92,13 +93,27 @@ async function writeFlushed(
   try {
     // Refused on drives that know no permissions, such as many USB sticks and network drives.
     if (mode !== undefined) await file.chmod(mode).catch(() => {});
-    await writeFile(file, content);
-    await file.sync().catch((error) => {
-      if (!isUnsupported(error)) throw error;
-    });
+    let unflushed = 0;
+    for await (const piece of content instanceof Readable ? content : [content]) {
+      await writeFile(file, piece);
+      unflushed += piece.length;
+      if (unflushed < MOST_UNFLUSHED) continue;
+      await flush(file);
+      unflushed = 0;
+    }
+    await flush(file);
   } finally {
     await file.close();
   }
+}
+
+/** A slow drive takes a few seconds for that. With all of a big file, it would seem to be gone. */
+const MOST_UNFLUSHED = 8 * 2 ** 20;
+
+async function flush(file: FileHandle): Promise<void> {
+  await file.sync().catch((error) => {
+    if (!isUnsupported(error)) throw error;
+  });
 }
 
 /** Where the content really lies, also when that file doesn't exist yet. */

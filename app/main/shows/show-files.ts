@@ -1,15 +1,9 @@
-import { dirname } from 'node:path';
-import { Readable } from 'node:stream';
-import { ReadableStream, TextEncoderStream } from 'node:stream/web';
 import type { Handlers } from '../../bridge/operations';
 import { errorText } from '../../morvane-core/error-text';
-import { createQueue } from '../../morvane-core/queue';
 import { PLAYED_FILES } from '../../morvane-core/shows/media-files';
 import type { Dialogs } from '../../platform/dialogs';
 import { completedPath } from '../files/completed-path';
-import { insistOnAnswer } from '../files/look-at';
-import { readJsonText } from '../files/read-text';
-import { replaceFile } from '../files/replace-file';
+import { readTextFile, writeTextFile } from '../files/text-files';
 import type { ProjectFolder } from './project-folder';
 import type { StartupState } from './startup-state';
 import { createTextCollector } from './text-pieces';
@@ -22,7 +16,10 @@ export interface ShowFiles {
   /** Asks the operator for a show; null when they choose none. */
   chooseProject(): Promise<string | null>;
   readProjectFile(path: string): Promise<ReadProject>;
-  handlers: Pick<Handlers, 'open-show' | 'show-save-dialog' | 'save-show' | 'show-open-target'>;
+  handlers: Pick<
+    Handlers,
+    `show-${'open' | 'save'}-dialog` | 'open-show' | 'save-show' | 'show-open-target'
+  >;
 }
 
 export function createShowFiles({
@@ -34,8 +31,6 @@ export function createShowFiles({
   folder: Omit<ProjectFolder, 'handlers'>;
   startupState: Pick<StartupState, 'rememberProject'>;
 }): ShowFiles {
-  /** One save after the other, so that the newest text is the one that stays. */
-  const saveQueue = createQueue();
   const texts = createTextCollector();
 
   async function chooseProject(): Promise<string | null> {
@@ -53,9 +48,7 @@ export function createShowFiles({
     try {
       // With an older text than what is being saved, the next save would undo that.
       await texts.settled();
-      await saveQueue(async () => {});
-      const data = await readJsonText(path);
-      return { ok: true, path, data };
+      return { ok: true, path, data: await readTextFile(path) };
     } catch (error) {
       return { ok: false, error: errorText(error), path };
     }
@@ -65,11 +58,11 @@ export function createShowFiles({
     chooseProject,
     readProjectFile,
     handlers: {
-      async 'open-show'() {
-        const path = await chooseProject();
-        if (!path) return null;
+      'show-open-dialog': chooseProject,
+
+      async 'open-show'(_from, path) {
         const read = await readProjectFile(path);
-        return read.ok ? { path, data: read.data } : { error: read.error };
+        return read.ok ? { path: read.path, data: read.data } : { error: read.error };
       },
 
       async 'show-save-dialog'(_from, suggestion) {
@@ -84,13 +77,9 @@ export function createShowFiles({
       async 'save-show'(from, { filePath, ...piece }) {
         const pieces = texts.add(from, piece);
         if (!pieces) return { ok: true };
-        return saveQueue(async () => {
-          // While it waits for its answer, the page can't save elsewhere, and its window not close.
-          await insistOnAnswer(dirname(filePath));
-          await replaceFile(filePath, encoded(pieces));
-          await startupState.rememberProject(filePath);
-          return { ok: true };
-        });
+        await writeTextFile(filePath, pieces);
+        await startupState.rememberProject(filePath);
+        return { ok: true };
       },
 
       async 'show-open-target'() {
@@ -103,11 +92,6 @@ export function createShowFiles({
       },
     },
   };
-}
-
-/** Piece by piece: as a whole, a big show would hold the process up. A sign may lie in two pieces. */
-function encoded(pieces: readonly string[]): Readable {
-  return Readable.fromWeb(ReadableStream.from(pieces).pipeThrough(new TextEncoderStream()));
 }
 
 function withShowExtension(path: string): string {

@@ -1,32 +1,63 @@
+import type { Clock } from '../../morvane-core/clock';
 import type { Dialogs } from '../../platform/dialogs';
 import type { ReadProject } from '../shows/show-files';
 import type { Windows } from './windows';
 
-/** Opens the show at the path in the workspace. One that can't be read changes nothing. */
-export type ProjectOpener = (
-  path: string,
-  source: string,
-) => Promise<{ ok: true; path: string } | { ok: false; error: string }>;
+/** `isLate`: the operator asked for something else meanwhile, and nobody waits for this any more. */
+export type Opened = { ok: true; path: string } | { ok: false; error: string; isLate?: true };
 
-export function createProjectOpener(needs: {
+/** Opens in the workspace what the operator asks for outside of it. */
+export interface ProjectOpener {
+  /** One that can't be read, or comes when another was asked for, changes nothing. */
+  openMorvaneProjectFromShell(path: string, source: string): Promise<Opened>;
+  openNewProject(source: string): Promise<void>;
+}
+
+export function createProjectOpener({
+  clock,
+  windows,
+  readProjectFile,
+}: {
+  clock: Pick<Clock, 'now'>;
   windows: Pick<Windows, 'createMainWorkspace'>;
   readProjectFile(path: string): Promise<ReadProject>;
 }): ProjectOpener {
-  return async function openMorvaneProjectFromShell(path, source) {
-    const show = await needs.readProjectFile(path);
-    if (!show.ok) return show;
-    await needs.windows.createMainWorkspace({
-      type: 'open-project',
-      source,
-      path: show.path,
-      data: show.data,
-    });
-    return { ok: true, path: show.path };
+  /** Counts what was asked for. */
+  let latest = 0;
+
+  return {
+    async openMorvaneProjectFromShell(path, source) {
+      latest += 1;
+      const own = latest;
+      const chosenAt = clock.now();
+      const show = await readProjectFile(path);
+      if (own !== latest) {
+        const error = `${path} came late and was not opened: another show was asked for meanwhile.`;
+        console.warn(error);
+        return { ok: false, error, isLate: true };
+      }
+      if (!show.ok) return show;
+      // Only the page knows what else was done there since.
+      const waitedMs = clock.now() - chosenAt;
+      const { data } = show;
+      const command = { type: 'open-project', source, path: show.path, data, waitedMs } as const;
+      await windows.createMainWorkspace(command);
+      return { ok: true, path: show.path };
+    },
+
+    async openNewProject(source) {
+      latest += 1;
+      await windows.createMainWorkspace({ type: 'new', source });
+    },
   };
 }
 
 /** Tells the operator beside the start window, which has no place for it, why no show has opened. */
-export function tellWhyNotOpened(dialogs: Pick<Dialogs, 'showMessageBox'>, error: string): void {
+export function tellWhyNotOpened(
+  dialogs: Pick<Dialogs, 'showMessageBox'>,
+  { error, isLate }: Extract<Opened, { ok: false }>,
+): void {
+  if (isLate) return;
   console.warn(error);
   const box = {
     kind: 'error',

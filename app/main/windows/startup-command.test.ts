@@ -6,7 +6,7 @@ import { createPendingStartupCommand } from './startup-command';
 test('after a crash the page gets the file as it is by then, or an error, never the old text', async () => {
   let file: ReadProject = { ok: true, path: '/a.tavl', data: 'saved since' };
   const pending = createPendingStartupCommand(async () => file);
-  const opened = { type: 'open-project', source: 'test', path: '/a.tavl' } as const;
+  const opened = { type: 'open-project', source: 'test', path: '/a.tavl', waitedMs: 0 } as const;
   pending.set({ ...opened, data: 'as opened' });
 
   const first = { ok: true, command: { ...opened, data: 'as opened', number: 1 } };
@@ -20,7 +20,13 @@ test('after a crash the page gets the file as it is by then, or an error, never 
   file = { ok: true, path: '/b.tavl', data: 'opened since' };
   pending.follow('/b.tavl');
   pending.expire();
-  const open = { type: 'open-project', source: 'page-restart', path: '/b.tavl', number: 1 };
+  const open = {
+    type: 'open-project',
+    source: 'page-restart',
+    path: '/b.tavl',
+    number: 1,
+    waitedMs: 0,
+  };
   assert.deepEqual(await pending.answer(), {
     ok: true,
     command: { ...open, data: 'opened since' },

@@ -4,7 +4,7 @@ import type { ReadProject } from '../shows/show-files';
 /** A command before it has its number. */
 export type WorkspaceCommand =
   | { type: 'new'; source: string }
-  | { type: 'open-project'; source: string; path: string; data: string };
+  | { type: 'open-project'; source: string; path: string; data: string; waitedMs: number };
 
 /** The command last handed to a workspace. It stays, so that the page can ask for it at any time. */
 export interface PendingStartupCommand {
@@ -32,7 +32,6 @@ export function createPendingStartupCommand(
   function set(command: WorkspaceCommand): StartupCommand {
     lastNumber += 1;
     pending = { ...command, number: lastNumber };
-    open = null;
     expired = false;
     return pending;
   }
@@ -47,7 +46,8 @@ export function createPendingStartupCommand(
       expired = true;
       if (!open) return;
       const { path } = open;
-      const restart = { source: 'page-restart', data: '', number: lastNumber };
+      open = null;
+      const restart = { source: 'page-restart', data: '', waitedMs: 0, number: lastNumber };
       pending = path ? { type: 'open-project', path, ...restart } : null;
     },
     async answer() {

@@ -19,7 +19,7 @@ const SIGN_OF_LIFE_MS = 3000;
 
 /** The start, workspace and settings windows. There is never more than one of each. */
 export interface Windows {
-  /** Opens the start window, or brings it to the front. */
+  /** Opens the start window, unless the workspace has opened already. */
   createStartWindow(): Promise<void>;
   /** Hands the command to the workspace, which opens when there is none. It replaces the start window. */
   createMainWorkspace(command: WorkspaceCommand): Promise<void>;
@@ -146,7 +146,7 @@ export function createWindows(needs: WindowsNeeds): Windows {
   }
 
   return {
-    createStartWindow: () => queue(showStart),
+    createStartWindow: () => queue(async () => (open.workspace ? undefined : showStart())),
 
     createMainWorkspace: (command) =>
       queue(async () => {

@@ -136,6 +136,8 @@ export interface HowToLoad {
   unsaved?: true;
   /** The operator was asked already. */
   agreement?: Agreement;
+  /** When the operator chose it, by the clock, if its drive may have taken long since. */
+  chosenAt?: number;
 }
 
 export interface ReadFile {

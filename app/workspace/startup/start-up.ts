@@ -3,7 +3,7 @@ import type { Needs } from '../services';
 import { type BindingNeeds, bindPage } from './bindings';
 import { followStartupCommands } from './startup-commands';
 
-export type StartupNeeds = BindingNeeds & Needs<'watchdogLog'>;
+export type StartupNeeds = BindingNeeds & Needs<'clock' | 'watchdogLog'>;
 
 const VERSION = `v${APP_VERSION}`;
 

@@ -8,7 +8,7 @@ import type { Needs } from '../services';
  * has left of it is offered.
  */
 export async function followStartupCommands(
-  services: Needs<'bridge' | 'show' | 'control' | 'playback' | 'log'>,
+  services: Needs<'bridge' | 'show' | 'control' | 'playback' | 'clock' | 'log'>,
   settingsApply: Promise<unknown>,
   firstOpened: () => void,
 ): Promise<void> {
@@ -62,7 +62,7 @@ function createCommandIntake(): (command: StartupCommand) => boolean {
  * Opens a show or a new one. Asks first when the open show has unsaved changes, as the menu does.
  */
 async function runCommand(
-  { show, control, playback, log }: Needs<'show' | 'control' | 'playback' | 'log'>,
+  { show, control, playback, clock, log }: Needs<'show' | 'control' | 'playback' | 'clock' | 'log'>,
   command: StartupCommand,
 ): Promise<void> {
   const { source } = command;
@@ -72,7 +72,8 @@ async function runCommand(
     // Who starts the program again during the show looks for its window. Opening would stop all cues.
     log(`${command.path} is open already. Its cues go on.`);
   } else {
-    await show.loadProjectFromPayload(command, { source });
+    const chosenAt = clock.now() - command.waitedMs;
+    await show.loadProjectFromPayload(command, { source, chosenAt });
   }
 }
 

@@ -49,7 +49,7 @@ async function startPage(): Promise<Services> {
 
 const startWith = (file: string) => {
   const data = readFileSync(file, 'utf8');
-  shows.command.set({ type: 'open-project', source: 'test', path: file, data });
+  shows.command.set({ type: 'open-project', source: 'test', path: file, data, waitedMs: 0 });
   return startPage();
 };
 const startNew = () => {

@@ -182,8 +182,9 @@ test('whoever changed the show or started a cue since the question is asked agai
     },
   };
   for (const [what, happen] of Object.entries(since)) {
-    const chosen = later<{ path: string; data: string }>();
-    answers.openShow = () => chosen.reply;
+    const chosen = later<string>();
+    answers.showOpenDialog = () => chosen.reply;
+    answers.openShow = async (path) => ({ path, data: OTHER });
     questions = [];
     says = [true, false];
     const opening = show.openProject();
@@ -191,11 +192,41 @@ test('whoever changed the show or started a cue since the question is asked agai
     // The same command while its dialog is open.
     assert.equal(await show.openProject(), false);
     await happen();
-    chosen.come({ path: '/shows/Other.tavl', data: OTHER });
+    chosen.come('/shows/Other.tavl');
     await clock.move(1000);
     assert.equal(await opening, false);
     assert.deepEqual(questions, ['Open Project', 'Open Project'], what);
     assert.equal(show.file.path, GALA);
+  }
+});
+
+test('a show that comes late replaces nothing', async () => {
+  const { show, playback } = services;
+  const log: string[] = [];
+  services.log = (line) => log.push(line);
+  const readAtOnce: PageBridge['openShow'] = async (path) => ({ path, data: OTHER });
+  answers.openShow = readAtOnce;
+  const open = (path: string) => {
+    answers.showOpenDialog = async () => path;
+    return show.openProject();
+  };
+  const since: [what: string, happen: () => unknown, names: string][] = [
+    ['another show was asked for', () => open('/shows/Quick.tavl'), 'Other'],
+    ['another show was asked for', () => show.newProject(), ''],
+    ['a cue was started', () => (playback.lastStart = () => clock.now()), ''],
+  ];
+  says = Array(9).fill(true);
+  for (const [what, happen, shown] of since) {
+    const read = later<{ path: string; data: string }>();
+    answers.openShow = () => read.reply;
+    const opening = open('/silent/Late.tavl');
+    await clock.move(1000);
+    answers.openShow = readAtOnce;
+    await Promise.all([happen(), clock.move(1000)]);
+    read.come({ path: '/silent/Late.tavl', data: JSON.stringify([{ name: 'Late' }]) });
+    assert.equal(await opening, false);
+    assert.equal(names(), shown);
+    assert.equal(log.at(-1), `/silent/Late.tavl came late and was not opened: ${what} meanwhile.`);
   }
 });
 

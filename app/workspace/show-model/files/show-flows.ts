@@ -21,6 +21,8 @@ export function createShowFlows(
    * of its own.
    */
   let openShow = 1;
+  /** When the operator asked for a show last, by the clock. */
+  let lastAsked = 0;
   /** Ends the message that something has failed, if it still stands there. */
   let forgetFailure = () => {};
 
@@ -37,11 +39,23 @@ export function createShowFlows(
     await snapshots.follow(event);
   }
 
+  /** What has happened since the operator chose a show, so that it must not replace the open one. */
+  function overtakenBy(chosenAt: number): string | null {
+    if (lastAsked > chosenAt) return 'another show was asked for';
+    return services.playback.lastStart() > chosenAt ? 'a cue was started' : null;
+  }
+
   async function loadProjectFromPayload(
     { path, data }: ReadFile,
-    { source, unsaved, agreement }: HowToLoad,
+    { source, unsaved, agreement, chosenAt = services.clock.now() }: HowToLoad,
   ): Promise<boolean> {
     const { show, control, log } = services;
+    const since = overtakenBy(chosenAt);
+    if (since) {
+      log(`${path} came late and was not opened: ${since} meanwhile.`);
+      return false;
+    }
+    lastAsked = chosenAt;
     const isRecovery = source === 'project.recovery';
     let uncover = () => {};
     const isLoaded = await work.leave(
@@ -110,15 +124,19 @@ export function createShowFlows(
     const ofShow = openShow;
     const suggestion = show.file.path ? `${show.file.name}.tavl` : 'MyShow.tavl';
     const path = await work.once('saveAs', () => bridge.showSaveDialog(suggestion));
-    if (path) return (await save(ofShow, path)) === true;
-    log('Save cancelled');
-    return false;
+    if (!path) {
+      log('Save cancelled');
+      return false;
+    }
+    if (typeof path === 'object') return failed('Save', `Save error: ${path.error}`);
+    return (await save(ofShow, path)) === true;
   }
 
   return {
     async newProject() {
       confirmTrace('New Project button clicked');
       const agreement = await work.once('new', () => work.askToLeave('New Project'));
+      if (agreement) lastAsked = services.clock.now();
       const isNew = await work.leave(agreement, async () => {
         confirmTrace('New Project executing');
         const { settings, control, log } = services;
@@ -150,13 +168,16 @@ export function createShowFlows(
         const agreement = await work.askToLeave('Open Project');
         if (!agreement) return null;
         confirmTrace('Open Project executing openShow');
-        const read = await services.bridge.openShow();
-        return read && { agreement, read };
+        const path = await services.bridge.showOpenDialog();
+        return path && { agreement, path };
       });
       if (!chosen) return false;
-      const { agreement, read } = chosen;
+      const { agreement, path } = chosen;
+      const chosenAt = services.clock.now();
+      lastAsked = chosenAt;
+      const read = await services.bridge.openShow(path);
       if ('error' in read) return failed('Open', `Open error: ${read.error}`);
-      return loadProjectFromPayload(read, { source: 'toolbar', agreement });
+      return loadProjectFromPayload(read, { source: 'toolbar', agreement, chosenAt });
     },
 
     loadProjectFromPayload,

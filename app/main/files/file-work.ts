@@ -1,0 +1,66 @@
+import type { Stats } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { Readable } from 'node:stream';
+import { ReadableStream, TextEncoderStream } from 'node:stream/web';
+import { readJsonText } from './read-text';
+import { replaceFile } from './replace-file';
+
+export interface Found {
+  isFile: boolean;
+  isFolder: boolean;
+  size: number;
+  modifiedMs: number;
+}
+
+/** What stands at a path, or why nobody can tell. */
+export type FileLook = Found | { error: string; isMissing: boolean };
+
+/** What whoever does the work has to do with whoever wants it. */
+export interface Wish {
+  /** Says that the drive still answers. */
+  giveSign(): void;
+  /** Whether somebody still waits for the end of the work. */
+  isWanted(): boolean;
+  /** The text to write. */
+  pieces: AsyncIterable<string> | Iterable<string>;
+}
+
+/** What a drive can hold up for minutes. `file-process.ts` has another process do it. */
+export const fileWork = {
+  async look(path: string): Promise<FileLook> {
+    try {
+      return foundBy(await stat(path));
+    } catch (error) {
+      const { code, message } = error as NodeJS.ErrnoException;
+      return { error: message, isMissing: code === 'ENOENT' || code === 'ENOTDIR' };
+    }
+  },
+
+  read: (path: string, { giveSign }: Wish): Promise<string> => readJsonText(path, giveSign),
+
+  async write(path: string, { pieces, giveSign, isWanted }: Wish): Promise<void> {
+    const text = async function* () {
+      for await (const piece of pieces) {
+        giveSign();
+        yield piece;
+      }
+    };
+    await replaceFile(path, encoded(text()), async (takePlace) => {
+      if (isWanted()) await takePlace();
+    });
+  },
+};
+
+function foundBy(stats: Stats): Found {
+  return {
+    isFile: stats.isFile(),
+    isFolder: stats.isDirectory(),
+    size: stats.size,
+    modifiedMs: stats.mtimeMs,
+  };
+}
+
+/** Piece by piece: as a whole, a big show would take long. A sign may lie in two pieces. */
+function encoded(pieces: AsyncIterable<string>): Readable {
+  return Readable.fromWeb(ReadableStream.from(pieces).pipeThrough(new TextEncoderStream()));
+}
