@@ -44,8 +44,8 @@ export function createOutputStream(
   };
   /** A cue that comes while the stream closes waits, and opens it again. */
   const queue = createQueue();
-  /** Whose sound needs the stream, and whether it has it yet. */
-  const holders = new Map<Holdings, { isOn: boolean }>();
+  /** Whose sound needs the stream, for which output, and whether it has it yet. */
+  const holders = new Map<Holdings, { output: string; isOn: boolean }>();
   /** Cues that start together ask once. */
   const openings = new Map<string, Promise<void>>();
   let sampleRate = SAMPLE_RATE;
@@ -132,7 +132,11 @@ export function createOutputStream(
     const key = `${engine} ${output}`;
     const opening =
       openings.get(key) ??
-      queue(() => open(engine, output))
+      queue(async () => {
+        await open(engine, output);
+        // Cues that start together ask for their outputs at once: the first one decides.
+        for (const holder of holders.values()) holder.isOn ||= holder.output === output;
+      })
         .catch((error) => {
           const details = { engine, output, error: errorText(error) };
           services.watchdogLog('audio-runtime-readiness-failed', details);
@@ -181,7 +185,7 @@ export function createOutputStream(
     async join(output, holdings) {
       stopWaiting();
       heldBy = engineNow();
-      const holder = { isOn: false };
+      const holder = { output, isOn: false };
       holders.set(holdings, holder);
       holdings.own(() => {
         holders.delete(holdings);
