@@ -222,6 +222,10 @@ test('a pad that is GO is learnt for a cue: it plays nothing, and one undo takes
   await pause.getByText('Move MIDI control').waitFor();
   await strike(0x90, 60, 100);
   await pause.getByText('Duplicate assignment').waitFor();
+  const pauseKey = settings.locator('[data-shortcut="keyboard.pause"]');
+  await pauseKey.getByRole('button', { name: 'Capture' }).click();
+  await settings.keyboard.press('Space');
+  await pauseKey.getByText('Duplicate assignment').waitFor();
   assert.deepEqual(await started(page), []);
   await settings.close({ runBeforeUnload: true });
   await page.waitForTimeout(300);

@@ -93,7 +93,8 @@ export function createAdvancedPage({
       variant: 'danger',
       title: 'Restore Defaults',
       message: 'Restore Tavolen settings to default?',
-      content: html`<p>Projects and media will not be affected.</p>`,
+      content: html`<p>Projects and media will not be affected.</p>
+        <p>The pages General and Playback stay as they are.</p>`,
       buttons: [
         { text: 'Cancel', answer: false },
         { text: 'Restore', answer: true },
@@ -110,7 +111,7 @@ export function createAdvancedPage({
     if (!restored) return;
     await showNotice(
       'Settings Restored',
-      'Tavolen settings were restored. Projects, media, recent projects, and logs were preserved.',
+      'Tavolen settings were restored, but for those of the pages General and Playback. Projects, media, recent projects, and logs were preserved.',
     );
   }
 

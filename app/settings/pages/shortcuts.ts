@@ -41,7 +41,7 @@ export function createShortcutsPage({
   let inputs: readonly MidiPort[] = [];
   /** The row that waits for a key or a control, whether it listens already, and how to end that. */
   let waiting: { row: Row; listens: boolean; end(): void } | undefined;
-  /** The row whose control was refused, since it does something else already. */
+  /** The row whose key or control was refused, since it does something else already. */
   let refused: Row | undefined;
 
   const learnInput = () => learnInputOf(copy.document.shortcuts, inputs);
@@ -66,8 +66,14 @@ export function createShortcutsPage({
     stopWaiting();
     const read = (press: KeyboardEvent) => normalizeKeyboardEvent(press, latinKey(press));
     const end = captureKey(read, (keys) => {
+      const { keyboard } = copy.document.shortcuts;
       stopWaiting();
-      assign('keyboard', action, keys);
+      if (!actions.some((other) => other !== action && keyboard[other] === keys)) {
+        assign('keyboard', action, keys);
+        return;
+      }
+      refused = `keyboard.${action}`;
+      redraw();
     });
     waiting = { row: `keyboard.${action}`, listens: true, end };
   }

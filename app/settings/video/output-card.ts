@@ -9,14 +9,7 @@ import type { Displays } from './displays';
 import type { MappingEditor } from './editor';
 import { withOutput } from './mapping';
 
-const RESOLUTIONS = [
-  '1920x1080',
-  '2560x1440',
-  '3840x2160',
-  '3840x1080',
-  '1280x720',
-  '1920x1200',
-].map((size) => [size, size.replace('x', ' × ')] as const);
+const RESOLUTIONS = ['1920x1080', '2560x1440', '3840x2160', '3840x1080', '1280x720', '1920x1200'];
 
 /** The editor of one output. */
 export function drawOutputCard(
@@ -27,6 +20,8 @@ export function drawOutputCard(
   const { catalog } = displays;
   const options = videoDisplayOptionsForOutput(output, catalog);
   const shown = selectedVideoDisplayOption(output, options);
+  // A projector may have a size of its own.
+  const resolutions = new Set([...RESOLUTIONS, shown?.resolution ?? output.resolution]);
   const set = (change: (output: VideoOutputProfile) => VideoOutputProfile) =>
     editor.run((mapping) => withOutput(mapping, output.id, change));
 
@@ -68,7 +63,7 @@ export function drawOutputCard(
     ${choiceField({
       label: 'Resolution',
       value: output.resolution,
-      choices: RESOLUTIONS,
+      choices: [...resolutions].map((size) => [size, size.replace('x', ' × ')]),
       write: (resolution) => set((output) => withResolution(output, resolution)),
     })}
     ${choiceField({
