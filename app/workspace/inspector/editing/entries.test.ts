@@ -6,6 +6,7 @@ import {
   type CueFields,
   getCueFadeSettings,
   getCueRuntimeMessage,
+  mediaLengthFields,
   setCueRuntimeState,
 } from '../../show-model';
 import { audioActionFields } from '../actions/audio';
@@ -41,6 +42,7 @@ test('an entry changes its own properties, and what goes with them', () => {
   const ducking = { audioAction: 'duck-audio', duckLevelDb: 0, duckTime: 2 };
   const audio = { type: 'Audio', startRules: rules } as Partial<Cue>;
   const clock = { startRules: { clockTriggerTime: '09:00:00', clockTriggerPeriod: 'am' as const } };
+  const noDays = { mon: false, tue: false, wed: false, thu: false, fri: false, sun: false };
   const timecode = {
     type: 'Timecode',
     timecodeRangeFrom: '05:10:00:29',
@@ -63,6 +65,7 @@ test('an entry changes its own properties, and what goes with them', () => {
     ],
     ['propDuration', '0', { type: 'Audio', file: 'a', durationSeconds: 9 }, {}],
     ['propDuration', '9', { type: 'Group' }, undefined],
+    ['propDuration', '6', { type: 'Audio', ...mediaLengthFields(cueOf({}), 29) }, undefined],
     [
       'propNumber',
       '2',
@@ -84,7 +87,33 @@ test('an entry changes its own properties, and what goes with them', () => {
       'propClockTriggerEnabled',
       true,
       {},
-      { startRules: { clockTriggerEnabled: true, clockTriggerTime: '12:00:00' } },
+      {
+        startRules: {
+          clockTriggerEnabled: true,
+          clockTriggerTime: '12:00:00',
+          clockDays: {
+            mon: true,
+            tue: true,
+            wed: true,
+            thu: true,
+            fri: true,
+            sat: true,
+            sun: true,
+          },
+        },
+      },
+    ],
+    [
+      'propClockTriggerEnabled',
+      true,
+      { startRules: { clockTriggerTime: '18:30:00', clockDays: { ...noDays, sat: true } } },
+      {
+        startRules: {
+          clockTriggerEnabled: true,
+          clockTriggerTime: '18:30:00',
+          clockDays: { ...noDays, sat: true },
+        },
+      },
     ],
     [
       'propTimecodeTriggerValue',

@@ -18,8 +18,17 @@ type Switch = {
   [Name in keyof Rules]-?: Rules[Name] extends boolean | undefined ? Name : never;
 }[keyof Rules];
 
+const days = { mon: false, tue: false, wed: false, thu: false, fri: false, sat: false, sun: false };
+const everyDay = { mon: true, tue: true, wed: true, thu: true, fri: true, sat: true, sun: true };
 const NOON = '12:00:00';
 export const NO_KEY = 'Not Assigned';
+
+/** As they are ticked. None would mean that the time never comes. */
+function clockDaysOf({ startRules }: Cue): Rules['clockDays'] {
+  const { clockDays = days } = startRules ?? {};
+  const isAnyTicked = Object.values(clockDays).some(Boolean);
+  return isAnyTicked ? clockDays : everyDay;
+}
 
 const clockTimeOf = ({ startRules }: Cue) =>
   automationClockTo24Hour(startRules?.clockTriggerTime ?? '') ?? NOON;
@@ -42,8 +51,6 @@ function switchField(id: string, name: Switch, shown: (cue: Cue) => Rules = () =
     enter: (cue, isOn) => withRules(cue, { ...(isOn && shown(cue)), [name]: isOn }),
   });
 }
-
-const days = { mon: false, tue: false, wed: false, thu: false, fri: false, sat: false, sun: false };
 
 const dayFields = (Object.keys(days) as (keyof typeof days)[]).map((day) =>
   boxField({
@@ -76,6 +83,7 @@ export function createTriggerFields(
 
     switchField('propClockTriggerEnabled', 'clockTriggerEnabled', (cue) => ({
       clockTriggerTime: clockTimeOf(cue),
+      clockDays: clockDaysOf(cue),
     })),
     textField({
       id: 'propClockTriggerTime',

@@ -16,7 +16,8 @@ export function createCountedLength(services: Needs<'show'>) {
       .filter((cue) => cue.type === 'Audio' && getAudioAnalysisKey(cue) === key)
       .filter((cue) => {
         const known = getDurationSeconds(cue);
-        return known === 0 || (!hasCuePoints(cue) && Math.abs(known - seconds) > HARDLY_ANY);
+        const isMeasured = cue.mvmedia && Math.abs(known - seconds) <= HARDLY_ANY;
+        return known === 0 || (!hasCuePoints(cue) && !isMeasured);
       });
     if (cues.length === 0) return;
     show.edit({ unsaved: false }, (write) => {
