@@ -57,7 +57,7 @@ test('the log tells what of a cue is not heard', async (t) => {
   for (const [name, text] of [
     ['FLAC', 'Cue FLAC ends early: its file breaks off.'],
     ['MP3', 'Cue MP3 ends early: its file breaks off.'],
-    ['Sides', "Cue Sides: output 7 doesn't exist, since"],
+    ['Sides', "Cue Sides: Output 7 doesn't exist, since"],
   ] as const) {
     await go(name);
     await page.locator('#drawer').getByText(text).waitFor();

@@ -67,6 +67,7 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
     inspector: { stopGeneralPreview: nothing, refreshAutomationMidiProfiles: nothing },
     cueList: {
       showDelayIn: nothing,
+      checkAgain: nothing,
       selectCue(cue: Cue | null) {
         const { show } = services;
         show.edit({ unsaved: false }, (write) => write.selection(show.visible, selectOnly(cue)));

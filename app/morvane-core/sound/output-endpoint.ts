@@ -1,4 +1,4 @@
-import type { AudioDevice } from '../../bridge/requests/audio-devices';
+import type { AudioDevice, WasapiDevices } from '../../bridge/requests/audio-devices';
 import type { StreamStatus } from '../../bridge/requests/sound-stream';
 import type { DeepReadonly } from '../deep-readonly';
 import type { AudioProfile } from '../settings/profiles';
@@ -52,6 +52,24 @@ export function getNativeWasapiDeviceResolution(
       (looksLikeNativeWasapiEndpointId(requested) ? requested : ''),
     profileName: profile?.name || profile?.systemDevice || requested,
     matchedCatalogLabel: device?.name ?? '',
+  };
+}
+
+/** The endpoint that a cue with this output is heard on. Its `device` is missing while nobody knows. */
+export function findOutputDevice(
+  output: string,
+  profiles: readonly DeepReadonly<AudioProfile>[],
+  { playbackDevices, defaultPlayback }: Pick<WasapiDevices, 'playbackDevices' | 'defaultPlayback'>,
+) {
+  const resolution = getNativeWasapiDeviceResolution(output, profiles, playbackDevices);
+  const id = resolution.resolvedNativeDeviceId || defaultPlayback?.id || '';
+  const device = playbackDevices.find((one) => one.id === id);
+  return {
+    resolution,
+    id,
+    device,
+    name: resolution.profileName || device?.name || 'Default',
+    outputs: device?.channelCount || Number.POSITIVE_INFINITY,
   };
 }
 

@@ -12,15 +12,12 @@ export function tellEarlyEnd({ log }: Needs<'log'>, cue: Cue, frames: number, wh
   log(`Cue ${cue.number} ends early: ${why ?? 'its file breaks off.'}`);
 }
 
-/** The cue is sent to outputs that its device doesn't have. */
-export function tellMissingOutputs(
+/** The cue is sent to an output that the device on which it plays doesn't have. */
+export function tellMissingOutput(
   { log, mixer }: Needs<'log' | 'mixer'>,
   cue: Cue,
   device: { name: string; outputs: number },
 ): void {
-  const last = mixer.getLastOutput(cue);
-  if (last <= device.outputs) return;
-  log(
-    `Cue ${cue.number}: output ${last} doesn't exist, since "${device.name}" has ${device.outputs}.`,
-  );
+  const missing = mixer.getMissingOutput(cue, device);
+  if (missing) log(`Cue ${cue.number}: ${missing}`);
 }

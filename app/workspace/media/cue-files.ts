@@ -17,10 +17,12 @@ import { getCueAudioSrc } from './sources';
 type Inspection = Awaited<ReturnType<PageBridge['inspectMedia']>>;
 
 export function createCueFiles(
-  services: Needs<'bridge' | 'clock' | 'show' | 'transport' | 'log'>,
+  services: Needs<'bridge' | 'clock' | 'show' | 'transport' | 'cueList' | 'log'>,
   analyses: Pick<Analyses, 'requestAudioAnalysis' | 'getCountedSeconds'>,
 ): CueFiles {
   const { bridge, clock } = services;
+  /** The sources in which no media was found when they were last looked at. */
+  const unreadable = new Set<string>();
 
   /**
    * Finds out about the cue's file. The answers count only if the cue still has that file by then.
@@ -34,15 +36,20 @@ export function createCueFiles(
     const source = getCueAudioSrc(cue);
     if (!isMediaCue(cue) || source === null) return;
     const isPast = () => getCueAudioSrc(cue) !== source || !services.show.homeOf(cue);
+    let inspection: Inspection | null = null;
     try {
-      const inspection = await inspect(cue);
+      inspection = await inspect(cue);
+      // What the inspector can't make out, the page's player waits for in vain.
+      const isBroken = inspection?.ok === false && inspection.code === 'FFPROBE_FAILED';
       const identity = (inspection?.ok && inspection.sourceIdentity) || null;
       const seconds =
         (hasCuePoints(cue)
           ? getSecondsOfSame(before, identity)
           : analyses.getCountedSeconds(cue, identity)) ||
         (inspection?.ok && inspection.durationSeconds) ||
-        (await loadMediaDuration(clock, source, cue.type === 'Video' ? 'video' : 'audio'));
+        (isBroken
+          ? 0
+          : await loadMediaDuration(clock, source, cue.type === 'Video' ? 'video' : 'audio'));
       if (isPast()) return;
       const fields = mediaLengthFields(cue, seconds);
       if (!fields?.mvmedia) throw new Error('No duration found');
@@ -53,10 +60,16 @@ export function createCueFiles(
         ...factsOf(inspection),
       };
       services.show.edit(step, (write) => write.cue(cue, { ...fields, mvmedia }));
+      if (unreadable.delete(source)) services.cueList.checkAgain();
       services.transport.scheduleNativeAudioPreparationCandidates('media-duration-resolved');
       analyses.requestAudioAnalysis(cue);
     } catch (error) {
-      if (!isPast()) services.log(`Unable to extract duration: ${errorText(error)}`);
+      if (isPast() || unreadable.has(source)) return;
+      services.log(`Unable to extract duration: ${errorText(error)}`);
+      // A missing file may be whole.
+      if (inspection?.ok === false && inspection.code === 'FILE_NOT_FOUND') return;
+      unreadable.add(source);
+      services.cueList.checkAgain();
     }
   }
 
@@ -68,11 +81,17 @@ export function createCueFiles(
     const path = getCueFilePath(cue);
     if (!path) return null;
     const inspection = await bridge.inspectMedia(path);
-    if (!inspection.ok) services.log(`Media Inspector: ${inspection.error}`);
+    if (!inspection.ok && !isUnreadable(cue)) services.log(`Media Inspector: ${inspection.error}`);
     return inspection;
   }
 
+  function isUnreadable(cue: Cue): boolean {
+    return unreadable.has(getCueAudioSrc(cue) ?? '');
+  }
+
   return {
+    isUnreadable,
+
     async setCueSourceAndAnalyze(cue, source) {
       const isFile = typeof source !== 'string';
       const path = isFile ? bridge.getDroppedFilePath(source) : source;

@@ -51,6 +51,8 @@ export interface CueFiles {
    * unsaved, unless nobody has changed it: `unsaved: false`.
    */
   updateCueDurationFromSource(cues: readonly Cue[], step?: { unsaved?: false }): Promise<void>;
+  /** Whether no media was found in the cue's file when somebody last wanted to know. */
+  isUnreadable(cue: Cue): boolean;
 }
 
 /** What this page keeps of media files, beside the files themselves. */

@@ -8,7 +8,6 @@ import { followEdits } from './levels/follow-edits';
 import { getCueStereoRoutingGains, getLoudestGain, getVoiceOutputGains } from './levels/gains';
 import { createMasterLevel } from './levels/master-level';
 import { movingGains, productOf } from './levels/moving-gains';
-import { getLastOutput } from './levels/routes';
 import { createSourceLevel } from './levels/source-level';
 import { createVoiceGains } from './levels/voice-gains';
 import { createMasterPanel, noMasterPanel } from './master-panel';
@@ -16,6 +15,7 @@ import { createMeters } from './meters/meters';
 import { createDevices } from './outputs/devices';
 import { createPlayerGraphs } from './outputs/player-graphs';
 import { findPlayerOutput } from './outputs/player-output';
+import { getMissingOutput } from './outputs/route-check';
 import { createWatchdogs } from './outputs/watchdogs';
 import { bindProcessingTab } from './processing/effects';
 import { createVoiceEqs } from './processing/voice-eq';
@@ -67,7 +67,7 @@ export function createMixer(
     master,
     getCueMixerVolume,
     getLoudestGain: (cue) => getLoudestGain(cue, levelOf({ cue, parent: null })),
-    getLastOutput,
+    getMissingOutput,
     fades,
     activeCueStarted(active) {
       fades.waitForFadeIn(active);

@@ -12,8 +12,8 @@ export interface Mixer extends SourceLevel, Devices, Watchdogs, Meters, RunLevel
   refresh(active: ActiveCue, rampMs?: number): void;
   /** The same before its first sound. Resolves when its voice has the level, rejects if it can't. */
   prepareForRelease(active: ActiveCue): Promise<void>;
-  /** The last output to which a native engine sends the cue; 0 is none. */
-  getLastOutput(cue: Cue): number;
+  /** Which of the cue's outputs a device lacks, for the operator; empty when it has all. */
+  getMissingOutput(cue: Cue, device: { name: string; outputs: number }): string;
   /** The volume of a cue that has but one, as a linear gain. */
   getCueMixerVolume(active: ActiveCue): number;
   /**
@@ -46,7 +46,7 @@ export interface Mixer extends SourceLevel, Devices, Watchdogs, Meters, RunLevel
 
 /** Whether the devices that cues name are there. Nothing is looked up before somebody asks. */
 export interface Devices {
-  /** What is wrong with an Audio cue's devices, for the operator; empty when nothing is. */
+  /** What is wrong with the sound devices of a cue, for the operator; empty when nothing is. */
   getCueAudioRoutingHealth(cue: Cue): string;
   /** Whether the output that the settings know by this id is there. */
   getOutputAvailability(profileId: string): Availability;

@@ -3,7 +3,7 @@ import {
   assertNativeRouteLocked,
   buildNativeEndpointSignatureFromCatalogItem,
   buildNativeEndpointSignatureFromStatus,
-  getNativeWasapiDeviceResolution,
+  findOutputDevice,
 } from '../../../morvane-core/sound/output-endpoint';
 import type { Needs } from '../../services';
 import { throwRefusal } from '../refusal';
@@ -31,15 +31,13 @@ export function createWasapiOutputs(
 
   return {
     async find(output) {
-      const { playbackDevices, defaultPlayback } = await listDevices();
       const profiles = services.settings.document.audio.outputProfiles;
-      const resolution = getNativeWasapiDeviceResolution(output, profiles, playbackDevices);
+      const found = findOutputDevice(output, profiles, await listDevices());
+      const { resolution, id, device, name, outputs } = found;
       assertNativeRouteLocked(resolution);
-      const id = resolution.resolvedNativeDeviceId || defaultPlayback?.id || '';
-      const device = playbackDevices.find((one) => one.id === id);
       return {
-        name: resolution.profileName || device?.name || 'Default',
-        outputs: device?.channelCount || Number.POSITIVE_INFINITY,
+        name,
+        outputs,
         isPlayedOnBy: (stream) =>
           device
             ? buildNativeEndpointSignatureFromCatalogItem(device) ===

@@ -9,7 +9,7 @@ import {
 } from '../preparation/preparation-plan';
 import type { PreparationWindow } from '../preparation/preparation-window';
 import type { Preparations, PreparedSound, WantedSound } from '../preparation/preparations';
-import { tellMissingOutputs } from '../unheard';
+import { tellMissingOutput } from '../unheard';
 import type { LoadVoice } from './load-voice';
 import type { CueVoice } from './voices';
 
@@ -74,7 +74,7 @@ export function createReadyVoice(
       decoded.sound.letGo();
       decoded = await decode(voice, atSeconds);
     }
-    if (stream.device) tellMissingOutputs(services, voice.active.cue, stream.device);
+    if (stream.device) tellMissingOutput(services, voice.active.cue, stream.device);
     const { wanted, sound } = decoded;
     await loadVoice(voice, wanted, sound);
   };

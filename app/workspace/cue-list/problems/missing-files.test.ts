@@ -16,7 +16,8 @@ test('files that are there are seldom looked at, until one has gone', async () =
       return { ok: true, missing: files.filter((file) => gone.includes(file)) };
     },
   };
-  const services = { bridge, clock, show: { lists: [{ cues }] } } as unknown as Services;
+  const media = { updateCueDurationFromSource() {}, isUnreadable: () => false };
+  const services = { bridge, clock, media, show: { lists: [{ cues }] } } as unknown as Services;
   const isMissing = watchCueFiles(services, () => {});
   const missing = () => cues.filter(isMissing).length;
 

@@ -1,5 +1,5 @@
 import type { Needs } from '../../services';
-import { type Cue, getCueFilePath, isMediaCue } from '../../show-model';
+import { type Cue, getCueFilePath, getDurationSeconds, isMediaCue } from '../../show-model';
 
 /** How often the show is looked through for new files, and those that are missing are looked for. */
 const PAUSE_MS = 1000;
@@ -13,7 +13,7 @@ const AT_ONCE = 100;
  * Answers whether a cue's file was missing at the last look; `onNews` is called when that changes.
  */
 export function watchCueFiles(
-  { bridge, clock, show }: Needs<'bridge' | 'clock' | 'show'>,
+  { bridge, clock, show, media }: Needs<'bridge' | 'clock' | 'show' | 'media'>,
   onNews: () => void,
 ): (cue: Cue) => boolean {
   /** Whether each file was missing, the oldest look first. */
@@ -40,6 +40,7 @@ export function watchCueFiles(
         looks.set(file, missing.has(file));
       }
     }
+    if (isRound || fresh.length > 0) readUnread(cues);
     // Where one has gone or come, others have, too.
     if (hasNews) nextRound = 0;
     else if (isRound) nextRound = clock.now() + LONG_PAUSE_MS;
@@ -49,6 +50,14 @@ export function watchCueFiles(
       onNews();
     }
     clock.after(isBehind ? 0 : PAUSE_MS, look);
+  }
+
+  /** A clip may have been imported while it was still being copied. */
+  function readUnread(cues: readonly Cue[]): void {
+    const isThere = (cue: Cue) => looks.get(getCueFilePath(cue)) === false;
+    const isUnread = (cue: Cue) => getDurationSeconds(cue) === 0 || media.isUnreadable(cue);
+    const unread = cues.filter((cue) => isThere(cue) && isUnread(cue));
+    media.updateCueDurationFromSource(unread.slice(0, AT_ONCE), { unsaved: false });
   }
 
   clock.after(0, look);

@@ -22,6 +22,7 @@ export function createProblems(
     | 'settings'
     | 'show'
     | 'mixer'
+    | 'media'
     | 'video'
     | 'control'
     | 'cueList'
@@ -44,6 +45,7 @@ export function createProblems(
       networkProfiles: settings.document.network.profiles,
       midiProfiles: midiProfiles(settings.document.control.midi),
       isFileMissing,
+      isUnreadable: (cue) => services.media.isUnreadable(cue),
       getCueAudioRoutingHealth: mixer.getCueAudioRoutingHealth,
       getMissingDisplay: (cue) => services.video.getMissingDisplay(cue),
     });

@@ -9,6 +9,7 @@ const around = {
   midiProfiles: [{ id: 'keys', enabled: true, send: true, outputName: 'None' } as MidiProfile],
   getMissingDisplay: ({ videoOutput }: Cue) => (videoOutput === 'hall' ? 'Display 2' : ''),
   isFileMissing: ({ file }: Cue) => file === '/stick/a.wav',
+  isUnreadable: ({ file }: Cue) => file === '/half.mp4',
   getCueAudioRoutingHealth: ({ audioOutput }: Cue) => (audioOutput === 'gone' ? 'Gone' : ''),
 };
 
@@ -18,6 +19,7 @@ test('each type of cue says what keeps it from playing', () => {
     [{ type: 'Audio', fileObjectUrl: 'blob:1' }, []],
     [{ type: 'Audio', file: '/stick/a.wav' }, ['Missing file: /stick/a.wav']],
     [{ type: 'Video', file: '/stick/a.wav' }, ['Missing file: /stick/a.wav']],
+    [{ type: 'Video', file: '/half.mp4' }, ['File can’t be read: /half.mp4']],
     [{ type: 'Video', file: '/stage.JPG' }, ['Still pictures can’t be shown']],
     [{ type: 'Video', file: 'blob:1' }, ['No video source assigned']],
     [{ type: 'Video', file: '/a.mp4' }, []],
@@ -29,6 +31,7 @@ test('each type of cue says what keeps it from playing', () => {
     [{ type: 'OSC', oscProfileId: 'net', oscMessage: '/go' }, []],
     [{ type: 'MIDI', midiProfileId: 'keys' }, ['Select MIDI Output']],
     [{ type: 'Timecode', timecodeSource: 'ltc' }, ['No Mixer Output Assigned']],
+    [{ type: 'Timecode', audioOutput: 'gone' }, ['Gone']],
     [{ type: 'Fade', actionCueId: ' None ' }, ['No Action target assigned']],
     [{ type: 'Release', actionCueId: '1' }, []],
     [{ type: 'Hold' }, []],

@@ -26,7 +26,9 @@ export interface Surroundings {
   readonly midiProfiles: readonly DeepReadonly<MidiProfile>[];
   /** The cue's file was chosen, but isn't there: it may lie on a stick, or on another computer. */
   isFileMissing(cue: Cue): boolean;
-  /** What is wrong with an Audio cue's devices; empty when nothing is. */
+  /** The cue's file is there and holds no sound or film: it may have been copied by half. */
+  isUnreadable(cue: Cue): boolean;
+  /** What is wrong with the devices on which the cue is to be heard; empty when nothing is. */
   getCueAudioRoutingHealth(cue: Cue): string;
   /** The display for which the cue's film waits; empty when it is seen, or doesn't run. */
   getMissingDisplay(cue: Cue): string;
@@ -39,6 +41,11 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
     title: string,
   ) => (ok ? [] : [{ code, title, message }]);
 
+  const routing = () => {
+    const message = around.getCueAudioRoutingHealth(cue);
+    return unless({ ok: message === '', message }, 'audio_routing', 'Audio Routing');
+  };
+
   if (isControlCue(cue)) {
     const target = cue.actionCueId?.trim() ?? '';
     const ok = target !== '' && target !== 'None';
@@ -48,11 +55,7 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
   switch (cue.type) {
     case 'Audio': {
       const source = sourceOf(cue, hasSound(cue), around);
-      const health = around.getCueAudioRoutingHealth(cue);
-      return [
-        ...unless(source, 'missing_audio_source', 'Missing Audio Source'),
-        ...unless({ ok: health === '', message: health }, 'audio_routing', 'Audio Routing'),
-      ];
+      return [...unless(source, 'missing_audio_source', 'Missing Audio Source'), ...routing()];
     }
     case 'Video': {
       // A video output can't reach a file that only this page holds.
@@ -63,6 +66,7 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
       return [
         ...unless(source, 'missing_video_source', 'Missing Video Source'),
         ...unless({ ok: display === '', message }, 'missing_display', 'Missing Display'),
+        ...routing(),
       ];
     }
     case 'OSC':
@@ -74,19 +78,25 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
         'MIDI Cue',
       );
     case 'Timecode':
-      return unless(
-        getTimecodeCueValidation(cue, around.midiProfiles),
-        'timecode_action',
-        'Timecode Cue',
-      );
+      return [
+        ...unless(
+          getTimecodeCueValidation(cue, around.midiProfiles),
+          'timecode_action',
+          'Timecode Cue',
+        ),
+        ...routing(),
+      ];
     default:
       return [];
   }
 }
 
-function sourceOf(cue: Cue, isAssigned: boolean, { isFileMissing }: Surroundings) {
+function sourceOf(cue: Cue, isAssigned: boolean, around: Surroundings) {
   if (isStillPicture(cue.file ?? '')) return { ok: false, message: NO_STILL_PICTURES };
-  if (isAssigned && isFileMissing(cue)) return { ok: false, message: `Missing file: ${cue.file}` };
+  const unplayable = around.isFileMissing(cue)
+    ? 'Missing file'
+    : around.isUnreadable(cue) && 'File can’t be read';
+  if (isAssigned && unplayable) return { ok: false, message: `${unplayable}: ${cue.file}` };
   return { ok: isAssigned, message: `No ${cue.type.toLowerCase()} source assigned` };
 }
 

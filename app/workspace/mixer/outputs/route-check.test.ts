@@ -11,6 +11,7 @@ function profile(id: string, systemDevice: string, more: Partial<AudioProfile> =
 }
 
 const profiles = {
+  engine: 'wasapi-shared' as const,
   outputProfiles: [
     profile('standard', 'Default Audio Device', { isDefault: true }),
     profile('pa', 'Interface'),
@@ -25,13 +26,21 @@ const profiles = {
 const movedTo = (toProfileId: string) => ({ persisted: true, fromProfileId: 'gone', toProfileId });
 const live = {
   wasapi: {
-    playbackDevices: [{ id: '{0.0.0.00000000}.{moved}', name: 'Speakers (Interface)' }],
+    playbackDevices: [
+      { id: '{0.0.0.00000000}.{moved}', name: 'Speakers (Interface)', channelCount: 4 },
+      { id: 'own', name: 'Own', channelCount: 2 },
+    ],
+    defaultPlayback: { id: 'own' },
     recordingDevices: [],
   },
   asioDrivers: [{ name: 'Desk' }],
 } as unknown as NativeAudioCatalog;
 
-test('a cue whose device is gone is told, and nothing before the devices are known', () => {
+const toOutput = (output: number) => ({
+  mixerOutputRouting: [{ output, name: '', leftSource: '1', rightSource: '0', gainDb: 0 }],
+});
+
+test('a cue whose device or output is gone is told, and nothing before the devices are known', () => {
   const cases: [fields: Partial<Cue>, now: string, early: string][] = [
     [{}, '', ''],
     [{ audioOutput: 'standard' }, '', ''],
@@ -56,6 +65,15 @@ test('a cue whose device is gone is told, and nothing before the devices are kno
       'Input routing changed to Default',
     ],
     [{ type: 'Video', audioOutput: 'sold' }, '', ''],
+    [{ audioOutput: 'pa', ...toOutput(4) }, '', ''],
+    [{ audioOutput: 'pa', ...toOutput(7) }, `Output 7 doesn't exist, since "pa" has 4.`, ''],
+    [{ type: 'Video', ...toOutput(3) }, `Output 3 doesn't exist, since "standard" has 2.`, ''],
+    [
+      { type: 'Timecode', timecodeSource: 'ltc', timecodeMixerOutput: 3 },
+      `Output 3 doesn't exist, since "standard" has 2.`,
+      '',
+    ],
+    [{ type: 'Timecode', timecodeMixerOutput: 3 }, '', ''],
   ];
   for (const [fields, now, early] of cases) {
     const cue = { type: 'Audio', ...fields } as Cue;

@@ -1,12 +1,22 @@
 import type { AudioDevice, NativeAudioCatalog } from '../../../bridge/requests/audio-devices';
+import { normalizeTimecodeSource } from '../../../morvane-core/control/timecode';
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
-import type { AudioProfile } from '../../../morvane-core/settings/profiles';
+import type { AudioEngine, AudioProfile } from '../../../morvane-core/settings/profiles';
 import {
   getAudioProfileByValue,
   resolveSavedAudioProfileReference,
 } from '../../../morvane-core/sound/audio-profiles';
-import { getNativeWasapiDeviceResolution } from '../../../morvane-core/sound/output-endpoint';
-import { type Cue, getCueAudioInputValue, getCueAudioOutputValue } from '../../show-model';
+import {
+  findOutputDevice,
+  getNativeWasapiDeviceResolution,
+} from '../../../morvane-core/sound/output-endpoint';
+import {
+  type Cue,
+  getCueAudioInputValue,
+  getCueAudioOutputValue,
+  isMediaCue,
+} from '../../show-model';
+import { getLastOutput } from '../levels/routes';
 
 type Profile = DeepReadonly<AudioProfile>;
 
@@ -32,15 +42,47 @@ export function getNativeOutputProfileAvailability(
 }
 
 /**
- * What is wrong with the devices that an Audio cue names, for the operator; empty when nothing is.
- * It is a warning: the cue keeps its devices, and plays if it can.
+ * What is wrong with the devices on which a cue is to be heard, for the operator; empty when nothing
+ * is. It is a warning: the cue keeps its devices, and plays if it can.
  */
 export function getCueAudioRoutingHealth(
   cue: Cue,
-  { outputProfiles, inputProfiles }: Profiles,
+  audio: Profiles & { engine: AudioEngine },
   live: NativeAudioCatalog | null,
 ): string {
-  if (cue.type !== 'Audio') return '';
+  const issues = cue.type === 'Audio' ? findDeviceIssues(cue, audio, live) : [];
+  // The standard engine plays on the first two outputs alone.
+  if (live && audio.engine !== 'standard') {
+    const { resolution, ...device } = findOutputDevice(
+      cue.type === 'Timecode' ? '' : getCueAudioOutputValue(cue),
+      audio.outputProfiles,
+      live.wasapi,
+    );
+    const isThere = resolution.isSystemDefault || resolution.matchedCatalogLabel !== '';
+    if (isThere) issues.push(getMissingOutput(cue, device));
+  }
+  return issues.filter(Boolean).join(' / ');
+}
+
+/** Which of the cue's outputs this device lacks; empty when it has all. */
+export function getMissingOutput(cue: Cue, device: { name: string; outputs: number }): string {
+  const last = getLastUsedOutput(cue);
+  if (last <= device.outputs) return '';
+  return `Output ${last} doesn't exist, since "${device.name}" has ${device.outputs}.`;
+}
+
+/** The last output to which a native engine sends the cue; 0 is none. */
+function getLastUsedOutput(cue: Cue): number {
+  if (isMediaCue(cue)) return getLastOutput(cue);
+  const isLtc = cue.type === 'Timecode' && normalizeTimecodeSource(cue.timecodeSource) === 'ltc';
+  return isLtc ? (cue.timecodeMixerOutput ?? 1) : 0;
+}
+
+function findDeviceIssues(
+  cue: Cue,
+  { outputProfiles, inputProfiles }: Profiles,
+  live: NativeAudioCatalog | null,
+): string[] {
   const issues: string[] = [];
   const output = getCueAudioOutputValue(cue);
   const saved = resolveSavedAudioProfileReference(outputProfiles, output);
@@ -60,7 +102,7 @@ export function getCueAudioRoutingHealth(
     if (!profile || profile.isDefault) issues.push('Input routing changed to Default');
     else if (!isInputLive(profile, live)) issues.push('Input device unavailable');
   }
-  return issues.join(' / ');
+  return issues;
 }
 
 /** Whether the cue came to this output because the one that it had was missing. */
