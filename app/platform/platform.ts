@@ -67,7 +67,10 @@ export interface WindowOptions {
 
 export interface OutputWindowOptions
   extends Pick<WindowOptions, 'title' | 'background' | 'page' | 'beforePage'> {
-  /** The display that it is meant for, if that is connected. Asked anew whenever displays change. */
+  /**
+   * The display that it is meant for, if that is connected. Asked anew whenever displays change, so
+   * one that comes later gets its window then.
+   */
   findDisplay(connected: readonly Display[]): Display | undefined;
   /** Stands in the page's address, as `?route=`. */
   route: string;
@@ -78,8 +81,8 @@ export interface OutputWindowOptions
    * and stays black on a display without any.
    */
   isIdle(): boolean;
-  /** Hears when the window begins to wait for its display, and when that is back. */
-  onWaiting(isWaiting: boolean): void;
+  /** Hears which display the window is for; null while that isn't connected. */
+  onPlace(display: Display | null): void;
 }
 
 /**
@@ -89,8 +92,10 @@ export interface OutputWindowOptions
 export interface OutputWindow {
   readonly loaded: Promise<void>;
   readonly closed: Promise<void>;
-  /** Fills the display that it is meant for by now, one pixel of the page a pixel of the display. */
+  /** Fills its display, one pixel of the page a pixel of the display. */
   show(): Promise<void>;
+  /** No film comes, or none any more: whoever works on its display isn't left in the dark. */
+  becomeIdle(): void;
   close(): Promise<void>;
   onPageGone(listener: (how: 'closed' | 'crashed') => void): () => void;
   handText(text: string): Promise<void>;

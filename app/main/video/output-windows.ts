@@ -1,34 +1,41 @@
 import type { Events, PageLoad } from '../../bridge/operations';
 import type { NamedDisplay, VideoOutputEvents } from '../../bridge/requests/video';
-import { findNamedDisplay } from '../../morvane-core/video/named-display';
-import type { OutputWindow } from '../../platform/platform';
+import { findNamedDisplay, isNamedAlike } from '../../morvane-core/video/named-display';
+import type { Display, OutputWindow } from '../../platform/platform';
 import { openOutputPage, type PageWindow, type PageWindowNeeds } from '../windows/page-window';
 
 /** The windows of one kind of output. */
 export interface OutputWindows {
   all(): readonly Output[];
   /**
-   * Opens an output on this display. It is returned at once, and takes messages while its window
-   * still opens.
+   * The output on this display, however it was named when that was opened, or the one that waits for
+   * it.
    */
-  open(name: string, display: NamedDisplay): Output;
+  findOn(named: NamedDisplay, connected: readonly Display[]): Output | undefined;
+  /**
+   * Opens an output on this display, or for the time when that is connected. It is returned at once,
+   * and takes messages while its window still opens.
+   */
+  open(name: string, named: NamedDisplay, connected: readonly Display[]): Output;
   /** Closes these outputs, or all. Resolves when their windows have gone. */
   close(outputs?: readonly Output[]): Promise<void>;
 }
 
 export interface Output {
   readonly name: string;
-  /** The one that it was opened for. */
-  readonly display: Readonly<NamedDisplay>;
+  /** How its display was named when it was opened. */
+  readonly named: NamedDisplay;
+  /** Its display. While that isn't connected it is null, and what is shown is seen once it is. */
+  readonly display: Display | null;
   /**
-   * The pictures that it has been given and that nobody has stopped, by their output ids, and whether
-   * there is something to see of each: a Video cue may play a song.
+   * The pictures that come to it or are there, by their output ids, and whether there is something to
+   * see of each: a Video cue may play a song.
    */
-  readonly pictures: Map<string, boolean>;
+  readonly pictures: ReadonlyMap<string, boolean>;
+  /** Null for a picture that was stopped, or has lost its place. */
+  setPicture(id: string, isSeen: boolean | null): void;
   /** Resolves when there is a window; rejects when there can't be one. */
   readonly opened: Promise<unknown>;
-  /** Its display is unplugged. What is shown meanwhile is seen once that is back. */
-  readonly isWaiting: boolean;
   /** Whether this is the output's page. */
   shows(page: PageLoad): boolean;
   /** Messages arrive in order, also those that are sent before the page has loaded. */
@@ -41,38 +48,36 @@ interface Kind {
   title(name: string): string;
   /** The operator's window stays above it. */
   staysBehind: boolean;
-  isIdle(output: Output): boolean;
-  onWaiting?(output: Output): void;
+  /** Whether it has nothing to show. */
+  isIdle(output: Pick<Output, 'pictures'>): boolean;
+  /** Its display has been unplugged, or has come. */
+  onDisplay?(output: Output): void;
   /** The output's window has gone, or its page has crashed, though nobody here closed it. */
   onLost?(output: Output): void;
 }
 
 export function createOutputWindows(
   needs: Omit<PageWindowNeeds, 'onPageGone'>,
-  { title, staysBehind, isIdle, onWaiting, onLost }: Kind,
+  { title, staysBehind, isIdle, onDisplay, onLost }: Kind,
 ): OutputWindows {
   /** Those that nobody has closed, also while they still open. */
   const windows = new Map<Output, Promise<PageWindow<OutputWindow>>>();
-  const waiting = new WeakSet<Output>();
 
-  async function open(output: Output): Promise<PageWindow<OutputWindow>> {
-    const { name, display } = output;
-    if (!findNamedDisplay(display, await needs.desktop.displays())) {
-      throw new Error(`Video output route not found: ${display.display}`);
-    }
+  async function open(
+    output: Output,
+    onPlace: (display: Display | null) => void,
+  ): Promise<PageWindow<OutputWindow>> {
+    const { name, named } = output;
     const page = await openOutputPage(
       { ...needs, onPageGone: () => {} },
       {
         title: title(name),
         background: '#000000',
         route: name,
-        findDisplay: (connected) => findNamedDisplay(display, connected),
+        findDisplay: (connected) => findNamedDisplay(named, connected),
         staysBehind,
         isIdle: () => isIdle(output),
-        onWaiting(isWaiting) {
-          waiting[isWaiting ? 'add' : 'delete'](output);
-          onWaiting?.(output);
-        },
+        onPlace,
       },
     );
     page.window.onPageGone((how) => {
@@ -95,15 +100,36 @@ export function createOutputWindows(
   return {
     all: () => [...windows.keys()],
 
-    open(name, display) {
+    findOn(named, connected) {
+      const all = [...windows.keys()];
+      const display = findNamedDisplay(named, connected);
+      const isConnected = (output: Output) => connected.some(({ id }) => id === output.display?.id);
+      return (
+        all.find((output) => display && output.display?.id === display.id) ??
+        all.find((output) => !isConnected(output) && isNamedAlike(output.named, named))
+      );
+    },
+
+    open(name, named, connected) {
+      let display = findNamedDisplay(named, connected) ?? null;
       let page: PageWindow<OutputWindow> | undefined;
       let seen: Promise<void> | undefined;
+      const pictures = new Map<string, boolean>();
       const output: Output = {
         name,
-        display,
-        pictures: new Map(),
-        get isWaiting() {
-          return waiting.has(output);
+        named,
+        pictures,
+        setPicture(id, isSeen) {
+          if (isSeen === null) pictures.delete(id);
+          else pictures.set(id, isSeen);
+          if (!isIdle(output)) return;
+          opening.then(
+            ({ window }) => isIdle(output) && window.becomeIdle(),
+            () => {},
+          );
+        },
+        get display() {
+          return display;
         },
         get opened() {
           return opening;
@@ -125,7 +151,11 @@ export function createOutputWindows(
           return seen;
         },
       };
-      const opening = open(output);
+      const opening = open(output, (next) => {
+        const hasChanged = (next === null) !== (display === null);
+        display = next;
+        if (hasChanged) onDisplay?.(output);
+      });
       // Until its page has loaded, the page's script hears nothing. It never does when it goes before.
       const loaded = opening.then(async (ready) => {
         await Promise.race([ready.window.loaded, ready.window.closed]);

@@ -2,11 +2,13 @@ import type { Events, Handlers, PageLoad } from '../../bridge/operations';
 import type {
   NamedDisplay,
   TestPattern,
+  VideoCommand,
   VideoReports,
   videoRequests,
 } from '../../bridge/requests/video';
 import type { SettingsDocument } from '../../morvane-core/settings/document';
-import { findNamedDisplay } from '../../morvane-core/video/named-display';
+import { findNamedDisplay, namesDisplay } from '../../morvane-core/video/named-display';
+import type { Display } from '../../platform/platform';
 import type { PageWindowNeeds } from '../windows/page-window';
 import { createOutputWindows, type Output } from './output-windows';
 import { getVideoDisplaySummaries, normalizeVideoOutputSrc } from './routes';
@@ -35,7 +37,7 @@ export function createVideo(needs: VideoNeeds): Video {
     title: (route) => `Tavolen Video Output - ${route}`,
     staysBehind: false,
     isIdle: ({ pictures }) => ![...pictures.values()].includes(true),
-    onWaiting: tellWaiting,
+    onDisplay: tellWaiting,
     onLost({ pictures }) {
       const error = 'The window of its video output was closed, or its page has crashed.';
       for (const id of pictures.keys()) tellWorkspace('video-output-error', { id, error });
@@ -48,26 +50,52 @@ export function createVideo(needs: VideoNeeds): Video {
     isIdle: () => false,
   });
 
-  function tellWaiting({ name, isWaiting, pictures }: Output): void {
-    const display = isWaiting ? name : null;
-    tellWorkspace('video-output-waiting', { ids: [...pictures.keys()], display });
+  /** What came last, until it is with its output. */
+  let last: Promise<unknown> = Promise.resolve();
+
+  /**
+   * Pictures and commands reach outputs in the order in which they came: for a picture the displays
+   * have to be asked first.
+   */
+  function inOrder<Answer>(work: () => Answer | Promise<Answer>): Promise<Answer> {
+    const done = last.then(work);
+    last = done.catch(() => {});
+    return done;
   }
 
-  async function isConnected(named: NamedDisplay): Promise<boolean> {
-    return findNamedDisplay(named, await desktop.displays()) !== undefined;
+  async function closeOutputs(): Promise<void> {
+    // The next film doesn't wait until their windows have gone.
+    const { gone } = await inOrder(() => ({ gone: cueOutputs.close() }));
+    await gone;
+  }
+
+  function tellWaiting({ name, display, pictures }: Output): void {
+    const missing = display ? null : name;
+    tellWorkspace('video-output-waiting', { ids: [...pictures.keys()], display: missing });
   }
 
   async function logRenderingDevice(what: string, route: string): Promise<void> {
     console.log('[VIDEO][RENDERING_DEVICE]', what, route, await needs.getRenderingDevice());
   }
 
-  function getCueOutput({ display, displayId }: NamedDisplay): Output {
-    const open = cueOutputs
-      .all()
-      .find((one) => one.display.display === display && one.display.displayId === displayId);
+  async function getCueOutput({ display, displayId }: NamedDisplay): Promise<Output> {
+    const named = { display, displayId };
+    const connected = await desktop.displays();
+    const open = cueOutputs.findOn(named, connected);
     if (open) return open;
+    if (!namesDisplay(named) && !findNamedDisplay(named, connected)) {
+      throw new Error(`Video output route not found: ${display}`);
+    }
     logRenderingDevice('video-cue', display);
-    return cueOutputs.open(display, { display, displayId });
+    return cueOutputs.open(display, named, connected);
+  }
+
+  function tell(command: VideoCommand): void {
+    for (const output of cueOutputs.all()) {
+      const ids = command.ids.filter((id) => output.pictures.has(id));
+      if (ids.length > 0) output.send('video-output-command', { ...command, ids });
+      if (command.command === 'stop') for (const id of ids) output.setPicture(id, null);
+    }
   }
 
   /** Hands an output's report to the workspace, unless its picture was stopped meanwhile. */
@@ -79,14 +107,14 @@ export function createVideo(needs: VideoNeeds): Video {
     return cueOutputs.all().find((output) => output.shows(from) && output.pictures.has(id));
   }
 
-  async function showPattern(pattern: TestPattern) {
+  async function showPattern(pattern: TestPattern, connected: readonly Display[]) {
     const { id, display } = pattern;
-    const output = patterns.open(id, pattern);
-    output.send('video-output-test-pattern', pattern);
     const which = { id, display };
-    if (!(await isConnected(pattern))) {
+    if (!findNamedDisplay(pattern, connected)) {
       return { ok: false, skipped: true, ...which, reason: 'display-not-found' } as const;
     }
+    const output = patterns.open(id, pattern, connected);
+    output.send('video-output-test-pattern', pattern);
     logRenderingDevice('test-pattern', display);
     await output.show();
     return { ok: true, ...which } as const;
@@ -102,30 +130,27 @@ export function createVideo(needs: VideoNeeds): Video {
       async 'video-output-play'(_from, message) {
         const src = normalizeVideoOutputSrc(message.src);
         if (!src) throw new Error('Its file lies where video outputs can’t reach it.');
-        const output = getCueOutput(message);
-        output.pictures.set(message.id, true);
-        output.send('video-output-play', { ...message, src });
+        const output = await inOrder(async () => {
+          const chosen = await getCueOutput(message);
+          chosen.setPicture(message.id, true);
+          chosen.send('video-output-play', { ...message, src });
+          return chosen;
+        });
         await output.opened;
-        if (output.isWaiting) tellWaiting(output);
+        if (!output.display) tellWaiting(output);
         return { ok: true };
       },
 
       async 'video-output-command'(_from, command) {
-        if (command.command === 'close') {
-          await cueOutputs.close();
-          return { ok: true };
-        }
-        for (const output of cueOutputs.all()) {
-          const ids = command.ids.filter((id) => output.pictures.has(id));
-          if (ids.length > 0) output.send('video-output-command', { ...command, ids });
-          if (command.command === 'stop') for (const id of ids) output.pictures.delete(id);
-        }
+        if (command.command === 'close') await closeOutputs();
+        else await inOrder(() => tell(command));
         return { ok: true };
       },
 
       async 'video-output-test-pattern'(_from, shown) {
         const closed = patterns.close();
-        const results = await Promise.all(shown.map(showPattern));
+        const connected = await desktop.displays();
+        const results = await Promise.all(shown.map((one) => showPattern(one, connected)));
         await closed;
         return { ok: true, results };
       },
@@ -144,9 +169,9 @@ export function createVideo(needs: VideoNeeds): Video {
       async 'video-output-status'(from, report) {
         // The workspace lets pictures begin together, so by then their windows have to be there. Where
         // the system refuses to show one, the cue plays on, and the next picture tries again.
+        const output = findOutput(from, report);
         if (report.type === 'ready') {
-          const output = findOutput(from, report);
-          output?.pictures.set(report.id, report.hasPicture);
+          output?.setPicture(report.id, report.hasPicture);
           await output
             ?.show()
             .catch((error) =>
@@ -154,13 +179,14 @@ export function createVideo(needs: VideoNeeds): Video {
             );
         }
         relay(from, 'video-output-status', report);
+        if (report.type === 'replaced') output?.setPicture(report.id, null);
       },
       'video-output-error': (from, report) => relay(from, 'video-output-error', report),
       'video-output-ended': (from, report) => relay(from, 'video-output-ended', report),
     },
 
     pageGone({ kind }) {
-      if (kind === 'workspace') cueOutputs.close();
+      if (kind === 'workspace') closeOutputs();
       if (kind === 'settings') patterns.close();
     },
 

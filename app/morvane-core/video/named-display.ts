@@ -9,10 +9,27 @@ export function findNamedDisplay<Display extends { id: string; index: number }>(
   { display, displayId }: NamedDisplay,
   connected: readonly Display[],
 ): Display | undefined {
-  const text = display.trim();
-  const [, number] = text.match(/^display[-\s]*(\d+)\b/i) ?? [];
   const withId = (id = '') => connected.find((one) => one.id === id.trim());
   return (
-    withId(displayId) ?? withId(text) ?? connected.find(({ index }) => index === Number(number))
+    withId(displayId) ??
+    withId(display) ??
+    connected.find(({ index }) => index === numberOf(display))
   );
+}
+
+/** Whether a display can come that has this name: a number, or the id that a system gives. */
+export function namesDisplay({ display, displayId }: NamedDisplay): boolean {
+  return numberOf(display) !== null || /^\d+$/.test((displayId || display).trim());
+}
+
+/** Whether two names mean the same display although it isn't connected. */
+export function isNamedAlike(one: NamedDisplay, other: NamedDisplay): boolean {
+  const number = numberOf(one.display);
+  if (number !== null) return number === numberOf(other.display);
+  return one.display.trim() === other.display.trim() && one.displayId === other.displayId;
+}
+
+function numberOf(display: string): number | null {
+  const [, number] = display.trim().match(/^display[-\s]*(\d+)\b/i) ?? [];
+  return number === undefined ? null : Number(number);
 }

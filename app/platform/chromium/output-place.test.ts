@@ -1,26 +1,21 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Display } from '../platform';
-import { besideDisplay, followDisplay, goWithFilm, standOn } from './output-place';
+import { besideDisplay, followDisplay, standOn, waitForDisplay } from './output-place';
 
 test('an output goes with its display, and never to one that was there all the time', () => {
   const show = (...ids: string[]) => ids.map((id) => ({ id }) as Display);
   const [desk, hall, foyer] = show('desk', 'hall', 'foyer') as [Display, Display, Display];
   // It is meant for "Display 2", which is the hall.
   const before = standOn(hall, [desk, hall, foyer]);
-  for (const [connected, goesTo, filmGoesTo] of [
-    [[desk, foyer, hall], 'hall', 'foyer'],
-    [[desk, foyer], null, null],
-    [[desk, ...show('hall by another id')], 'hall by another id', 'hall by another id'],
-    [[desk], null, null],
+  for (const [connected, goesTo] of [
+    [[desk, foyer, hall], 'hall'],
+    [[desk, foyer], null],
+    [[desk, ...show('hall by another id')], 'hall by another id'],
+    [[desk], null],
   ] as const) {
-    for (const [go, to] of [
-      [followDisplay, goesTo],
-      [goWithFilm, filmGoesTo],
-    ] as const) {
-      const { display, isThere } = go(before, connected, connected[1]);
-      assert.equal(isThere ? display.id : null, to);
-    }
+    const { display, isThere } = followDisplay(before, connected, connected[1]);
+    assert.equal(isThere ? display.id : null, goesTo);
   }
 });
 
@@ -37,6 +32,9 @@ test('a window comes to its display from where no other one is', () => {
     const place = besideDisplay(standOn(hall, [hall, ...others]));
     assert.deepEqual(place, { x, y, width: 100, height: 300 });
   }
+  // Of a display that isn't there yet, the window lies beside all others.
+  const awaited = waitForDisplay([hall, at(100, 0)]);
+  assert.equal(awaited && besideDisplay(awaited).x, 200);
   const surrounded = [at(0, -100), at(-100, 0), at(100, 0), at(0, 100)];
   assert.deepEqual(besideDisplay(standOn(hall, [hall, ...surrounded])), hall.bounds);
 });

@@ -14,6 +14,18 @@ export function standOn(display: Display, connected: readonly Display[]): Output
 }
 
 /**
+ * For an output whose display hasn't been there yet. Until it comes, the page is as large as on
+ * another one, and its window beside them all.
+ */
+export function waitForDisplay(connected: readonly Display[]): OutputPlace | undefined {
+  const [like] = connected;
+  if (!like) return undefined;
+  const x = Math.max(...connected.map(({ bounds }) => bounds.x + bounds.width));
+  const display = { ...like, id: '', bounds: { ...like.bounds, x } };
+  return { display, isThere: false, connected };
+}
+
+/**
  * Where an output goes when the displays have changed. `named` is the display that it is meant for
  * now. Some systems know a display that comes back by another id, so the output goes there if that
  * one is new, but never to one that has been there all the time.
@@ -27,19 +39,6 @@ export function followDisplay(
   const same = connected.find(({ id }) => id === before.display.id);
   const display = same ?? (isNew ? named : undefined);
   return display ? standOn(display, connected) : { ...before, isThere: false };
-}
-
-/**
- * Where an output goes with a new film: to the display that is named by now. One that waits for its
- * own goes on waiting, or the film would be seen on the display that has taken over the number.
- */
-export function goWithFilm(
-  before: OutputPlace,
-  connected: readonly Display[],
-  named: Display | undefined,
-): OutputPlace {
-  const isHere = connected.some(({ id }) => id === before.display.id);
-  return isHere && named ? standOn(named, connected) : followDisplay(before, connected, named);
 }
 
 /** A window that covers so much of a display stands on it. */

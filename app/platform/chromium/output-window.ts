@@ -13,9 +13,9 @@ import { reportFromOutput } from './output-page';
 import {
   besideDisplay,
   followDisplay,
-  goWithFilm,
   type OutputPlace,
   standOn,
+  waitForDisplay,
 } from './output-place';
 import { guardLoads } from './page-load';
 import { pageScript, readPageMessage } from './page-script';
@@ -38,12 +38,14 @@ export async function openOutputWindow(
 ): Promise<OutputWindow> {
   const displays = await listDisplays();
   const first = options.findDisplay(displays);
-  if (!first) throw new Error(`No display is connected for "${options.title}".`);
-  let place = standOn(first, displays);
+  const begin = first ? standOn(first, displays) : waitForDisplay(displays);
+  if (!begin) throw new Error(`No display is connected for "${options.title}".`);
+  let place = begin;
+  options.onPlace(first ?? null);
   // The browser shows a window for some milliseconds before it minimises it. This curtain stays until
   // the one for the film takes its place.
   const isFilmNext = !options.isIdle() && !options.staysBehind;
-  const curtain = isFilmNext ? curtains?.cover(first) : undefined;
+  const curtain = first && isFilmNext ? curtains?.cover(first) : undefined;
   const { x: left, y: top, width, height } = besideDisplay(place);
   const { targetId, page } = await openEmptyWindow(options, (url) =>
     browser.send('Target.createTarget', {
@@ -93,8 +95,8 @@ export async function openOutputWindow(
 
   async function goTo(next: OutputPlace): Promise<void> {
     const isSame = isDeepStrictEqual(next.display, place.display);
-    if (next.isThere !== place.isThere) options.onWaiting(!next.isThere);
     place = next;
+    options.onPlace(place.isThere ? place.display : null);
     if (!isSame) await fitPage();
     if (!wanted) return;
     const { display, isThere } = place;
@@ -117,7 +119,7 @@ export async function openOutputWindow(
   async function show(): Promise<void> {
     wanted = true;
     const connected = await listDisplays();
-    const next = goWithFilm(place, connected, options.findDisplay(connected));
+    const next = followDisplay(place, connected, options.findDisplay(connected));
     makesWay = options.isIdle() && (await operator.worksOn(next.display.bounds));
     await goTo(next);
   }
@@ -174,6 +176,7 @@ export async function openOutputWindow(
     loaded,
     closed: page.ended,
     show: () => queue(show),
+    becomeIdle: () => curtain?.end(),
     async close() {
       await close();
       await page.ended;
