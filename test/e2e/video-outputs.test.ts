@@ -11,6 +11,7 @@ import { allGroup, selectCue, startWithShow, withoutStopQuestion } from '../supp
 import { until } from '../support/until';
 
 const RED = '#ff0000';
+const GREEN = '#00ff00';
 const displays = [
   { x: 0, y: 0, width: 1280, height: 800 },
   { x: 1280, y: 0, width: 320, height: 180 },
@@ -28,6 +29,7 @@ before(async () => {
     type: 'webm',
     encoding: ['-vf', 'format=yuva420p,fade=out:st=2:d=1:alpha=1', '-pix_fmt', 'yuva420p'],
   });
+  const green = await video(300, { picture: GREEN });
   const proRes = await video(4, {
     type: 'mov',
     sound: [440],
@@ -56,6 +58,9 @@ before(async () => {
     cue('Fading', fading, { videoOutput: '', postWait: '10:00' }),
     cue('ProRes', proRes),
     cue('Missing', '/nowhere/lost.mp4'),
+    cue('Clip', green, { duration: '05:00', videoOutput: 'Side by another name' }),
+    cue('Clip here', green, { duration: '05:00', videoOutput: '' }),
+    cue('Not there yet', film, { videoOutput: 'Third' }),
     ...allGroup('Both', [
       cue('Left', film, selected('left')),
       cue('Warped', film, { ...selected('warped'), videoOutput: '' }),
@@ -64,20 +69,28 @@ before(async () => {
   ];
   const zone = defaultVideoZone();
   const corners = [0, 1].flatMap((y) => [0, 1].map((x) => ({ x, y })));
+  const side = {
+    ...defaultVideoOutput(),
+    id: 'side',
+    name: 'Side',
+    display: 'Display 2',
+    isDefault: false,
+    zones: [{ ...zone, id: 'left' }],
+  };
   const outputProfiles = [
     {
       ...defaultVideoOutput(),
       displayId: 'of another machine',
       zones: [{ ...zone, id: 'warped', geometryMode: 'vertex', meshPoints: corners }],
     },
+    side,
     {
-      ...defaultVideoOutput(),
-      id: 'side',
-      name: 'Side',
-      display: 'Display 2',
-      isDefault: false,
-      zones: [{ ...zone, id: 'left' }],
+      ...side,
+      id: 'same',
+      name: 'Side by another name',
+      display: 'Display 2 — 320 × 180 @ 60 Hz',
     },
+    { ...side, id: 'third', name: 'Third', display: 'Display 3' },
   ];
   const show = {
     cues,
@@ -89,16 +102,19 @@ before(async () => {
 });
 after(() => app.close());
 
-const seen = (output: Page, what: 'red' | 'black') =>
+const seen = (output: Page, what: 'red' | 'green' | 'black') =>
   until(`a ${what} output`, async () => {
     const [red = 0, green = 0] = await middleOf(output);
-    return green < 30 && (what === 'red' ? red > 200 : red < 30);
+    return red > 200 === (what === 'red') && green > 200 === (what === 'green');
   });
 
 async function go(name: string): Promise<void> {
   await selectCue(page, name);
   await page.keyboard.press('Space');
 }
+
+const stop = (name: string) =>
+  page.locator('.running-cue-card', { hasText: name }).locator('button').first().click();
 
 let stops = 0;
 
@@ -173,6 +189,30 @@ test('nothing of its earlier frames shows through a film that becomes transparen
   await stopAll();
 });
 
+test('a film stays until the next one is seen, and GO brings it back', async () => {
+  await go('Film');
+  const output = await app.page('output', 'Display 2');
+  await seen(output, 'red');
+  for (const name of ['ProRes', 'Missing']) {
+    await go(name);
+    await errorOf(name);
+    await seen(output, 'red');
+  }
+  for (const clip of ['runs', 'is over']) {
+    await go('Clip');
+    await seen(output, 'green');
+    if (clip === 'is over') {
+      await stop('Clip');
+      await seen(output, 'black');
+    }
+    await go('Film');
+    await seen(output, 'red');
+  }
+  const outputs = page.context().pages();
+  assert.equal(outputs.filter((one) => one.url().includes('video-output')).length, 1);
+  await stopAll();
+});
+
 test('what an output can’t show fails with its name', async () => {
   for (const [name, error] of [
     ['ProRes', /mov.*No picture can be shown/],
@@ -202,8 +242,15 @@ test('where the operator works, an output goes when its film is over; elsewhere 
   // By now it would have gone, too.
   await go('Short here');
   await seen(here, 'red');
-  assert.equal((await windowOf(here)).windowState, 'fullscreen');
+  const isFull = async () => (await windowOf(here)).windowState === 'fullscreen';
+  await until('the film in front', isFull);
   assert.equal((await windowOf(side)).windowState, 'fullscreen');
+  // A film that another one has replaced isn't seen any more, though its cue runs.
+  await go('Here');
+  await go('Clip here');
+  await seen(here, 'green');
+  await stop('Clip here');
+  await until('the workspace', async () => !(await isFull()));
   await stopAll();
 });
 
@@ -272,6 +319,14 @@ test('films stay whole on their displays, whatever those do', async () => {
   const added = (await send('addScreen', below)) as { screenInfo: { id: string } };
   await areWhole('where its display came back', desk, below);
   await warning.waitFor({ state: 'detached' });
+  await go('Not there yet');
+  const missing = page.locator('.cue-row', { hasText: 'Not there yet' });
+  const sign = missing.locator('.cue-health-icon');
+  assert.match((await sign.getAttribute('title')) ?? '', /^Display 3 is not connected/);
+  const third = placeOf(0, 2000, 320, 180);
+  await send('addScreen', third);
+  outputs.push(await app.page('output', 'Display 3'));
+  await areWhole('on the display that has come', desk, below, third);
   const larger = placeOf(0, 800, 640, 360);
   await send('updateScreen', { screenId: added.screenInfo.id, ...larger });
   await areWhole('in another resolution', desk, larger);

@@ -31,7 +31,10 @@ export interface Players {
     | 'releaseLoop'
     | 'finalizeNativeAudioPlayback'
   >;
-  video: Pick<Services['video'], 'start' | 'begin' | 'pause' | 'resume' | 'seek' | 'stop'>;
+  video: Pick<
+    Services['video'],
+    'start' | 'begin' | 'findReplaced' | 'pause' | 'resume' | 'seek' | 'stop'
+  >;
   /** What holds a voice or a picture now. */
   readonly open: readonly string[];
   /** What was heard, and what was seen, as "number from–to" in seconds of the test. */
@@ -179,6 +182,7 @@ export function createPlayers(
       begin: (ready) => {
         for (const active of ready) pictures.begin(active);
       },
+      findReplaced: () => [],
       pause: (actives) => actives.forEach(pictures.pause),
       resume: (actives) => actives.forEach(pictures.resume),
       seek: pictures.seek,

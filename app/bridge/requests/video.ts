@@ -155,8 +155,8 @@ export type VideoStatus = {
   hasPicture: boolean;
 } & (
   | { type: 'ready' | 'playing' | 'paused' | 'seeked' | 'loop' }
-  /** Another picture has taken its place, so this is the last that its output says of it. */
-  | { type: 'replaced' }
+  /** The picture `by` has taken its place, so this is the last that its output says of it. */
+  | { type: 'replaced'; by: string }
   /** Every moment, so that it also tells that the output is alive. */
   | { type: 'vu'; l: number; r: number }
   /** Its device can't be used, so it plays on in silence. */

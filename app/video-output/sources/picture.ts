@@ -14,8 +14,8 @@ export interface Picture {
    * video still loads.
    */
   obey(command: VideoCommand): void;
-  /** Another picture takes its place. Its cue plays on, and has to know that nothing more is told. */
-  tellReplaced(): void;
+  /** This one takes its place. Its cue plays on, and has to know that nothing more is told. */
+  tellReplaced(by: string): void;
   end(): void;
 }
 
@@ -26,12 +26,13 @@ type Detail<Status = VideoStatus> = Status extends VideoStatus
 
 const VU_MS = 90;
 
-/** Loads the video and waits at its start, unseen. */
+/** Loads the video and waits at its start, unseen. `onSeen` is called when it first appears. */
 export function createPicture(
   clock: Clock,
   play: VideoPlay,
   shown: Shown,
   root: HTMLElement,
+  onSeen: () => void,
 ): Picture {
   const video = document.createElement('video');
   const events = new AbortController();
@@ -74,7 +75,10 @@ export function createPicture(
   });
 
   function appear(): void {
+    // A Video cue may play a song.
+    if (video.videoWidth === 0 || !root.classList.contains('waits')) return;
     root.classList.remove('waits');
+    onSeen();
   }
 
   async function begin(): Promise<void> {
@@ -168,7 +172,7 @@ export function createPicture(
       }
     },
 
-    tellReplaced: () => tell({ type: 'replaced' }),
+    tellReplaced: (by) => tell({ type: 'replaced', by }),
 
     end() {
       events.abort();

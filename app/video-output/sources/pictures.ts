@@ -13,8 +13,12 @@ interface Playing {
   isPartial: boolean;
 }
 
-/** All pictures of this output. */
+/**
+ * All pictures of this output. A new one waits unseen, and what is there plays on, until it has
+ * something to show. Then it takes the place of all that came before it. One that fails takes none.
+ */
 export function createPictures(clock: Clock) {
+  /** In the order in which they came. */
   const pictures = new Map<string, Playing>();
   const place = findElement('pictures');
 
@@ -23,20 +27,25 @@ export function createPictures(clock: Clock) {
     pictures.delete(id);
   }
 
+  function takePlace(id: string, isPartial: boolean): void {
+    const ids = [...pictures.keys()];
+    for (const earlier of ids.slice(0, ids.indexOf(id))) {
+      const other = pictures.get(earlier);
+      if (!other || (isPartial && other.isPartial)) continue;
+      other.picture.tellReplaced(id);
+      end(earlier);
+    }
+  }
+
   return {
     play(message: VideoPlay): void {
+      const { id } = message;
       const shown = zonesToShow(message);
       const isPartial = shown.zones.length > 0 && !shown.isMasked;
-      end(message.id);
-      for (const [id, other] of pictures) {
-        if (isPartial && other.isPartial) continue;
-        other.picture.tellReplaced();
-        end(id);
-      }
       const root = document.createElement('div');
       place.append(root);
-      const picture = createPicture(clock, message, shown, root);
-      pictures.set(message.id, { picture, isPartial });
+      const picture = createPicture(clock, message, shown, root, () => takePlace(id, isPartial));
+      pictures.set(id, { picture, isPartial });
     },
 
     /** Has all pictures that the command names follow it in the same moment. */

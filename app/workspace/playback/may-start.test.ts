@@ -3,7 +3,12 @@ import { test } from 'node:test';
 import { judgeStart, type StartVerdict, type StartWish } from './may-start';
 
 const free: StartWish = { isShuttingDown: false, starter: null, cue: 'playable', own: null };
-const running = { phase: 'playing', isPaused: false, isPreparing: false } as const;
+const running = {
+  phase: 'playing',
+  isPaused: false,
+  isPreparing: false,
+  isReplaced: false,
+} as const;
 
 test('who may start what', () => {
   const cases: [what: string, wish: Partial<StartWish>, verdict: StartVerdict][] = [
@@ -13,6 +18,11 @@ test('who may start what', () => {
     ['a child, or what waits for timecode, of what fades', { starter: 'stopping' }, 'stopping'],
     ['of what has ended', { starter: 'ended' }, 'stopping'],
     ['it plays', { own: running }, 'running'],
+    [
+      'it plays, but another film has taken its place',
+      { own: { ...running, isReplaced: true } },
+      'is shown again',
+    ],
     ['it is being readied', { own: { ...running, isPreparing: true } }, 'preparing'],
     ['it is paused', { own: { ...running, isPaused: true } }, 'paused'],
     ['it is in its Delay Out', { own: { ...running, phase: 'delay-out' } }, 'running'],

@@ -6,21 +6,25 @@ import {
   isPlayableCue,
 } from '../show-model';
 import type { Engine } from './engine';
-import type { Phase } from './run/active-cue';
+import type { ActiveCue, Phase } from './run/active-cue';
 import { isEnding } from './run/phase';
-import type { Run } from './run/run';
+import { getActiveBranch, type Run } from './run/run';
 
 /** Whether a cue may start now. Every start asks here, and nobody else refuses one. */
 export interface MayStart {
   /** `starter`: the run that starts the cue, unless the operator, a device or a follow does. */
   mayStart(cue: Cue, starter?: Pick<Run, 'phase'> | null): StartVerdict;
   logRefusal(refusal: StartRefusal, cue: Cue): void;
+  /** The run, and those that it started, as far as other cues have replaced their pictures. */
+  findReplaced(run: Run): readonly ActiveCue[];
 }
 
 export type StartVerdict =
   | 'starts'
   /** What is left of its last run ends at once. */
   | 'starts anew'
+  /** It runs, but another film has taken the place of its picture: that is shown again. */
+  | 'is shown again'
   | StartRefusal;
 
 export type StartRefusal = 'stopping' | 'disabled' | 'empty' | 'paused' | 'preparing' | 'running';
@@ -34,7 +38,7 @@ export interface StartWish {
   /** A group without enabled children is empty. */
   cue: 'playable' | 'disabled' | 'empty';
   /** How far the cue's own last run has got, while there is one. */
-  own: { phase: Phase; isPaused: boolean; isPreparing: boolean } | null;
+  own: { phase: Phase; isPaused: boolean; isPreparing: boolean; isReplaced: boolean } | null;
 }
 
 /**
@@ -46,6 +50,7 @@ export function judgeStart({ isShuttingDown, starter, cue, own }: StartWish): St
   const running = own && !isEnding(own) ? own : null;
   if (running?.isPaused) return 'paused';
   if (cue !== 'playable') return cue;
+  if (running?.isReplaced) return 'is shown again';
   if (running) return running.isPreparing ? 'preparing' : 'running';
   return own ? 'starts anew' : 'starts';
 }
@@ -60,6 +65,11 @@ export function createMayStart(engine: Engine): MayStart {
     return getPlayableGroupChildren(cue, rows).length > 0 ? 'playable' : 'empty';
   }
 
+  function findReplaced(run: Run): readonly ActiveCue[] {
+    const branch = getActiveBranch(run, engine.activeCues());
+    return services.video.findReplaced(branch.filter(({ phase }) => phase === 'playing'));
+  }
+
   return {
     mayStart(cue, starter) {
       const own = engine.getActiveCue(cue);
@@ -72,10 +82,12 @@ export function createMayStart(engine: Engine): MayStart {
               phase: own.phase,
               isPaused: own.pausedAt !== null,
               isPreparing: getCueRuntimeState(cue) === 'PREPARING',
+              isReplaced: findReplaced(own).length > 0,
             }
           : null,
       });
     },
+    findReplaced,
     logRefusal: (refusal, cue) => services.log(tellRefusal(refusal, cue)),
   };
 }

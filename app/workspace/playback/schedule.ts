@@ -31,11 +31,16 @@ export function createSchedule(engine: Engine): Schedule {
 
   function scheduleCue(cue: Cue, how: StartOptions = {}): Run | null {
     const verdict = engine.mayStart(cue, how.parent);
+    const last = engine.getActiveCue(cue);
+    if (verdict === 'is shown again') {
+      for (const run of last ? engine.findReplaced(last) : []) services.video.showAgain(run);
+      // One that runs already can't become a child of a group.
+      return how.parent ? null : (last ?? null);
+    }
     if (verdict !== 'starts' && verdict !== 'starts anew') {
       engine.logRefusal(verdict, cue);
       return null;
     }
-    const last = engine.getActiveCue(cue);
     if (last) {
       engine.stopActiveCue(last, { reason: 'started-anew' });
       engine.leave(last);

@@ -157,20 +157,26 @@ export function createVideo(
     services.playback.stopActiveCue(active, { error: text, reason: 'video-output-error' });
   }
 
+  /** Hands a new picture of the cue to its output. */
+  async function send(picture: Picture, how: VideoStart): Promise<void> {
+    const { active } = picture;
+    pictures.set(active, picture);
+    picture.endFollowingLoop = followLoop(active);
+    try {
+      const message = await toMessage(picture, how);
+      if (pictures.get(active) !== picture) return;
+      const reply = await bridge.playVideoOutput(message);
+      if (!reply.ok) throw new Error(reply.error);
+    } catch (error) {
+      fail(picture, error);
+    }
+  }
+
   return {
     async start(active, how) {
       stop(active);
       const picture = new Picture(active, how.sound, clock, () => finish(picture));
-      pictures.set(active, picture);
-      picture.endFollowingLoop = followLoop(active);
-      try {
-        const message = await toMessage(picture, how);
-        if (pictures.get(active) !== picture) return await picture.ready;
-        const reply = await bridge.playVideoOutput(message);
-        if (!reply.ok) throw new Error(reply.error);
-      } catch (error) {
-        fail(picture, error);
-      }
+      await send(picture, how);
       if ((await picture.readyWithin(LONGEST_LOADING_MS)) === 'late') {
         const name = fileNameOf(active.cue.file ?? '');
         services.log(`Video output: ${name} still loads, so its sound begins without it`);
@@ -184,6 +190,29 @@ export function createVideo(
       if (playing.length === 0) return;
       bridge.commandVideoOutput({ command: 'resume', ids: playing.map(({ id }) => id) });
       for (const picture of playing) noteMove(picture);
+    },
+
+    findReplaced(actives) {
+      const own = actives.flatMap((active) => pictures.get(active) ?? []);
+      const isOwn = (id: string) => own.some((picture) => picture.id === id);
+      return own
+        .filter(({ replacedBy }) => replacedBy !== '' && !isOwn(replacedBy))
+        .map(({ active }) => active);
+    },
+
+    async showAgain(active) {
+      const last = pictures.get(active);
+      if (!last) return;
+      const { playback } = services;
+      const { sound } = last;
+      const atSeconds = last.getSecondsAt(playback.getMediaSeconds(active));
+      if (sound !== 'native') playback.setMediaSeconds(active, atSeconds);
+      stop(active);
+      const picture = new Picture(active, sound, clock, () => finish(picture));
+      // Its cue plays already, and so hears what goes wrong.
+      picture.hasBegun = true;
+      await send(picture, { atSeconds, sound });
+      if (pictures.get(active) === picture) this.begin([active]);
     },
 
     pause: (actives) => command('pause', actives),

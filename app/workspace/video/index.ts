@@ -11,6 +11,10 @@ export interface Video {
   start(active: ActiveCue, how: VideoStart): Promise<void>;
   /** Lets pictures that are ready appear and play, all in the same moment. */
   begin(ready: readonly ActiveCue[]): void;
+  /** Those whose pictures others have replaced: other cues than these, which may share an output. */
+  findReplaced(actives: readonly ActiveCue[]): ActiveCue[];
+  /** Brings a replaced picture back, to where its cue is by now. */
+  showAgain(active: ActiveCue): Promise<void>;
   pause(actives: readonly ActiveCue[]): void;
   resume(actives: readonly ActiveCue[]): void;
   /** Moves the picture to this second, and leaves it paused when it is. */

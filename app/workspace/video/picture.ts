@@ -19,6 +19,8 @@ export class Picture {
   hasBegun = false;
   /** Its display is unplugged; '' when it isn't. */
   missingDisplay = '';
+  /** The picture that has taken its place on the output; '' while it has one. */
+  replacedBy = '';
   level: { left: number; right: number; at: number } | null = null;
   /** Ends telling the output where the picture's sound is. */
   endFollowing = () => {};
@@ -53,6 +55,16 @@ export class Picture {
     this.ready.catch(() => {});
   }
 
+  /**
+   * Where it is to be seen by now. While it has no place, nobody tells how often its loop has turned.
+   */
+  getSecondsAt(mediaSeconds: number): number {
+    const loop = getCueLoopRange(this.active.cue, this.active);
+    const end = Math.min(loop?.loopOut ?? 0, this.#duration || Number.POSITIVE_INFINITY);
+    if (!loop || mediaSeconds < end) return mediaSeconds;
+    return loop.loopIn + ((mediaSeconds - loop.loopIn) % (end - loop.loopIn));
+  }
+
   get hasOwnSound(): boolean {
     return this.sound === 'output' || this.sound === 'output-if-possible';
   }
@@ -76,6 +88,10 @@ export class Picture {
     }
     // Of one that is replaced while it loads, only the cue can tell when it would have ended.
     const isUnknown = report.type === 'replaced' && report.duration === 0;
+    if (report.type === 'replaced') {
+      this.replacedBy = report.by;
+      this.endFollowing();
+    }
     this.#duration = isUnknown ? getDurationSeconds(this.active.cue) : report.duration;
     this.watchEnd(report.currentTime);
   }

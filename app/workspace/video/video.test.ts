@@ -66,7 +66,7 @@ function startVideo(sound: 'none' | 'output' = 'none') {
   const report = (type: 'ready' | 'playing' | 'replaced', currentTime = 0, duration = 10) =>
     video.handleStatus({
       id,
-      type,
+      ...(type === 'replaced' ? { type, by: 'another' } : { type }),
       currentTime,
       duration,
       hasPicture: true,
