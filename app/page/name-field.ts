@@ -20,7 +20,7 @@ export function nameField({ name, label, longest, store, end }: NameField): Temp
     aria-label=${label}
     maxlength=${longest ?? 1000}
     value=${name}
-    ${ref((field) => field instanceof HTMLInputElement && bindText(field, { store, end }))}
+    ${ref((field) => field instanceof HTMLInputElement && bindText(field, { store, end, endsByTab: true }))}
     ${ref(openWhenShown)}
   />`;
 }

@@ -21,6 +21,8 @@ export interface WrittenText {
   end?(how: { isGivenUp: boolean }): void;
   /** Escape does nothing here. */
   ignoresEscape?: boolean;
+  /** Tab ends it like Enter: no other text follows, but perhaps the button that stops a cue. */
+  endsByTab?: boolean;
 }
 
 interface Writing {
@@ -130,7 +132,10 @@ function leaveByKey(event: KeyboardEvent): void {
   if (event.isComposing || !(field instanceof HTMLElement) || !hasCaret(field)) return;
   const text = texts.get(field);
   const isNote = field instanceof HTMLTextAreaElement;
-  const isLeft = (key === 'Enter' && !isNote) || (key === 'Escape' && !text?.ignoresEscape);
+  const isLeft =
+    (key === 'Enter' && !isNote) ||
+    (key === 'Escape' && !text?.ignoresEscape) ||
+    (key === 'Tab' && text?.endsByTab);
   if (!text || !isLeft) return;
   event.preventDefault();
   event.stopPropagation();

@@ -11,12 +11,16 @@ const REST_MS = 5000;
 let isWriting = false;
 /** The last key, and when it came or the field went. */
 let last = { key: '', at: 0 };
+/** The last key was a Tab that led out of a text. */
+let hasTabbedOn = false;
 
 /**
  * Follows whether the operator is writing. They end it by Enter, Escape, Tab or a press elsewhere.
  * When the field is taken from under their hands, with its row or its show, the letters that still
  * come were meant for it, and are nobody's commands. But GO must not get lost there: after a rest, or
  * with the second of two blanks, which nobody writes, keys are commands again.
+ *
+ * The same goes for who writes on behind a Tab that has led to no other text.
  */
 export function followWriting(): void {
   const inCapture = { capture: true };
@@ -37,6 +41,12 @@ export function followWriting(): void {
     'keydown',
     (event) => {
       const { key } = event;
+      if (['Shift', 'CapsLock', 'AltGraph'].includes(key)) return;
+      if (hasTabbedOn && isLetter(event) && !isFocusInText()) {
+        isWriting = true;
+        if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+      }
+      hasTabbedOn = key === 'Tab' && (isFocusInText() || isFieldGone());
       if (isFocusInField()) isWriting = key !== 'Tab' && !endsWriting(event);
       else if (isFieldGone() && !event.repeat && key === ' ' && last.key === ' ') isWriting = false;
       last = { key, at: performance.now() };
@@ -109,6 +119,17 @@ export function isWritingText(): boolean {
 /** Whether Ctrl+Z and Ctrl+D are the field's own. A check box leaves them to the page. */
 export function isTypingText(): boolean {
   return isFocusIn(TEXTS) || isFieldGone();
+}
+
+/** Whether a field takes the next letter. A list goes to its choice by it. */
+function isFocusInText(): boolean {
+  return isFocusIn(TEXTS) && isFocusInField();
+}
+
+/** Whether the key writes something, perhaps an accent first. A blank is GO. */
+function isLetter({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+  const isWritten = key.length === 1 || key === 'Dead' || key === 'Process';
+  return isWritten && key !== ' ' && !ctrlKey && !altKey && !metaKey;
 }
 
 function isFocusIn(selector: string): boolean {

@@ -208,7 +208,8 @@ export function showCueTable(
   });
   body.addEventListener('contextmenu', (event) => {
     const cue = rowAt(event)?.cue;
-    if (cue) showCueTransferContextMenu(services, event, cue);
+    // The keys that go on with a text would press the menu's buttons.
+    if (cue && !edit.isOpen()) showCueTransferContextMenu(services, event, cue);
   });
   bindRowDrag(services, transfer, body, rowAt);
 

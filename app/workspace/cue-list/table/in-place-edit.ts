@@ -45,6 +45,7 @@ export function createInPlaceEdit(
       const row = place.closest<HTMLElement>('.cue-row');
       bindText(place, {
         ignoresEscape: field === 'number',
+        endsByTab: true,
         begin() {
           edit = begun;
           // While a text is edited, a drag selects letters and doesn't move the row.
