@@ -127,7 +127,14 @@ const networkControl = createNetworkControl({
 const desktop = await startingDesktop;
 holdKeys = desktop.holdKeys;
 if (!desktop.visible && !testSupport) console.log('There is no screen: the windows stay unseen.');
-const shows = createShows({ userData, settings, dialogs, date: clock.date, documentsFolder });
+const shows = createShows({
+  userData,
+  settings,
+  dialogs,
+  date: clock.date,
+  documentsFolder,
+  openShow: () => startupCommand.openShow(),
+});
 const startupCommand = createPendingStartupCommand(shows.files.readProjectFile);
 const windows = createWindows({
   appFolder,

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { writeFileSync } from 'node:fs';
+import { symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { before, test } from 'node:test';
 import type { Page } from 'playwright-core';
@@ -45,8 +45,13 @@ test('a start with the show that is running brings its window and stops nothing'
   const running = workspace.locator('#statusRunningCount');
   await running.getByText('1').waitFor();
 
-  assert.equal((await app.secondStart(['Running.tavl'])).code, 0);
-  await workspace.locator('#drawer', { hasText: 'is open already' }).waitFor();
+  // As by other letters on Windows, or by another drive letter.
+  symlinkSync('Running.tavl', 'Link.tavl');
+  for (const [times, name] of ['Running.tavl', 'Link.tavl'].entries()) {
+    assert.equal((await app.secondStart([name])).code, 0);
+    const said = workspace.locator('#drawer').getByText('Running.tavl is open already');
+    await said.nth(times).waitFor({ state: 'attached' });
+  }
   assert.match((await running.textContent()) ?? '', /1/);
 });
 

@@ -32,8 +32,9 @@ export function createShowsInNode(userData: string): ShowsInNode {
     dialogs: createScriptedDialogs([]),
     date: clock.date,
     documentsFolder: Promise.resolve(userData),
+    openShow: () => command.openShow(),
   });
-  const command = createPendingStartupCommand(shows.files.readProjectFile);
+  const command: ShowsInNode['command'] = createPendingStartupCommand(shows.files.readProjectFile);
   let loads = 0;
 
   return {
@@ -70,9 +71,14 @@ export function createShowsInNode(userData: string): ShowsInNode {
       const names = existsSync(folder) ? readdirSync(folder) : [];
       return names
         .filter((name) => name.endsWith('.recovery.json'))
-        .map((name) => {
-          const { projectName, data } = JSON.parse(readFileSync(path.join(folder, name), 'utf8'));
-          return { name: projectName, data };
+        .flatMap((name) => {
+          try {
+            const { projectName, data } = JSON.parse(readFileSync(path.join(folder, name), 'utf8'));
+            return { name: projectName, data };
+          } catch {
+            // It was cleared since the folder was read.
+            return [];
+          }
         });
     },
   };

@@ -1,4 +1,4 @@
-import type { Stats } from 'node:fs';
+import type { BigIntStats } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { Readable } from 'node:stream';
 import { ReadableStream, TextEncoderStream } from 'node:stream/web';
@@ -10,6 +10,8 @@ export interface Found {
   isFolder: boolean;
   size: number;
   modifiedMs: number;
+  /** The same for all paths that lead to this file; empty where the drive can't tell. */
+  identity: string;
 }
 
 /** What stands at a path, or why nobody can tell. */
@@ -29,7 +31,7 @@ export interface Wish {
 export const fileWork = {
   async look(path: string): Promise<FileLook> {
     try {
-      return foundBy(await stat(path));
+      return foundBy(await stat(path, { bigint: true }));
     } catch (error) {
       const { code, message } = error as NodeJS.ErrnoException;
       return { error: message, isMissing: code === 'ENOENT' || code === 'ENOTDIR' };
@@ -51,12 +53,16 @@ export const fileWork = {
   },
 };
 
-function foundBy(stats: Stats): Found {
+/** Windows numbers its files beyond what a plain number holds. */
+function foundBy(stats: BigIntStats): Found {
+  const { dev, ino, size, mtimeNs } = stats;
   return {
     isFile: stats.isFile(),
     isFolder: stats.isDirectory(),
-    size: stats.size,
-    modifiedMs: stats.mtimeMs,
+    size: Number(size),
+    modifiedMs: Number(mtimeNs) / 1e6,
+    // A copy of a whole stick has the stick's numbers, but may have been changed since.
+    identity: ino === 0n ? '' : [dev, ino, size, mtimeNs].join(),
   };
 }
 

@@ -24,6 +24,13 @@ export async function isTaken(path: string): Promise<boolean> {
   return !('error' in look);
 }
 
+/** Whether two paths lead to one file: in other letters, by a link, or by another drive letter. */
+export function isSameFile(a?: Seen, b?: Seen): boolean {
+  return (
+    typeof a === 'object' && typeof b === 'object' && !!a.identity && a.identity === b.identity
+  );
+}
+
 /** Looks at all paths at once, for a second at most. */
 export async function lookAt(paths: readonly string[]): Promise<Seen[]> {
   if (paths.length === 0) return [];

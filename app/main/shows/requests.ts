@@ -14,8 +14,10 @@ export function createShows(needs: {
   dialogs: Dialogs;
   date: Clock['date'];
   documentsFolder: Promise<string>;
+  /** The path of the show that is open. */
+  openShow(): string | null;
 }) {
-  const { userData, dialogs, date, documentsFolder } = needs;
+  const { userData, dialogs, date, documentsFolder, openShow } = needs;
   const settings = async () => (await needs.settings.load()).settings;
   const startupState = createStartupState(userData, date);
   const folder = createProjectFolder({
@@ -28,7 +30,7 @@ export function createShows(needs: {
     date,
     isOn: async () => (await settings()).recovery.autoRecovery,
   });
-  const files = createShowFiles({ dialogs, folder, startupState });
+  const files = createShowFiles({ dialogs, folder, startupState, openShow });
 
   return {
     startupState,

@@ -3,6 +3,7 @@ import { errorText } from '../../morvane-core/error-text';
 import { PLAYED_FILES } from '../../morvane-core/shows/media-files';
 import type { Dialogs } from '../../platform/dialogs';
 import { completedPath } from '../files/completed-path';
+import { isSameFile, lookAt } from '../files/look-at';
 import { readTextFile, writeTextFile } from '../files/text-files';
 import type { ProjectFolder } from './project-folder';
 import type { StartupState } from './startup-state';
@@ -15,6 +16,7 @@ export type ReadProject =
 export interface ShowFiles {
   /** Asks the operator for a show; null when they choose none. */
   chooseProject(): Promise<string | null>;
+  /** Answers the path of the open show when this one is another spelling of it. */
   readProjectFile(path: string): Promise<ReadProject>;
   handlers: Pick<
     Handlers,
@@ -26,10 +28,13 @@ export function createShowFiles({
   dialogs,
   folder,
   startupState,
+  openShow,
 }: {
   dialogs: Dialogs;
   folder: Omit<ProjectFolder, 'handlers'>;
   startupState: Pick<StartupState, 'rememberProject'>;
+  /** The path of the show that is open. */
+  openShow(): string | null;
 }): ShowFiles {
   const texts = createTextCollector();
 
@@ -48,10 +53,22 @@ export function createShowFiles({
     try {
       // With an older text than what is being saved, the next save would undo that.
       await texts.settled();
-      return { ok: true, path, data: await readTextFile(path) };
+      const [data, spelling] = await Promise.all([readTextFile(path), spellingOf(path)]);
+      return { ok: true, path: spelling, data };
     } catch (error) {
       return { ok: false, error: errorText(error), path };
     }
+  }
+
+  /**
+   * The path by which the open show is known, when this one leads to the same file. Others couldn't
+   * tell that it is open already, and unsaved work is found by it after a crash.
+   */
+  async function spellingOf(path: string): Promise<string> {
+    const open = openShow();
+    if (!open || open === path) return path;
+    const [a, b] = await lookAt([open, path]);
+    return isSameFile(a, b) ? open : path;
   }
 
   return {

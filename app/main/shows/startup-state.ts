@@ -6,7 +6,7 @@ import type { Clock } from '../../morvane-core/clock';
 import { errorText } from '../../morvane-core/error-text';
 import { createQueue } from '../../morvane-core/queue';
 import { isRecord, recordOf } from '../../morvane-core/settings/stored-values';
-import { lookAt } from '../files/look-at';
+import { isSameFile, lookAt } from '../files/look-at';
 import { replaceFile } from '../files/replace-file';
 
 const MOST_RECENT = 18;
@@ -19,7 +19,7 @@ interface State {
 
 /** The shows that were open lately, and what the start window offers to resume. */
 export interface StartupState {
-  /** Without the shows that are gone, which are forgotten. */
+  /** Each show once, as it was opened last, and without those that are gone. */
   load(): Promise<State>;
   /** The show was opened or saved just now. Never fails: the show matters more. */
   rememberProject(path: string): Promise<void>;
@@ -41,19 +41,20 @@ export function createStartupState(userData: string, date: Clock['date']): Start
     const state = await queue(() => read(path));
     const paths = state.recentProjects.map((project) => project.path);
     const seen = await lookAt(paths);
-    const gone = new Set(paths.filter((_, i) => seen[i] === 'missing'));
-    const stays = (project: RecentProject) => !gone.has(project.path);
-    if (gone.size === 0) return state;
-    const withoutGone = (now: State) => ({
+    const isRepeated = (i: number) => seen.slice(0, i).some((newer) => isSameFile(newer, seen[i]));
+    const dropped = new Set(paths.filter((_, i) => seen[i] === 'missing' || isRepeated(i)));
+    const stays = (project: RecentProject) => !dropped.has(project.path);
+    if (dropped.size === 0) return state;
+    const withoutDropped = (now: State) => ({
       ...now,
       recentProjects: now.recentProjects.filter(stays),
     });
     try {
       // Others may have been opened meanwhile.
-      return await change(withoutGone);
+      return await change(withoutDropped);
     } catch (error) {
       console.warn('[Tavolen] recent projects:', errorText(error));
-      return withoutGone(state);
+      return withoutDropped(state);
     }
   }
 

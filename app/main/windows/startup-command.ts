@@ -12,6 +12,8 @@ export interface PendingStartupCommand {
   set(command: WorkspaceCommand): StartupCommand;
   /** The show that the page has opened since, null for one that was never saved. */
   follow(path: string | null): void;
+  /** The path of the show that is open, as the page knows it; null when there is none. */
+  openShow(): string | null;
   /**
    * The page is gone: the next one gets the show that was open, as its file is by then. For one
    * that was never saved there is no command, and the page begins with an empty one.
@@ -42,6 +44,7 @@ export function createPendingStartupCommand(
     follow(path) {
       open = { path };
     },
+    openShow: () => open?.path ?? null,
     expire() {
       expired = true;
       if (!open) return;
