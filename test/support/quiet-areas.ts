@@ -38,6 +38,7 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
       getCueVideoOutputSrc: (cue: Cue) => cue.file || null,
       resolveCueEmbeddedAudioState: () => true,
       updateCueDurationFromSource: done,
+      updateWhenWrittenOver: done,
       stopPreview: nothing,
       updateSequencePlayheadFromRunningGroup: nothing,
     },

@@ -70,6 +70,19 @@ test('a look at the files leaves the show saved when nobody has changed it', asy
   assert.ok(!isSaved());
 });
 
+test('a file that was written over is measured anew, and one that was not is left alone', async () => {
+  const lookAgain = async (seconds: number, sizeBytes: number) => {
+    media.updateWhenWrittenOver(cue);
+    await answer['/song.wav']?.(seconds, sizeBytes);
+    await answer['/song.wav']?.(seconds, sizeBytes);
+    return cue.durationSeconds;
+  };
+  assert.equal(await lookAgain(20, 1), 20);
+  edit({ durationSeconds: 19 });
+  assert.equal(await lookAgain(20, 1), 19);
+  assert.equal(await lookAgain(8, 2), 8);
+});
+
 test('points stay where they are when the same file comes from elsewhere', async () => {
   // What the file says of itself is wrong. Its sound was counted before the points were set.
   media.updateCueDurationFromSource([cue]);

@@ -23,6 +23,8 @@ export function createCueFiles(
   const { bridge, clock } = services;
   /** The sources in which no media was found when they were last looked at. */
   const unreadable = new Set<string>();
+  /** The files as they were looked at last, also those that nobody can measure. */
+  const identities = new WeakMap<Cue, string>();
 
   /**
    * Finds out about the cue's file. The answers count only if the cue still has that file by then.
@@ -112,6 +114,15 @@ export function createCueFiles(
 
     async updateCueDurationFromSource(cues, step) {
       await Promise.all(cues.map((cue) => analyzeCue(cue, step)));
+    },
+
+    async updateWhenWrittenOver(cue) {
+      const file = await bridge.inspectMedia(getCueFilePath(cue));
+      if (!file.ok) return;
+      const identity = JSON.stringify(file.sourceIdentity);
+      const known = identities.get(cue) ?? JSON.stringify(cue.mvmedia?.sourceIdentity);
+      identities.set(cue, identity);
+      if (known !== identity) await analyzeCue(cue, { unsaved: false });
     },
   };
 }

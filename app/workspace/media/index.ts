@@ -53,6 +53,8 @@ export interface CueFiles {
   updateCueDurationFromSource(cues: readonly Cue[], step?: { unsaved?: false }): Promise<void>;
   /** Whether no media was found in the cue's file when somebody last wanted to know. */
   isUnreadable(cue: Cue): boolean;
+  /** Does so when the cue's file was written over since anybody looked: it may have another length. */
+  updateWhenWrittenOver(cue: Cue): Promise<void>;
 }
 
 /** What this page keeps of media files, beside the files themselves. */

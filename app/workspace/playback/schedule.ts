@@ -108,6 +108,8 @@ export function createSchedule(engine: Engine): Schedule {
     if (!isMediaCue(cue)) return;
     services.mixer.fades.beginCueFadeIn(run);
     services.mixer.fades.armNaturalCueFadeOut(run, run.startAtSeconds);
+    // It was readied before. Nobody waits for that, since nearly all files are as they were.
+    services.media.updateWhenWrittenOver(cue);
   }
 
   async function findInPoint(run: Run): Promise<void> {

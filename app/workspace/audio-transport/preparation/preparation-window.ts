@@ -4,7 +4,6 @@ import {
   type Cue,
   getCueAudioOutput,
   getCueEditorRuntimeModel,
-  getCueFilePath,
   getDurationSeconds,
 } from '../../show-model';
 import type { Transport } from '..';
@@ -57,7 +56,6 @@ export function createPreparationWindow(
   const prepareInOrder = createPrepareInOrder(services, prepared);
   /** Groups that are to begin again with these cues. */
   const launches = new Set<readonly Cue[]>();
-  const identities = new WeakMap<Cue, string>();
   /** Counts the times that somebody asked what plays next. Only the latest one prepares it. */
   let looks = 0;
   let endDebounce = () => {};
@@ -101,7 +99,8 @@ export function createPreparationWindow(
       for (const cue of together.filter((_, at) => areHeard[at])) {
         const toPrepare = describe(cue);
         if (toPrepare) cues.set(toPrepare.key, toPrepare);
-        analyseWhenWrittenAnew(cue);
+        // What plays next is prepared anew once its length is known.
+        services.media.updateWhenWrittenOver(cue);
       }
     }
     await prepareInOrder([...cues.values()], isPast);
@@ -117,7 +116,7 @@ export function createPreparationWindow(
   async function isSilentFilm(cue: Cue): Promise<boolean> {
     const hasSound = () => services.media.resolveCueEmbeddedAudioState(cue);
     if (cue.type !== 'Video' || hasSound()) return false;
-    await analyseWhenWrittenAnew(cue);
+    await services.media.updateWhenWrittenOver(cue);
     return hasSound() === false;
   }
 
@@ -160,21 +159,6 @@ export function createPreparationWindow(
     services.show.edit({ unsaved: false }, (write) =>
       write.cue(cue, { mvmedia: { ...mvmedia, nativeAudioPreparationPlan } }),
     );
-  }
-
-  /**
-   * A file that was written over has another length and another waveform. Once they are known, what
-   * plays next is prepared anew.
-   */
-  async function analyseWhenWrittenAnew(cue: Cue): Promise<void> {
-    const file = await bridge.inspectMedia(getCueFilePath(cue));
-    if (!file.ok) return;
-    const identity = JSON.stringify(file.sourceIdentity);
-    const known = identities.get(cue) ?? JSON.stringify(cue.mvmedia?.sourceIdentity);
-    identities.set(cue, identity);
-    if (known !== identity) {
-      await services.media.updateCueDurationFromSource([cue], { unsaved: false });
-    }
   }
 
   return {

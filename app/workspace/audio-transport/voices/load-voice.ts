@@ -1,6 +1,5 @@
-import { PASS_RATE, toFrame } from '../../../morvane-core/sound/passes';
+import { toFrame } from '../../../morvane-core/sound/passes';
 import type { Needs } from '../../services';
-import { getDurationSeconds } from '../../show-model';
 import type { PreparedSound, WantedSound } from '../preparation/preparations';
 import { tellEarlyEnd } from '../unheard';
 import type { LongAudio } from './long-audio';
@@ -18,7 +17,7 @@ export type LoadVoice = (
 ) => Promise<void>;
 
 export function createLoadVoice(
-  services: Needs<'media' | 'mixer' | 'log'>,
+  services: Needs<'mixer' | 'log'>,
   requests: VoiceRequests,
   longAudio: LongAudio,
 ): LoadVoice {
@@ -42,10 +41,6 @@ export function createLoadVoice(
     holdings.check();
     if (wanted && (from > 0 || !isToTheEnd)) longAudio.feed(voice, wanted);
     if (isToTheEnd) tellEarlyEnd(services, cue, to);
-    // Another file has taken the place of the one whose length the show knows.
-    if (to / PASS_RATE > getDurationSeconds(cue) + 1) {
-      services.media.updateCueDurationFromSource([cue], { unsaved: false });
-    }
     // The engine holds the samples itself now.
     sound.letGo();
   };
