@@ -19,6 +19,7 @@ export type BindingNeeds = Needs<
   | 'inspector'
   | 'workspaceWindow'
   | 'log'
+  | 'watchdogLog'
 >;
 
 /** Brings every area of the page to life. */
