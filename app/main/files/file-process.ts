@@ -1,6 +1,7 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import path from 'node:path';
 import type { fileWork } from './file-work';
+import { startNodeProgram } from './node-program';
 
 type Work = keyof typeof fileWork;
 type ResultOf<Kind extends Work> = Awaited<ReturnType<(typeof fileWork)[Kind]>>;
@@ -119,11 +120,7 @@ function rest(used: FileProcess): void {
 }
 
 function start(): FileProcess {
-  const child = spawn(process.execPath, [...process.execArgv, programFile()], {
-    stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
-    env: { ...process.env, UV_THREADPOOL_SIZE: String(AT_ONCE) },
-    windowsHide: true,
-  });
+  const child = startNodeProgram(programFile(), { UV_THREADPOOL_SIZE: String(AT_ONCE) });
   const waiting: FileProcess['waiting'] = new Map();
   const lose = () => {
     if (current === started) current = null;

@@ -27,6 +27,9 @@ export interface Wish {
   pieces: AsyncIterable<string> | Iterable<string>;
 }
 
+/** A slow drive takes a few seconds for that. With all of a big show, it would seem to be gone. */
+const BETWEEN_SIGNS = 8 * 2 ** 20;
+
 /** What a drive can hold up for minutes. `file-process.ts` has another process do it. */
 export const fileWork = {
   async look(path: string): Promise<FileLook> {
@@ -47,8 +50,11 @@ export const fileWork = {
         yield piece;
       }
     };
-    await replaceFile(path, encoded(text()), async (takePlace) => {
-      if (isWanted()) await takePlace();
+    await replaceFile(path, encoded(text()), {
+      async placing(takePlace) {
+        if (isWanted()) await takePlace();
+      },
+      mostUnflushed: BETWEEN_SIGNS,
     });
   },
 };

@@ -36,8 +36,12 @@ process.on('exit', () => {
 /** The last replacement of each file that is under way. */
 const underWay = new Map<string, Promise<void>>();
 
-/** Gets the last step of a replacement, which puts the new file in its place, and may leave it out. */
-type Placing = (takePlace: () => Promise<void>) => Promise<void>;
+interface Replacing {
+  /** Gets the last step, which puts the new file in its place, and may leave it out. */
+  placing: (takePlace: () => Promise<void>) => Promise<void>;
+  /** After so many bytes the drive has to have them, which makes big files slower. */
+  mostUnflushed: number;
+}
 
 /**
  * Replaces the file at `path` in one step: at any moment it holds the old content or the new one,
@@ -47,14 +51,16 @@ type Placing = (takePlace: () => Promise<void>) => Promise<void>;
 export function replaceFile(
   path: string,
   content: string | Uint8Array | Readable,
-  placing: Placing = (takePlace) => takePlace(),
+  { placing = (takePlace) => takePlace(), mostUnflushed = Infinity }: Partial<Replacing> = {},
 ): Promise<void> {
   const key = resolve(path);
   // A stream that breaks while it waits for its turn says so again when it is read.
   if (content instanceof Readable) content.on('error', () => {});
 
   const before = underWay.get(key) ?? Promise.resolve();
-  const replaced = before.catch(() => {}).then(() => replace(key, content, placing));
+  const replaced = before
+    .catch(() => {})
+    .then(() => replace(key, content, { placing, mostUnflushed }));
   underWay.set(key, replaced);
   const forget = () => {
     if (underWay.get(key) === replaced) underWay.delete(key);
@@ -66,14 +72,14 @@ export function replaceFile(
 async function replace(
   path: string,
   content: string | Uint8Array | Readable,
-  placing: Placing,
+  { placing, mostUnflushed }: Replacing,
 ): Promise<void> {
   let target = path;
   try {
     target = await followLinks(path);
     const mode = await modeOfWritable(target);
     await withTemporary(target, async (temporary) => {
-      await writeFlushed(temporary, content, mode);
+      await writeFlushed(temporary, content, mostUnflushed, mode);
       await placing(() => insist(() => rename(temporary, target)));
     });
     await flushFolder(dirname(target));
@@ -87,6 +93,7 @@ async function replace(
 async function writeFlushed(
   path: string,
   content: string | Uint8Array | Readable,
+  mostUnflushed: number,
   mode?: number,
 ): Promise<void> {
   const file = await open(path, 'w', mode);
@@ -97,7 +104,7 @@ async function writeFlushed(
     for await (const piece of content instanceof Readable ? content : [content]) {
       await writeFile(file, piece);
       unflushed += piece.length;
-      if (unflushed < MOST_UNFLUSHED) continue;
+      if (unflushed < mostUnflushed) continue;
       await flush(file);
       unflushed = 0;
     }
@@ -106,9 +113,6 @@ async function writeFlushed(
     await file.close();
   }
 }
-
-/** A slow drive takes a few seconds for that. With all of a big file, it would seem to be gone. */
-const MOST_UNFLUSHED = 8 * 2 ** 20;
 
 async function flush(file: FileHandle): Promise<void> {
   await file.sync().catch((error) => {

@@ -55,6 +55,16 @@ export function getLocalMedia(show: object): string[] {
   return [...new Set(sources.filter((source) => kindOf(source) === 'local'))];
 }
 
+/** The cues whose media aren't among those that were found, by the texts that name them. */
+export function findMissingMedia(
+  show: object,
+  found: Pick<ReadonlySet<string>, 'has'>,
+): MissingMedia[] {
+  return getProjectCueObjects(show)
+    .filter((cue) => kindOf(sourceOf(cue)) === 'local' && !found.has(sourceOf(cue)))
+    .map((cue) => ({ ...named(cue), source: textOf(cue.file) }));
+}
+
 /** `files` holds what was found of the local media, by the text that names it. */
 export function planPackage(show: object, files: ReadonlyMap<string, MediaFile>): PackagePlan {
   const media = new Map<string, PackagedMedia>();
@@ -71,9 +81,7 @@ export function planPackage(show: object, files: ReadonlyMap<string, MediaFile>)
       return packagedPath ? { ...cue, file: MORVANE_PACKAGE_MEDIA_PREFIX + packagedPath } : cue;
     }),
     media: [...media.values()],
-    missingMedia: cues
-      .filter((cue) => kindOf(sourceOf(cue)) === 'local' && !files.has(sourceOf(cue)))
-      .map((cue) => ({ ...named(cue), source: textOf(cue.file) })),
+    missingMedia: findMissingMedia(show, files),
     externalMedia: cues
       .filter((cue) => kindOf(sourceOf(cue)) === 'external')
       .map((cue) => ({ cueId: named(cue).cueId, source: textOf(cue.file) })),

@@ -8,7 +8,7 @@ import { unpackArchive } from '../../platform/archive';
 import { exists } from '../files/exists';
 import { readJsonText } from '../files/read-text';
 import { readRefusal, writeRefusal } from '../files/refusals';
-import { insist, replaceFile } from '../files/replace-file';
+import { insist, replaceFile, withTemporary } from '../files/replace-file';
 import {
   MORVANE_PACKAGE_FORMAT,
   MORVANE_PACKAGE_VERSION,
@@ -22,8 +22,6 @@ export interface ToUnpack {
   packagePath: string;
   /** Where the show's new folder is to stand. */
   projects: string;
-  /** A new folder beside it, which becomes the show's when all is right. */
-  unpacked: string;
 }
 
 export type UnpackedPackage = Extract<ImportedPackage, { canceled: false }>;
@@ -35,11 +33,16 @@ const LARGEST = {
 };
 
 /** Unpacks a package into a folder of its own. Throws what isn't right with it. */
-export async function unpackPackage({
-  packagePath,
-  projects,
-  unpacked,
-}: ToUnpack): Promise<UnpackedPackage> {
+export function unpackPackage(order: ToUnpack): Promise<UnpackedPackage> {
+  const target = path.join(order.projects, 'Tavolen import');
+  return withTemporary(target, (unpacked) => unpackInto(unpacked, order));
+}
+
+/** `unpacked` becomes the show's folder when all is right. */
+async function unpackInto(
+  unpacked: string,
+  { packagePath, projects }: ToUnpack,
+): Promise<UnpackedPackage> {
   const files = await unpackArchive(packagePath, unpacked, placeOf).catch((error) => {
     throw writeRefusal(unpacked, readRefusal(packagePath, error));
   });

@@ -45,7 +45,7 @@ export function createSnapshotFiles(folder: string): SnapshotFiles {
       // Noted before anything else can come, such as the order to clear it.
       wanted.set(id, order);
       let file: string | null = null;
-      const place = (takePlace: () => Promise<void>) =>
+      const placing = (takePlace: () => Promise<void>) =>
         placeQueue(async () => {
           if (wanted.get(id) !== order) return;
           await takePlace();
@@ -58,7 +58,7 @@ export function createSnapshotFiles(folder: string): SnapshotFiles {
           await mkdir(folder, { recursive: true }).catch((error) => {
             throw writeRefusal(folder, error);
           });
-          await replaceFile(fileOf(id), Readable.from(pieces), place);
+          await replaceFile(fileOf(id), Readable.from(pieces), { placing });
         });
       } finally {
         if (wanted.get(id) === order) wanted.delete(id);
