@@ -80,9 +80,11 @@ async function work(): Promise<void> {
 
   port.on('message', async (order: Order) => {
     if ('mixer' in order) {
-      for (const [name, ...args] of order.mixer) {
-        (mixer[name] as (...args: unknown[]) => void)(...args);
-      }
+      output.change(() => {
+        for (const [name, ...args] of order.mixer) {
+          (mixer[name] as (...args: unknown[]) => void)(...args);
+        }
+      });
     } else if ('ltc' in order) {
       output.timecode(order);
     } else if ('page' in order) {

@@ -12,10 +12,14 @@ test('shared sound is held until every voice that has it is 30 s past it and get
       for (const [name, ...args] of calls) {
         (mixer[name] as (...args: unknown[]) => void)(...args);
       }
+      mixer.tell(mixer.state);
     },
     unavailable: () => null,
   });
-  const play = (seconds: number) => mixer.render(new Float32Array(seconds * SAMPLE_RATE), 1);
+  const play = (seconds: number) => {
+    mixer.render(new Float32Array(seconds * SAMPLE_RATE), 1);
+    mixer.tell(mixer.state);
+  };
   const more = (id: string, seconds: number) => {
     const pcm = { samples: new Float32Array(seconds * SAMPLE_RATE), channels: 1 };
     assert.equal(voices.append(id, pcm, { last: false }), null);

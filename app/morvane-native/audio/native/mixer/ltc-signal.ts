@@ -14,68 +14,80 @@ export interface LtcSettings extends TimecodeRate {
   report: Float64Array;
 }
 
+/** All that is known of the signal at one sample. It is copied whole. */
+interface SignalState {
+  paused: boolean;
+  frame: number;
+  /** Where in the frame the next sample lies. */
+  sample: number;
+  level: number;
+  /** Where in the frame the level changes, in samples, and the first change that is still to come. */
+  edges: readonly number[];
+  next: number;
+  /** The number of the last seek done. */
+  seek: number;
+}
+
 /** Linear timecode as sound: a zero is half a wave, a one is a whole wave. */
 export class LtcSignal {
-  paused = false;
-  #frame: number;
-  /** Where in the frame the next sample lies. */
-  #sample = 0;
-  #level = 1;
-  /** Where in the frame the level changes, in samples, and the first change that is still to come. */
-  #edges: number[];
-  #next = 0;
+  private constructor(
+    readonly settings: LtcSettings,
+    readonly state: SignalState,
+  ) {}
 
-  constructor(readonly settings: LtcSettings) {
-    this.#frame = settings.startFrame;
-    this.#edges = this.#edgesOfFrame();
-    settings.report[0] = this.#frame;
+  static of(settings: LtcSettings): LtcSignal {
+    const atRest = { paused: false, level: 1, seek: 0 };
+    return new LtcSignal(settings, { ...atRest, ...beginningOf(settings.startFrame, settings) });
+  }
+
+  copy(): LtcSignal {
+    return new LtcSignal(this.settings, { ...this.state });
   }
 
   seek(frame: number, number: number): void {
-    this.#frame = frame;
-    this.#sample = 0;
-    this.#begin();
-    this.settings.report[1] = number;
+    Object.assign(this.state, beginningOf(frame, this.settings), { seek: number });
   }
 
   play(count: number, outputs: Float64Array[]): void {
-    const output = outputs[this.settings.output];
-    if (this.paused) return;
-    const frameLength = SAMPLE_RATE / this.settings.actualFps;
+    const { settings, state } = this;
+    const output = outputs[settings.output];
+    if (state.paused) return;
+    const frameLength = SAMPLE_RATE / settings.actualFps;
     for (let i = 0; i < count; i += 1) {
-      if (this.#sample >= frameLength) {
-        this.#sample -= frameLength;
-        this.#frame += 1;
-        this.#begin();
+      if (state.sample >= frameLength) {
+        const sample = state.sample - frameLength;
+        Object.assign(state, beginningOf(state.frame + 1, settings), { sample });
       }
       // The level on its way between two edges, so that these lie where they belong.
-      const edge = this.#edges[this.#next] ?? Number.POSITIVE_INFINITY;
-      let value = this.#level;
-      if (this.#sample >= edge) {
-        const way = Math.min(1, (this.#sample - edge + 1) / RISE);
-        value = this.#level * (1 - 2 * way);
+      const edge = state.edges[state.next] ?? Number.POSITIVE_INFINITY;
+      let value = state.level;
+      if (state.sample >= edge) {
+        const way = Math.min(1, (state.sample - edge + 1) / RISE);
+        value = state.level * (1 - 2 * way);
         if (way === 1) {
-          this.#level = -this.#level;
-          this.#next += 1;
+          state.level = -state.level;
+          state.next += 1;
         }
       }
-      if (output) output[i] = (output[i] as number) + value * this.settings.amplitude;
-      this.#sample += 1;
+      if (output) output[i] = (output[i] as number) + value * settings.amplitude;
+      state.sample += 1;
     }
   }
 
-  #begin(): void {
-    this.settings.report[0] = this.#frame;
-    this.#edges = this.#edgesOfFrame();
-    this.#next = 0;
+  /** Tells others where the signal stands. */
+  tell(): void {
+    const { report } = this.settings;
+    report[0] = this.state.frame;
+    report[1] = this.state.seek;
   }
+}
 
-  #edgesOfFrame(): number[] {
-    const bitLength = SAMPLE_RATE / this.settings.actualFps / BITS;
-    return ltcBits(this.#frame, this.settings).flatMap((bit, i) =>
-      bit ? [i * bitLength, (i + 0.5) * bitLength] : [i * bitLength],
-    );
-  }
+function beginningOf(frame: number, rate: TimecodeRate) {
+  const bitLength = SAMPLE_RATE / rate.actualFps / BITS;
+  const edges = ltcBits(frame, rate).flatMap((bit, i) =>
+    bit ? [i * bitLength, (i + 0.5) * bitLength] : [i * bitLength],
+  );
+  return { frame, sample: 0, edges, next: 0 };
 }
 
 /** The 80 bits of a frame, in the order in which they are sent. */

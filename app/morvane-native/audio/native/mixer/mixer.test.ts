@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type Passes, WHOLE_FILE } from '../../../../morvane-core/sound/passes';
+import { peakOf } from './loudness';
 import { Mixer } from './mixer';
 import type { Pcm } from './pcm-queue';
 import { inReport, REPORT_LENGTH } from './voice-report';
@@ -39,10 +40,13 @@ function setUp(pcm: Pcm, { armed = false } = {}) {
       mixer.render(block, 1);
       heard.push(...block);
     }
+    mixer.tell(mixer.state);
     return heard;
   }
   return { mixer, load, play, numbers };
 }
+
+const upTo = (to: number): Passes => ({ stretches: [{ from: 0, to, times: 1 }], again: null });
 
 const range = (from: number, count: number) => Array.from({ length: count }, (_, i) => from + i);
 
@@ -99,10 +103,23 @@ test('a place beyond the sound that is held is heard once it has come', () => {
   const { mixer, play, numbers } = setUp(counting(0, 2 * SECOND), { armed: true });
   mixer.setPasses('a', WHOLE_FILE, 3 * SECOND, 7);
   mixer.start(['a']);
-  assert.equal(numbers[inReport.order], 7);
   assert.deepEqual(new Set(play(500)), new Set([0]));
+  assert.equal(numbers[inReport.order], 7);
   mixer.append('a', counting(2 * SECOND, 2 * SECOND), 2 * SECOND, true, []);
   assert.deepEqual(play(100), range(3 * SECOND, 100));
+});
+
+test('a voice whose sound comes late is heard where those are that it was started with', () => {
+  const { mixer, load, play } = setUp(counting(0, SECOND), { armed: true });
+  load('late', counting(0, 1000));
+  for (const id of ['a', 'late']) mixer.setPasses(id, WHOLE_FILE, 2000, 1);
+  mixer.start(['a', 'late']);
+  assert.deepEqual(play(500), range(2000, 500));
+  mixer.append('late', counting(2000, 2000), 2000, false, []);
+  assert.deepEqual(
+    play(400).slice(300),
+    range(2800, 100).map((sample) => 2 * sample),
+  );
 });
 
 test('levels of a sounding voice and its breaks go on ramps, and nothing jumps', () => {
@@ -111,6 +128,13 @@ test('levels of a sounding voice and its breaks go on ramps, and nothing jumps',
     ['pause', (mixer) => mixer.pause('a'), 5 * MS, 0],
     ['removal', (mixer) => mixer.remove('a'), 5 * MS, 0],
     ['seek', (mixer) => mixer.setPasses('a', WHOLE_FILE, 10, 1), 5 * MS, 1],
+    ['an Out that is over', (mixer) => mixer.setPasses('a', upTo(10), null, 1), 5 * MS, 0],
+    [
+      'an Out that comes at once',
+      (mixer) => mixer.setPasses('a', upTo(SECOND / 10 + 10), null, 1),
+      5 * MS,
+      0,
+    ],
     ['another sound', (mixer) => mixer.setEq('a', { enabled: true, gainDb: 6 }), 5 * MS, 1],
   ];
   for (const [what, act, frames, end] of cases) {
@@ -121,6 +145,33 @@ test('levels of a sounding voice and its breaks go on ramps, and nothing jumps',
     const steps = heard.map((sample, i) => Math.abs(sample - (heard[i - 1] ?? 1)));
     assert.ok(Math.max(...steps) < 0.01, `${what} jumps by ${Math.max(...steps)}`);
     assert.ok(Math.abs((heard[frames] ?? 0) - end) < 0.02, `${what} ends at ${heard[frames]}`);
+  }
+});
+
+test('what breaks off fades out as it was treated', () => {
+  const sines = Float32Array.from({ length: SECOND }, (_, i) => Math.sin(i / 40) + Math.sin(i / 3));
+  const envelope: Passes['envelope'] = {
+    keyframes: [{ percent: 0, gainDb: -12, interpolation: 'linear' }],
+    frames: SECOND,
+  };
+  const treatments: [what: string, treat: (mixer: Mixer) => void][] = [
+    ['equaliser', (mixer) => mixer.setEq('a', { enabled: true, frequency: 400, gainDb: 12 })],
+    ['envelope', (mixer) => mixer.setPasses('a', { ...WHOLE_FILE, envelope }, null, 1)],
+    ['levels', (mixer) => mixer.setLevels('a', [0.1], [], SECOND)],
+  ];
+  for (const [what, treat] of treatments) {
+    const [whole, broken] = [false, true].map((breaksOff) => {
+      const { mixer, play } = setUp({ samples: sines, channels: 1 });
+      play(1000);
+      treat(mixer);
+      play(1000);
+      if (breaksOff) mixer.remove('a');
+      return play(5 * MS);
+    });
+    for (const [i, sample] of whole?.entries() ?? []) {
+      const faded = sample * (1 - i / (5 * MS));
+      assert.ok(Math.abs((broken?.[i] ?? 0) - faded) < 1e-6, `${what}, frame ${i}`);
+    }
   }
 });
 
@@ -292,7 +343,7 @@ test('an envelope is heard at its places, after each turn and jump, and an edit 
 test('the meters show the last 50 ms', () => {
   const { mixer, play } = setUp(steady(1000));
   play(1000);
-  assert.equal(mixer.meters[0]?.peak, 1);
+  assert.equal(peakOf(mixer.state.heard, 0), 1);
   play(61 * MS);
-  assert.equal(mixer.meters[0]?.peak, 0);
+  assert.equal(peakOf(mixer.state.heard, 0), 0);
 });

@@ -1,6 +1,8 @@
-import { LevelMeter } from './level-meter';
+import { hear, type LastHeard, peakOf } from './loudness';
 
 export const MONITOR_LENGTH = 4096;
+/** What is mixed ahead has its place beside what the monitor shows. */
+const KEPT = 4 * MONITOR_LENGTH;
 
 /** The newest sound of one voice behind its equaliser, for others to look at while it plays. */
 export interface Monitor {
@@ -20,36 +22,46 @@ export function newMonitor(): Monitor {
   };
 }
 
-/** Fills a monitor. */
+/** How far a voice has been listened to. */
+export interface Listened {
+  readonly frames: number;
+  readonly before: LastHeard;
+  readonly behind: LastHeard;
+}
+
+export const UNHEARD: Listened = { frames: 0, before: [], behind: [] };
+
+/** Fills a monitor, with sound that may be mixed anew until it is shown. */
 export class MonitorWriter {
-  #before = [new LevelMeter(), new LevelMeter()];
-  #behind = [new LevelMeter(), new LevelMeter()];
+  #left = new Float32Array(KEPT);
+  #right = new Float32Array(KEPT);
+  #shown = 0;
 
   constructor(readonly monitor: Monitor) {}
 
-  hearBefore(count: number, left: Float32Array, right: Float32Array): void {
-    this.monitor.numbers[1] = hear(this.#before, count, left, right);
+  hearBefore(listened: Listened, count: number, left: Float32Array, right: Float32Array): Listened {
+    return { ...listened, before: hear(listened.before, count, [left, right]) };
   }
 
-  hearBehind(count: number, left: Float32Array, right: Float32Array): void {
-    const { numbers } = this.monitor;
-    const heard = numbers[0] ?? 0;
+  hearBehind(listened: Listened, count: number, left: Float32Array, right: Float32Array): Listened {
+    const { frames, behind } = listened;
     for (let i = 0; i < count; i += 1) {
-      const place = (heard + i) % MONITOR_LENGTH;
-      this.monitor.left[place] = left[i] as number;
-      this.monitor.right[place] = right[i] as number;
+      const place = (frames + i) % KEPT;
+      this.#left[place] = left[i] as number;
+      this.#right[place] = right[i] as number;
     }
-    numbers[0] = heard + count;
-    numbers[2] = hear(this.#behind, count, left, right);
+    return { ...listened, frames: frames + count, behind: hear(behind, count, [left, right]) };
   }
-}
 
-/** Answers the louder side's peak. */
-function hear(meters: LevelMeter[], count: number, ...sides: Float32Array[]): number {
-  return Math.max(
-    ...meters.map((meter, i) => {
-      meter.hear(sides[i] as Float32Array, count);
-      return meter.peak;
-    }),
-  );
+  show({ frames, before, behind }: Listened): void {
+    const { numbers, left, right } = this.monitor;
+    for (let at = Math.max(this.#shown, frames - MONITOR_LENGTH); at < frames; at += 1) {
+      left[at % MONITOR_LENGTH] = this.#left[at % KEPT] as number;
+      right[at % MONITOR_LENGTH] = this.#right[at % KEPT] as number;
+    }
+    this.#shown = frames;
+    numbers[0] = frames;
+    numbers[1] = Math.max(peakOf(before, 0), peakOf(before, 1));
+    numbers[2] = Math.max(peakOf(behind, 0), peakOf(behind, 1));
+  }
 }

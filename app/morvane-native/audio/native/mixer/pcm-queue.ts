@@ -13,6 +13,8 @@ interface Part extends Pcm, Range {}
 /** The pieces of a file that a voice holds, by their frames in the file. */
 export class PcmQueue {
   #parts: Part[] = [];
+  /** Those that are needed no longer, but for what may still fade out. */
+  #leaving: readonly Part[] = [];
   /** Behind the last frame of the file, once that is known. */
   fileEnd = Number.POSITIVE_INFINITY;
 
@@ -28,11 +30,17 @@ export class PcmQueue {
     this.#parts.push({ samples, channels, from, to });
   }
 
-  /** Lets go of the pieces that begin with these frames. */
-  drop(froms: readonly number[]): void {
-    const gone = this.#parts.filter(({ from }) => froms.includes(from));
-    this.#parts = this.#parts.filter((part) => !gone.includes(part));
-    for (const { samples } of gone) letGo(samples);
+  /** The pieces that begin with these frames are needed no longer. */
+  release(froms: readonly number[]): void {
+    this.#leaving = [...this.#leaving, ...this.#parts.filter(({ from }) => froms.includes(from))];
+  }
+
+  /** Lets go of what is needed no longer: its memory may be filled with other sound at once. */
+  letGo(): void {
+    if (this.#leaving.length === 0) return;
+    this.#parts = this.#parts.filter((part) => !this.#leaving.includes(part));
+    for (const { samples } of this.#leaving) letGo(samples);
+    this.#leaving = [];
   }
 
   /** Where so many frames from this one on lie, when they are all there in one piece. */

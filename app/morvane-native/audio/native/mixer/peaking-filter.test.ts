@@ -1,12 +1,12 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { PeakingFilter, peakingCoefficients } from './peaking-filter';
+import { equalise, NOTHING_RINGS, peakingCoefficients } from './peaking-filter';
 
 test('a click comes out as from the peaking filter of Web Audio', () => {
   const coefficients = peakingCoefficients({ enabled: true, frequency: 1000, gainDb: 6, q: 1 });
   assert.ok(coefficients);
   const click = Float32Array.of(1, 0, 0, 0, 0);
-  new PeakingFilter().run(click, new Float32Array(5), 5, coefficients);
+  equalise(click, new Float32Array(5), 5, coefficients, NOTHING_RINGS);
   // What the browser's own filter renders.
   const expected = [1.04395, 0.08331, 0.07387, 0.06405, 0.05406];
   assert.deepEqual(

@@ -35,50 +35,46 @@ export function peakingCoefficients({
   };
 }
 
-/** A voice's equaliser. */
-export class PeakingFilter {
-  /**
-   * The last two samples of the left side that came in and that went out, then those of the right.
-   * Kept as eight fields, each number would be allocated anew in every step.
-   */
-  #history = new Float64Array(8);
+/**
+ * The last two samples of the left side that came in and that went out, then those of the right. They
+ * ring on in what follows.
+ */
+export type Ringing = readonly number[];
+export const NOTHING_RINGS: Ringing = [0, 0, 0, 0, 0, 0, 0, 0];
 
-  copy(): PeakingFilter {
-    const copy = new PeakingFilter();
-    copy.#history = this.#history.slice();
-    return copy;
+/** Filters in place, and answers what rings on. Both sides at once take hardly longer than one. */
+export function equalise(
+  left: Float32Array,
+  right: Float32Array,
+  count: number,
+  { b0, b1, b2, a1, a2 }: Coefficients,
+  ringing: Ringing,
+): Ringing {
+  let lx1 = ringing[0] as number;
+  let lx2 = ringing[1] as number;
+  let ly1 = ringing[2] as number;
+  let ly2 = ringing[3] as number;
+  let rx1 = ringing[4] as number;
+  let rx2 = ringing[5] as number;
+  let ry1 = ringing[6] as number;
+  let ry2 = ringing[7] as number;
+  for (let i = 0; i < count; i += 1) {
+    const lx = left[i] as number;
+    const rx = right[i] as number;
+    const ly = b0 * lx + b1 * lx1 + b2 * lx2 - a2 * ly2 - a1 * ly1;
+    const ry = b0 * rx + b1 * rx1 + b2 * rx2 - a2 * ry2 - a1 * ry1;
+    lx2 = lx1;
+    lx1 = lx;
+    ly2 = ly1;
+    ly1 = ly;
+    rx2 = rx1;
+    rx1 = rx;
+    ry2 = ry1;
+    ry1 = ry;
+    left[i] = ly;
+    right[i] = ry;
   }
-
-  /** Filters in place. Both sides at once take hardly longer than one. */
-  run(left: Float32Array, right: Float32Array, count: number, coefficients: Coefficients): void {
-    const { b0, b1, b2, a1, a2 } = coefficients;
-    const history = this.#history;
-    let lx1 = history[0] as number;
-    let lx2 = history[1] as number;
-    let ly1 = history[2] as number;
-    let ly2 = history[3] as number;
-    let rx1 = history[4] as number;
-    let rx2 = history[5] as number;
-    let ry1 = history[6] as number;
-    let ry2 = history[7] as number;
-    for (let i = 0; i < count; i += 1) {
-      const lx = left[i] as number;
-      const rx = right[i] as number;
-      const ly = b0 * lx + b1 * lx1 + b2 * lx2 - a2 * ly2 - a1 * ly1;
-      const ry = b0 * rx + b1 * rx1 + b2 * rx2 - a2 * ry2 - a1 * ry1;
-      lx2 = lx1;
-      lx1 = lx;
-      ly2 = ly1;
-      ly1 = ly;
-      rx2 = rx1;
-      rx1 = rx;
-      ry2 = ry1;
-      ry1 = ry;
-      left[i] = ly;
-      right[i] = ry;
-    }
-    history.set([lx1, lx2, fadedOut(ly1), fadedOut(ly2), rx1, rx2, fadedOut(ry1), fadedOut(ry2)]);
-  }
+  return [lx1, lx2, fadedOut(ly1), fadedOut(ly2), rx1, rx2, fadedOut(ry1), fadedOut(ry2)];
 }
 
 /** Sound that has died away would go on as numbers so small that they are slow to compute. */

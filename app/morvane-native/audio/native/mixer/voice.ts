@@ -1,6 +1,5 @@
 import type { VoiceEq } from '../../../../bridge/requests/voices';
 import { enter, type Passes } from '../../../../morvane-core/sound/passes';
-import { GainMatrix } from './gain-matrix';
 import type { MonitorWriter } from './monitor';
 import { type Pcm, PcmQueue } from './pcm-queue';
 import { peakingCoefficients } from './peaking-filter';
@@ -21,55 +20,65 @@ export interface Load {
   report: Float64Array;
 }
 
+/** All that is known of a voice at one frame. It is copied whole. */
+interface VoiceState {
+  readonly strand: Strand;
+  running: boolean;
+  /** Levels were set since the load. Until then the voice waits at its first frame. */
+  levelled: boolean;
+  sounding: boolean;
+  readonly report: Float64Array;
+  /** The number of the last order that moved it. */
+  order: number;
+}
+
 /** One cue's sound. Where it breaks off, a copy of it is handed to `leave`, to fade out there. */
 export class Voice {
-  running = false;
-  /** Levels were set since the load. Until then the voice waits at its first frame. */
-  levelled = false;
-  #strand: Strand;
-  #report: Float64Array;
-  #sounding = false;
-
-  constructor(
-    load: Load,
+  private constructor(
     readonly leave: (strand: Strand) => void,
-  ) {
-    this.#strand = new Strand(new PcmQueue(), new GainMatrix());
-    this.#report = load.report;
-    this.load(load);
+    readonly state: VoiceState,
+  ) {}
+
+  static of(load: Load, leave: (strand: Strand) => void): Voice {
+    const strand = Strand.of(new PcmQueue());
+    const { report } = load;
+    const atRest = { running: false, levelled: false, sounding: false, order: 0 };
+    return new Voice(leave, { strand, report, ...atRest }).withSound(load);
   }
 
-  /** Takes other sound. The voice keeps its levels and equaliser, but a gain of 0 silences it. */
-  load({ pcm, from, last, gain, report }: Load): void {
+  /** Only orders change a voice at rest, so that one needs no copy. */
+  copy(): Voice {
+    if (!this.state.running) return this;
+    return new Voice(this.leave, { ...this.state, strand: this.state.strand.copy() });
+  }
+
+  /** The voice with other sound. It keeps its levels and equaliser, but a gain of 0 silences it. */
+  withSound({ pcm, from, last, gain, report }: Load): Voice {
     this.breakOff();
-    const { gains, eq, monitor } = this.#strand;
-    this.#strand = new Strand(new PcmQueue(), gains);
-    this.#strand.eq = eq;
-    this.#strand.monitor = monitor;
-    this.#strand.pcm.append(pcm, from, last);
-    this.#strand.goTo({ stretch: 0, frame: from, made: 0 });
-    if (gain === 0) this.levelled = false;
-    if (!this.levelled) gains.set([gain], [0, gain], 0);
-    this.running = false;
-    this.#report = report;
-    this.#tell();
-  }
-
-  /** More of the file; the pieces that begin with the frames in `gone` are needed no longer. */
-  append(pcm: Pcm, from: number, last: boolean, gone: readonly number[]): void {
-    this.#strand.pcm.drop(gone);
-    this.#strand.pcm.append(pcm, from, last);
+    const strand = this.state.strand.withSound(new PcmQueue());
+    strand.pcm.append(pcm, from, last);
+    strand.state.place = { stretch: 0, frame: from, made: 0 };
+    const levelled = gain !== 0 && this.state.levelled;
+    if (!levelled) strand.setGains([[gain], [0, gain]], 0);
+    const atRest = { running: false, sounding: false, order: 0 };
+    return new Voice(this.leave, { ...this.state, ...atRest, strand, levelled, report });
   }
 
   start(): void {
-    if (this.running) return;
-    this.running = true;
-    if (this.#strand.begun) this.#strand.fadeIn();
+    const { state } = this;
+    if (state.running) return;
+    state.running = true;
+    if (state.strand.state.begun) state.strand.fadeIn();
+  }
+
+  /** Goes on with the voices that it was started with, also while its own sound isn't there yet. */
+  keepPace(): void {
+    this.state.strand.state.begun = true;
   }
 
   pause(): void {
     this.breakOff();
-    this.running = false;
+    this.state.running = false;
   }
 
   /**
@@ -77,78 +86,76 @@ export class Voice {
    * has `number`. What isn't held yet sounds from where the voice is by then.
    */
   setPasses(passes: Passes, frame: number | null, number: number): void {
-    const { place } = this.#strand;
+    const { strand, sounding, running } = this.state;
+    const before = strand.copy();
+    const { place } = before.state;
     const next = enter(passes, frame ?? place.frame);
-    const { sounding } = this;
     const jumps = frame !== null || next.frame !== place.frame;
-    const hasEnvelope = (passes.envelope ?? this.#strand.passes.envelope) !== undefined;
-    if (sounding && (jumps || hasEnvelope)) this.#crossFade();
-    else if (jumps && this.running) this.#strand.startAfresh();
-    this.#strand.passes = passes;
-    this.#strand.goTo(next);
-    this.#report[inReport.order] = number;
-    this.#tell();
+    const hasEnvelope = (passes.envelope ?? before.state.passes.envelope) !== undefined;
+    strand.goTo(passes, next);
+    if (sounding && (jumps || hasEnvelope || strand.breaksOff)) this.#crossFade(before);
+    else if (jumps && running) strand.startAfresh();
+    this.state.order = number;
   }
 
   setLevels(left: ArrayLike<number>, right: ArrayLike<number>, rampFrames: number): void {
+    const { strand, sounding, running, levelled } = this.state;
     // A voice that was started goes on from the levels that it waited with, also before its first
     // frame.
-    const isAtRest = !this.sounding && !(this.running && this.levelled);
-    this.#strand.gains.set(left, right, isAtRest ? 0 : rampFrames);
-    this.levelled = true;
+    const isAtRest = !sounding && !(running && levelled);
+    strand.setGains([left, right], isAtRest ? 0 : rampFrames);
+    this.state.levelled = true;
   }
 
   setEq(band: Partial<VoiceEq>): void {
     const eq = peakingCoefficients(band);
-    const { sounding } = this;
-    if (sounding && (eq || this.#strand.eq)) this.#crossFade();
-    this.#strand.setEq(eq, sounding);
+    const { strand, sounding } = this.state;
+    if (sounding && (eq || strand.state.eq)) this.#crossFade(strand);
+    strand.setEq(eq, sounding);
   }
 
   watch(monitor: MonitorWriter): void {
-    this.#strand.monitor = monitor;
-  }
-
-  get sounding(): boolean {
-    return this.#sounding;
+    this.state.strand.state.monitor = monitor;
   }
 
   /** What was heard until now fades out by itself; the voice is at rest. */
   breakOff(): void {
-    if (this.#sounding) this.leave(this.#strand.fadingCopy());
-    this.#sounding = false;
+    if (this.state.sounding) this.leave(this.state.strand.fadingCopy());
+    this.state.sounding = false;
   }
 
-  /** What changes now takes over from the sound as it was until now. */
-  #crossFade(): void {
-    this.breakOff();
-    this.#strand.fadeIn();
-    this.#sounding = true;
+  /** What changes now takes over from the sound as it was `before`. */
+  #crossFade(before: Strand): void {
+    this.leave(before.fadingCopy());
+    this.state.strand.fadeIn();
   }
 
   /** Stands still, and fades in when it is played on. */
   hold(): void {
-    if (!this.#sounding) return;
+    if (!this.state.sounding) return;
     this.breakOff();
-    this.#strand.fadeIn();
+    this.state.strand.fadeIn();
   }
 
   /** The device has stopped, so nothing needs to fade out. */
   halt(): void {
-    this.#sounding = false;
+    this.state.sounding = false;
   }
 
   play(count: number, outputs: Float64Array[]): void {
-    this.#sounding = this.#strand.play(count, outputs) > 0;
-    this.#tell();
+    this.state.sounding = this.state.strand.play(count, outputs) > 0;
   }
 
-  #tell(): void {
-    const { place, turns, ended } = this.#strand;
-    this.#report[inReport.frame] = place.frame;
-    this.#report[inReport.stretch] = place.stretch;
-    this.#report[inReport.made] = place.made;
-    this.#report[inReport.turns] = turns;
-    this.#report[inReport.ended] = ended ? 1 : 0;
+  /** Tells others where the voice stands. */
+  tell(): void {
+    const { strand, report, order } = this.state;
+    const { place, turns, ended, monitor, listened } = strand.state;
+    report[inReport.frame] = place.frame;
+    report[inReport.stretch] = place.stretch;
+    report[inReport.made] = place.made;
+    report[inReport.turns] = turns;
+    report[inReport.ended] = ended ? 1 : 0;
+    report[inReport.order] = order;
+    monitor?.show(listened);
   }
 }

@@ -5,17 +5,12 @@ import { framesOf } from '../mixer/rate';
 import { BLOCK, createMixAhead } from './mix-ahead';
 
 test('sound is mixed further ahead after a gap, a close call and while it sounds', async () => {
-  for (const buffers of [1, 2] as const) await playThrough(buffers);
-});
-
-async function playThrough(buffers: 1 | 2): Promise<void> {
   const clock = createHandClock();
   let voices = 0;
   const ahead = createMixAhead({
     clock,
     source: { render() {}, voices: () => voices, lost() {} },
     channels: 2,
-    buffers,
     write() {},
   });
   ahead.begin();
@@ -32,14 +27,14 @@ async function playThrough(buffers: 1 | 2): Promise<void> {
     ['a gap', () => ahead.fill(BLOCK, true), 8],
     ['half of a pause that would be heard', () => play(0, 25, 25), 9],
     ['sound that begins', () => play(1, 50), 9],
-    ['sound that lasts', () => play(1, 200), 9 + 4 * buffers],
-    ['a short pause', () => play(0, 500), 9 + 4 * buffers],
+    ['sound that lasts', () => play(1, 200), 9 + 4],
+    ['a short pause', () => play(0, 500), 9 + 4],
     ['silence', () => play(0, 1600), 9],
     ['long silence', () => play(0, 10_000), 4],
   ];
   for (const [what, happens, blocks] of steps) {
     await happens();
-    assert.equal(ahead.lead / BLOCK, blocks, `${what}, ${buffers}`);
+    assert.equal(ahead.lead / BLOCK, blocks, what);
   }
   assert.equal(ahead.gaps, 1);
-}
+});

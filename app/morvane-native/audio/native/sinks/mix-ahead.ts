@@ -5,12 +5,17 @@ import { createSoundWatch } from './sound-watch';
 
 /** What is mixed at once, in frames: 5 ms. */
 export const BLOCK = 256;
+/**
+ * So much waits in a device that lets it be replaced: a program may stand still for 190 ms, and nobody
+ * hears it.
+ */
+export const MOST_WAITING = 36 * BLOCK;
+
 const FIRST_LEAD = 4 * BLOCK;
 const LONGEST_LEAD = 16 * BLOCK;
 /**
- * While something sounds, so much more is mixed ahead for each buffer on the way: systems pause for
- * 20 ms now and then. A GO into silence needn't wait for that. The device gets time to begin with the
- * sound first.
+ * While something sounds, so much more is mixed ahead: systems pause for 20 ms now and then. A GO into
+ * silence needn't wait for that. The device gets time to begin with the sound first.
  */
 const RESERVE = 4 * BLOCK;
 /** A gap was heard, so that another one may not come. */
@@ -32,29 +37,15 @@ interface MixAheadNeeds {
   clock: Pick<Clock, 'now'>;
   source: SoundSource;
   channels: number;
-  /**
-   * Through how many buffers sound goes, one after the other, until it is heard. Each holds an equal
-   * share of it, and the sound breaks off when a pause lasts longer than one of them.
-   */
-  buffers: 1 | 2;
   /** Hands the next frames to the device, interleaved. */
   write(block: Float32Array): void;
-  /** The lead has changed. */
-  onLead?(): void;
 }
 
 /**
- * Mixes sound ahead of a device that this thread writes to: further once that was too little, or
+ * Mixes sound ahead of a device that keeps what it was given: further once that was too little, or
  * nearly, and less far again while nothing sounds.
  */
-export function createMixAhead({
-  clock,
-  source,
-  channels,
-  buffers,
-  write,
-  onLead,
-}: MixAheadNeeds): MixAhead {
+export function createMixAhead({ clock, source, channels, write }: MixAheadNeeds): MixAhead {
   const block = new Float32Array(BLOCK * channels);
   const watchSound = createSoundWatch();
   let lead = FIRST_LEAD;
@@ -63,18 +54,14 @@ export function createMixAhead({
   let lastFill = 0;
 
   function setLead(frames: number, more: number): void {
-    const next = Math.min(LONGEST_LEAD, Math.max(FIRST_LEAD, frames));
-    if (next === lead && more === reserve) return;
-    lead = next;
+    lead = Math.min(LONGEST_LEAD, Math.max(FIRST_LEAD, frames));
     reserve = more;
-    onLead?.();
   }
 
   /** It was close when more than half of the longest pause had passed that isn't heard. */
   function checkPace(hadGap: boolean): void {
     const now = clock.now();
-    const longestPause = (lead + reserve) / buffers;
-    const isClose = ((now - lastFill) * SAMPLE_RATE) / 1000 > longestPause / 2;
+    const isClose = ((now - lastFill) * SAMPLE_RATE) / 1000 > (lead + reserve) / 2;
     lastFill = now;
     if (hadGap) gaps += 1;
     if (hadGap) setLead(lead + AFTER_GAP, reserve);
@@ -97,7 +84,7 @@ export function createMixAhead({
         source.render(block, channels);
         write(block);
         const lasting = watchSound(BLOCK, source.voices());
-        if (lasting === 'sound') setLead(lead, buffers * RESERVE);
+        if (lasting === 'sound') setLead(lead, RESERVE);
         else if (lasting === 'silence') setLead(reserve > 0 ? lead : lead - BLOCK, 0);
       }
     },

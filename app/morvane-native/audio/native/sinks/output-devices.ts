@@ -1,3 +1,5 @@
+import type { Replaceable } from '../mixer/timeline';
+
 /** What plays the mixer's sound: the devices of this machine, or what stands in for them. */
 export interface OutputDevices {
   /** Resolves once the devices are known. */
@@ -19,10 +21,12 @@ export interface Sink {
   start(): Promise<void>;
   stop(): void;
   close(): void;
-  /** How long before it is heard the device asks for sound, in frames. */
+  /** How long before it is heard sound is settled, in frames. */
   readonly lead: number;
   /** How often the sound came too late. */
   readonly gaps: number;
+  /** Missing where the device keeps what it was given. */
+  readonly replaceable?: Replaceable;
 }
 
 export interface SoundSource {

@@ -7,7 +7,10 @@ import type { Endpoint } from '../sinks/output-devices';
 /** The messages between the main thread and the mixer's worker. */
 
 /** What is done to a voice. The rest of the mixer is the worker's own. */
-type VoiceOperations = Omit<Mixer, 'render' | 'holdVoices' | 'halt'>;
+type VoiceOperations = Pick<
+  Mixer,
+  'load' | 'append' | 'start' | 'pause' | 'setPasses' | 'setLevels' | 'setEq' | 'watch' | 'remove'
+>;
 
 export type MixerCall = {
   [Name in keyof VoiceOperations]: VoiceOperations[Name] extends (...args: infer Args) => void

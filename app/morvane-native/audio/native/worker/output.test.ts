@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { type TestContext, test } from 'node:test';
 import { createHandClock } from '../../../../../test/support/clock';
 import { Mixer } from '../mixer/mixer';
+import { inReport, REPORT_LENGTH } from '../mixer/voice-report';
 import type { Endpoint, Sink, SoundSource } from '../sinks/output-devices';
 import { createOutput } from './output';
 import { newStreamState, viewStreamState } from './stream-state';
@@ -95,5 +96,68 @@ test('timecode that is stopped while its start waits for a device never sounds',
   output.timecode({ ltc: 'stop', session: 1 });
   await clock.move(1500);
   await started;
-  assert.equal(mixer.ltc.size, 0);
+  assert.equal(mixer.state.ltc.size, 0);
+});
+
+test('a voice goes on where it was heard when another device follows, and fades out on the first', async (t) => {
+  const clock = createHandClock();
+  const mixer = new Mixer();
+  const closed: string[] = [];
+  /** What waits in each device. */
+  const waiting = new Map<string, number[]>();
+  const fills = new Map<string, () => void>();
+  const output = createOutput({
+    clock,
+    devices: {
+      endpoints: async () => ['Stage', 'Hall'].map((name) => ({ ...endpoint(name), channels: 1 })),
+      async open({ name }, source) {
+        const samples: number[] = [];
+        waiting.set(name, samples);
+        fills.set(name, () => {
+          while (samples.length < 1000) {
+            const next = new Float32Array(100);
+            source.render(next, 1);
+            samples.push(...next);
+          }
+        });
+        return {
+          ...sink,
+          replaceable: {
+            get frames() {
+              return samples.length;
+            },
+            look() {},
+            replace: (frames) => void samples.splice(-frames),
+          },
+          close: () => void closed.push(name),
+        };
+      },
+    },
+    mixer,
+    state: viewStreamState(newStreamState()),
+    lost: (error) => assert.fail(error),
+    restored() {},
+  });
+  t.after(() =>
+    Promise.all([output.order({ stream: 'close', atOnce: true }), clock.move(600_000)]),
+  );
+  await output.order({ stream: 'open', endpointId: 'Stage' });
+  await output.order({ stream: 'start' });
+  const report = new Float64Array(REPORT_LENGTH);
+  const pcm = { samples: new Float32Array(48_000).fill(1), channels: 1 };
+  output.change(() => {
+    mixer.load('a', { pcm, from: 0, last: true, gain: 1, armed: false, report });
+    mixer.setLevels('a', [1], [], 0);
+  });
+  fills.get('Stage')?.();
+  waiting.get('Stage')?.splice(0, 400);
+  await output.order({ stream: 'open', endpointId: 'Hall' });
+  assert.equal(report[inReport.frame], 400);
+  for (const fill of fills.values()) fill();
+  const [onStage = [], inHall = []] = waiting.values();
+  assert.deepEqual([onStage[0], onStage[120], onStage[240], onStage[999]], [1, 0.5, 0, 0]);
+  assert.deepEqual([inHall[0], inHall[240]], [0, 1]);
+  assert.deepEqual(closed, []);
+  await clock.move(1000);
+  assert.deepEqual(closed, ['Stage']);
 });

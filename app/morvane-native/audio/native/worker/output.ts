@@ -3,12 +3,15 @@ import { errorText } from '../../../../morvane-core/error-text';
 import { createQueue } from '../../../../morvane-core/queue';
 import { LtcSignal } from '../mixer/ltc-signal';
 import type { Mixer } from '../mixer/mixer';
-import { SAMPLE_RATE } from '../mixer/rate';
+import { framesOf } from '../mixer/rate';
+import { createTimeline } from '../mixer/timeline';
 import { createCaptureDevice } from '../sinks/capture-device';
-import type { Endpoint, OutputDevices, Sink, SoundSource } from '../sinks/output-devices';
+import { MOST_WAITING } from '../sinks/mix-ahead';
+import type { Endpoint, OutputDevices, Sink } from '../sinks/output-devices';
 import { findEndpoint } from './find-endpoint';
+import { createLeftDevices } from './left-devices';
 import type { LtcOrder, StreamOrder } from './messages';
-import { inNumbers, type StreamState, writeBlock } from './stream-state';
+import { inNumbers, type StreamState, tellStream } from './stream-state';
 
 /**
  * A device plays on for so long after it was stopped or closed: what fades out is heard to its end,
@@ -26,7 +29,7 @@ const LOOKS_AT_START = 20;
  * A device that stands still takes as much sound as it can hold. One that asks for more than this
  * plays.
  */
-const MORE_THAN_HELD = SAMPLE_RATE / 4;
+const MORE_THAN_HELD = MOST_WAITING + framesOf(100);
 
 export interface Output {
   /** Carries out one order after the other. Rejects with a text for the operator. */
@@ -34,6 +37,8 @@ export interface Output {
   /** The endpoint that is open. */
   endpoint(): Endpoint | null;
   timecode(order: LtcOrder): void;
+  /** Carries out orders to voices, on the first frame that can still be changed. */
+  change(order: () => void): void;
   /** Lets the device go at once. */
   end(): void;
 }
@@ -69,23 +74,49 @@ export function createOutput({
   restored,
 }: OutputNeeds): Output {
   let open: OpenDevice | null = null;
-  /** The device that has gone, there again, while it plays silence to show that it plays at all. */
-  let onTrial: Sink | null = null;
+  /**
+   * The device that has gone, there again, while it plays silence to show that it plays at all: it has
+   * asked for so many frames.
+   */
+  let onTrial: { endpoint: Endpoint; sink: Sink; asked: number } | null = null;
   let running = false;
   let looksLeft = 0;
   /** Whether the stream is open for voices. Timecode may need its device without that. */
   let forVoices = false;
   const queue = createQueue();
   let stopSettling = () => {};
-  mixer.voicesHeld = true;
+  const left = createLeftDevices(clock, LINGER_MS);
+  const { change, render: mix } = createTimeline({
+    mixer,
+    replaceable: () => open?.sink.replaceable,
+    tell(now) {
+      mixer.tell(now);
+      tellStream(state, now, open?.sink);
+    },
+  });
+  change(() => mixer.holdVoices());
 
   function render(target: Float32Array, channels: number): void {
-    looksLeft = LOOKS;
-    mixer.render(target, channels);
-    writeBlock(state, mixer, open?.sink, channels);
+    // A device that stands still is given the same frames again and again.
+    if (mix(target, channels)) looksLeft = LOOKS;
   }
 
-  const source: SoundSource = { render, voices: () => mixer.sounding + mixer.ltc.size, lost() {} };
+  const voices = () => mixer.state.sounding + mixer.state.ltc.size;
+
+  /** The device plays the mixer's sound as long as it is the open one. */
+  async function openSink(endpoint: Endpoint): Promise<Sink> {
+    const sink: Sink = await devices.open(endpoint, {
+      render(target, channels) {
+        if (open?.sink === sink) return render(target, channels);
+        left.render(sink, target);
+        if (onTrial?.sink === sink) watchTrial(onTrial, target.length / channels);
+      },
+      voices,
+      lost: (error) =>
+        queue(async () => (onTrial?.sink === sink ? endTrial() : loseDevice(sink, error))),
+    });
+    return sink;
+  }
 
   async function openDevice(endpointId: string): Promise<Endpoint> {
     const endpoint = findEndpoint(await devices.endpoints(), endpointId);
@@ -93,15 +124,8 @@ export function createOutput({
     const wasRunning = running;
     const wasGone = open?.isGone === true;
     endTrial();
-    if (!wasGone) closeDevice();
-    const sink: Sink = await devices.open(endpoint, {
-      ...source,
-      lost: (error) => queue(() => loseDevice(sink, error)),
-    });
-    if (wasGone) {
-      breakOffVoices();
-      closeDevice();
-    }
+    const sink = await openSink(endpoint);
+    leaveDevice();
     open = { endpoint, sink, isGone: false };
     state.numbers[inNumbers.lead] = sink.lead;
     if (wasRunning) {
@@ -120,39 +144,35 @@ export function createOutput({
    * Puts a stand-in in the place of a device that has gone, so that cues and timecode run on and
    * are where they should be when it comes back.
    */
-  async function loseDevice(sink: Sink, error: string, wasRunning = running): Promise<void> {
-    if (open?.sink !== sink) return;
+  async function loseDevice(gone: Sink, error: string, wasRunning = running): Promise<void> {
+    if (open?.sink !== gone) return;
     const { endpoint } = open;
     closeDevice();
     const nobody = createCaptureDevice({ outputs: endpoint.channels });
-    open = { endpoint, sink: await nobody.open(endpoint, source), isGone: true };
+    const sink = await nobody.open(endpoint, { render, voices, lost() {} });
+    open = { endpoint, sink, isGone: true };
     if (wasRunning) await startDevice();
     lost(error);
   }
 
   /** It may be there and still stand still, so the stand-in plays on until the device does. */
   async function tryDevice(endpoint: Endpoint): Promise<void> {
-    let asked = 0;
-    const sink: Sink = await devices.open(endpoint, {
-      render(target, channels) {
-        if (open?.sink === sink) return render(target, channels);
-        target.fill(0);
-        asked += target.length / channels;
-        if (asked > MORE_THAN_HELD) queue(async () => takeBack(endpoint, sink));
-      },
-      voices: () => (open?.sink === sink ? source.voices() : 0),
-      lost: (error) => queue(async () => (onTrial === sink ? endTrial() : loseDevice(sink, error))),
-    });
-    onTrial = sink;
+    const sink = await openSink(endpoint);
+    onTrial = { endpoint, sink, asked: 0 };
     await sink.start().catch(endTrial);
   }
 
+  function watchTrial(trial: NonNullable<typeof onTrial>, frames: number): void {
+    trial.asked += frames;
+    if (trial.asked > MORE_THAN_HELD) queue(async () => takeBack(trial));
+  }
+
   /** The device plays, so it takes the place of its stand-in. */
-  function takeBack(endpoint: Endpoint, sink: Sink): void {
-    if (onTrial !== sink) return;
+  function takeBack(trial: NonNullable<typeof onTrial>): void {
+    if (onTrial !== trial) return;
+    const { endpoint, sink } = trial;
     onTrial = null;
-    breakOffVoices();
-    closeDevice();
+    leaveDevice();
     open = { endpoint, sink, isGone: false };
     running = true;
     looksLeft = LOOKS;
@@ -160,7 +180,7 @@ export function createOutput({
   }
 
   function endTrial(): void {
-    onTrial?.close();
+    onTrial?.sink.close();
     onTrial = null;
   }
 
@@ -185,11 +205,20 @@ export function createOutput({
   }
   lookLater();
 
-  /** Lets the voices fade in on the device that is back, wherever they stand. */
-  function breakOffVoices(): void {
-    const { voicesHeld } = mixer;
-    mixer.holdVoices();
-    mixer.voicesHeld = voicesHeld;
+  /**
+   * What waits in the device is heard to its end. Voices that go on elsewhere fade out there, and fade
+   * in again on the next device.
+   */
+  function leaveDevice(): void {
+    if (!open) return;
+    const { sink, endpoint } = open;
+    change(() => mixer.breakOff());
+    if (running) {
+      left.add(sink, mixer.takeFading(endpoint.channels));
+      running = false;
+      open = null;
+    }
+    closeDevice();
   }
 
   async function startDevice(): Promise<void> {
@@ -200,14 +229,12 @@ export function createOutput({
     running = true;
   }
 
+  /** The mixer is then where the device was. */
   function stopDevice(): void {
     endTrial();
+    change(() => mixer.halt());
     open?.sink.stop();
     running = false;
-    mixer.halt();
-    state.peaks.fill(0);
-    state.rms.fill(0);
-    state.numbers[inNumbers.soundingVoices] = 0;
   }
 
   function closeDevice(): void {
@@ -218,9 +245,9 @@ export function createOutput({
 
   /** Stops or closes the device when neither voices nor timecode need it any more. */
   async function settle(): Promise<void> {
-    if (mixer.ltc.size > 0) return;
+    if (mixer.state.ltc.size > 0) return;
     if (!forVoices) closeDevice();
-    else if (mixer.voicesHeld) stopDevice();
+    else if (mixer.state.voicesHeld) stopDevice();
   }
   function settleSoon(): void {
     stopSettling();
@@ -229,8 +256,14 @@ export function createOutput({
 
   /** To be called in turn: the session's start may still be waiting for a device. */
   async function stopTimecode(session: number): Promise<void> {
-    mixer.ltc.delete(session);
+    change(() => mixer.removeTimecode(session));
     settleSoon();
+  }
+
+  function changeTimecode(order: Exclude<LtcOrder, { ltc: 'stop' }>): void {
+    const signal = mixer.state.ltc.get(order.session);
+    if (order.ltc === 'seek') signal?.seek(order.frame, order.number);
+    else if (signal) signal.state.paused = order.ltc === 'pause';
   }
 
   async function carryOut(order: StreamOrder): Promise<void> {
@@ -241,13 +274,13 @@ export function createOutput({
         return;
       case 'start':
         await startDevice();
-        mixer.voicesHeld = false;
+        change(() => mixer.letVoicesGo());
         return;
       case 'stop':
-        mixer.holdVoices();
+        change(() => mixer.holdVoices());
         return settleSoon();
       case 'close':
-        mixer.holdVoices();
+        change(() => mixer.holdVoices());
         forVoices = false;
         if (order.atOnce) closeDevice();
         return settleSoon();
@@ -261,7 +294,7 @@ export function createOutput({
           );
         }
         await startDevice();
-        mixer.ltc.set(order.session, new LtcSignal(order.settings));
+        change(() => mixer.setTimecode(order.session, LtcSignal.of(order.settings)));
       }
     }
   }
@@ -269,16 +302,15 @@ export function createOutput({
   return {
     order: (order) => queue(() => carryOut(order)),
     endpoint: () => open?.endpoint ?? null,
+    change,
     end() {
-      endTrial();
       closeDevice();
+      left.end();
     },
 
     timecode(order) {
-      const signal = mixer.ltc.get(order.session);
       if (order.ltc === 'stop') queue(() => stopTimecode(order.session));
-      else if (order.ltc === 'seek') signal?.seek(order.frame, order.number);
-      else if (signal) signal.paused = order.ltc === 'pause';
+      else change(() => changeTimecode(order));
     },
   };
 }

@@ -1,4 +1,5 @@
-import type { Mixer } from '../mixer/mixer';
+import { peakOf, rmsOf } from '../mixer/loudness';
+import type { MixerState } from '../mixer/mixer';
 import { MOST_OUTPUTS } from '../mixer/rate';
 import type { Sink } from '../sinks/output-devices';
 
@@ -14,7 +15,7 @@ export interface StreamState {
 /** Where each number stands in the state's `numbers`. */
 export const inNumbers = {
   soundingVoices: 0,
-  /** How far ahead of the device the mixer works, in frames. */
+  /** How long before it is heard sound is settled, in frames. */
   lead: 1,
   /** How often sound came too late for the device. */
   gaps: 2,
@@ -35,25 +36,23 @@ export function viewStreamState(memory: SharedArrayBuffer): StreamState {
   };
 }
 
-/** Writes down what the main thread may want to know of the block that was just mixed. */
-export function writeBlock(
+/** Writes down what the main thread may want to know of the sound. */
+export function tellStream(
   state: StreamState,
-  mixer: Pick<Mixer, 'sounding' | 'meters'>,
+  { sounding, heard }: Pick<MixerState, 'sounding' | 'heard'>,
   sink: Pick<Sink, 'lead' | 'gaps'> | undefined,
-  channels: number,
 ): void {
-  state.numbers[inNumbers.soundingVoices] = mixer.sounding;
-  state.numbers[inNumbers.lead] = sink?.lead ?? 0;
-  state.numbers[inNumbers.gaps] = sink?.gaps ?? 0;
-  state.numbers[inNumbers.blocks] = (state.numbers[inNumbers.blocks] ?? 0) + 1;
-  let peak = 0;
-  for (let channel = 0; channel < channels; channel += 1) {
-    const meter = mixer.meters[channel];
-    state.peaks[channel] = meter?.peak ?? 0;
-    state.rms[channel] = meter?.rms ?? 0;
-    peak = Math.max(peak, meter?.peak ?? 0);
+  const { numbers, peaks, rms } = state;
+  numbers[inNumbers.soundingVoices] = sounding;
+  numbers[inNumbers.lead] = sink?.lead ?? 0;
+  numbers[inNumbers.gaps] = sink?.gaps ?? 0;
+  numbers[inNumbers.blocks] = (numbers[inNumbers.blocks] ?? 0) + 1;
+  const outputs = heard.at(-1)?.peaks.length ?? 0;
+  for (let output = 0; output < peaks.length; output += 1) {
+    peaks[output] = output < outputs ? peakOf(heard, output) : 0;
+    rms[output] = output < outputs ? rmsOf(heard, output) : 0;
   }
-  if (peak > 0) {
-    state.numbers[inNumbers.blocksWithSound] = (state.numbers[inNumbers.blocksWithSound] ?? 0) + 1;
+  if (peaks.some((peak) => peak > 0)) {
+    numbers[inNumbers.blocksWithSound] = (numbers[inNumbers.blocksWithSound] ?? 0) + 1;
   }
 }

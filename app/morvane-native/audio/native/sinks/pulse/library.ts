@@ -27,6 +27,20 @@ const bufferAttr = koffi.struct('pa_buffer_attr', {
   minreq: 'uint32_t',
   fragsize: 'uint32_t',
 });
+/** The beginning of `pa_timing_info`, up to what we read. */
+const timingInfo = koffi.struct('timing_info', {
+  seconds: 'long',
+  microseconds: 'long',
+  synchronized_clocks: 'int',
+  sink_usec: 'uint64_t',
+  source_usec: 'uint64_t',
+  transport_usec: 'uint64_t',
+  playing: 'int',
+  write_index_corrupt: 'int',
+  write_index: 'int64_t',
+  read_index_corrupt: 'int',
+  read_index: 'int64_t',
+});
 /** The beginning of `pa_sink_info` and `pa_source_info`, which is the same in both. */
 const deviceInfo = koffi.struct('device_info', {
   name: 'const char *',
@@ -71,12 +85,15 @@ interface ServerInfo {
 export const NONE = 0xff_ff_ff_ff;
 
 export const contextState = { ready: 4, failed: 5, terminated: 6 };
+/** From where the offset of a write counts: behind what was written, or from what is played. */
+export const seekFrom = { written: 0, played: 2 };
+export const operationState = { running: 0 };
 export const streamState = { ready: 2, failed: 3, terminated: 4 };
 export const contextFlags = { noAutospawn: 0x1 };
 export const streamFlags = {
   startCorked: 0x1,
   dontMove: 0x200,
-  adjustLatency: 0x2000,
+  earlyRequests: 0x4000,
 };
 export const subscriptions = { sinks: 0x1, sources: 0x2, server: 0x80 };
 export const FLOAT_32 = 5;
@@ -116,6 +133,15 @@ export interface BufferAttr {
   fragsize: number;
 }
 
+/** Where a stream is written and played, in bytes since its beginning. */
+interface TimingInfo {
+  write_index: number;
+  read_index: number;
+}
+
+export const readBufferAttr = (from: Pointer): BufferAttr => koffi.decode(from, bufferAttr);
+export const readTimingInfo = (from: Pointer): TimingInfo => koffi.decode(from, timingInfo);
+
 interface Calls {
   pa_mainloop_new(): Pointer;
   pa_mainloop_get_api(loop: Pointer): Pointer;
@@ -133,6 +159,7 @@ interface Calls {
   pa_context_get_sink_info_list(context: Pointer, callback: Pointer, userdata: null): Pointer;
   pa_context_get_source_info_list(context: Pointer, callback: Pointer, userdata: null): Pointer;
   pa_context_get_server_info(context: Pointer, callback: Pointer, userdata: null): Pointer;
+  pa_operation_get_state(operation: Pointer): number;
   pa_operation_unref(operation: Pointer): void;
 
   pa_stream_new(
@@ -162,17 +189,13 @@ interface Calls {
   pa_stream_cork(stream: Pointer, cork: number, done: null, userdata: null): Pointer;
   pa_stream_flush(stream: Pointer, done: null, userdata: null): Pointer;
   pa_stream_get_underflow_index(stream: Pointer): number;
-  pa_stream_set_buffer_attr(
-    stream: Pointer,
-    buffer: BufferAttr,
-    done: null,
-    userdata: null,
-  ): Pointer;
+  /** What the server has made of the buffer that it was asked for. */
+  pa_stream_get_buffer_attr(stream: Pointer): Pointer;
+  pa_stream_update_timing_info(stream: Pointer, done: null, userdata: null): Pointer;
+  pa_stream_get_timing_info(stream: Pointer): Pointer;
   pa_stream_disconnect(stream: Pointer): number;
   pa_stream_unref(stream: Pointer): void;
 }
-
-const buffer = koffi.pointer(bufferAttr);
 
 export const pulse: Calls = {
   pa_mainloop_new: library.func('void *pa_mainloop_new()'),
@@ -198,6 +221,7 @@ export const pulse: Calls = {
   pa_context_get_server_info: library.func(
     'void *pa_context_get_server_info(void *, server_info_cb *, void *)',
   ),
+  pa_operation_get_state: library.func('int pa_operation_get_state(void *)'),
   pa_operation_unref: library.func('void pa_operation_unref(void *)'),
 
   pa_stream_new: library.func(
@@ -214,12 +238,11 @@ export const pulse: Calls = {
   pa_stream_cork: library.func('void *pa_stream_cork(void *, int, void *, void *)'),
   pa_stream_flush: library.func('void *pa_stream_flush(void *, void *, void *)'),
   pa_stream_get_underflow_index: library.func('int64_t pa_stream_get_underflow_index(void *)'),
-  pa_stream_set_buffer_attr: library.func('pa_stream_set_buffer_attr', 'void *', [
-    'void *',
-    buffer,
-    'void *',
-    'void *',
-  ]),
+  pa_stream_get_buffer_attr: library.func('void *pa_stream_get_buffer_attr(void *)'),
+  pa_stream_update_timing_info: library.func(
+    'void *pa_stream_update_timing_info(void *, void *, void *)',
+  ),
+  pa_stream_get_timing_info: library.func('void *pa_stream_get_timing_info(void *)'),
   pa_stream_disconnect: library.func('int pa_stream_disconnect(void *)'),
   pa_stream_unref: library.func('void pa_stream_unref(void *)'),
 };

@@ -1,5 +1,4 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import type { Clock } from '../../../../../morvane-core/clock';
 import type { Endpoint, OutputDevices } from '../output-devices';
 import { createPulseOutput, type PulseOutput } from './pulse-output';
 import { createSoundServer, type SoundServerNeeds } from './sound-server';
@@ -18,12 +17,12 @@ const LONGEST_SEARCH_MS = 1000;
  * stands between the mixer and the server. Null when no such server answers.
  */
 export async function findPulseDevices({
-  clock,
   onEndpoints,
   onServerBack,
-}: SoundServerNeeds & { clock: Clock }): Promise<OutputDevices | null> {
+}: SoundServerNeeds): Promise<OutputDevices | null> {
   let endpoints: readonly Endpoint[] | null = null;
-  let open: { output: PulseOutput; lost(): void } | null = null;
+  /** Each with what tells that it is lost. One that was left plays what waits in it to its end. */
+  const open = new Map<PulseOutput, () => void>();
   let cancelNext = () => {};
   const server = createSoundServer({
     onEndpoints(found) {
@@ -43,11 +42,19 @@ export async function findPulseDevices({
     return isSo();
   }
 
+  /** What is filled in now is sent with the next look for news. */
   function work(): void {
-    const isPlaying = open?.output.isRunning === true;
+    let isPlaying = false;
+    for (const [output, tellLost] of open) {
+      if (output.state === 'failed') {
+        open.delete(output);
+        tellLost();
+      } else if (output.isRunning) {
+        isPlaying = true;
+        output.fill();
+      }
+    }
     server.takeNews(isPlaying ? TURN_MS : 0);
-    if (open?.output.state === 'failed') open.lost();
-    else if (isPlaying) open?.output.fill();
     if (isPlaying) workAtOnce();
     else workLater();
   }
@@ -72,19 +79,18 @@ export async function findPulseDevices({
       const map = server.channelsOf(endpoint);
       if (!server.context || !map) throw new Error(`${endpoint.name} is no longer connected.`);
       const output = createPulseOutput({
-        clock,
         context: server.context,
         endpoint,
         map,
         source,
+        takeNews: () => server.takeNews(0),
       });
       await until(() => output.state !== 'opening', LONGEST_OPENING_MS);
       if (output.state !== 'open') {
         output.close();
         throw new Error(`${endpoint.name} can't be opened.`);
       }
-      const lost = () => source.lost(`${endpoint.name} is no longer connected.`);
-      open = { output, lost };
+      open.set(output, () => source.lost(`${endpoint.name} is no longer connected.`));
       return {
         get lead() {
           return output.lead;
@@ -92,13 +98,14 @@ export async function findPulseDevices({
         get gaps() {
           return output.gaps;
         },
+        replaceable: output.replaceable,
         async start() {
           output.start();
           workAtOnce();
         },
         stop: output.stop,
         close() {
-          if (open?.output === output) open = null;
+          open.delete(output);
           output.close();
         },
       };

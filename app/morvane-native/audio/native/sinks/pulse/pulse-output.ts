@@ -1,14 +1,16 @@
-import type { Clock } from '../../../../../morvane-core/clock';
 import { SAMPLE_RATE } from '../../mixer/rate';
-import { BLOCK, createMixAhead } from '../mix-ahead';
+import type { Replaceable } from '../../mixer/timeline';
+import { BLOCK, MOST_WAITING } from '../mix-ahead';
 import { deviceIdOf, type Endpoint, type Sink, type SoundSource } from '../output-devices';
+import { createArrivals } from './arrivals';
 import {
-  type BufferAttr,
   type ChannelMap,
   FLOAT_32,
   NONE,
   type Pointer,
   pulse,
+  readBufferAttr,
+  seekFrom,
   streamFlags,
   streamState,
 } from './library';
@@ -16,48 +18,42 @@ import {
 export interface PulseOutput extends Sink {
   readonly state: 'opening' | 'open' | 'failed';
   readonly isRunning: boolean;
+  readonly replaceable: Replaceable;
   /** Gives the device what it has room for. */
   fill(): void;
 }
 
 interface PulseOutputNeeds {
-  clock: Pick<Clock, 'now'>;
   context: Pointer;
   endpoint: Endpoint;
   map: ChannelMap;
   source: SoundSource;
+  /** Takes what the server has sent until now. */
+  takeNews(): void;
 }
 
 /** One device of the sound server, played with its own channels and on no other device ever. */
 export function createPulseOutput({
-  clock,
   context,
   endpoint,
   map,
   source,
+  takeNews,
 }: PulseOutputNeeds): PulseOutput {
   const { channels } = map;
   const bytesAFrame = 4 * channels;
-  let lastGap = -1;
+  const block = new Float32Array(BLOCK * channels);
   let isRunning = false;
+  let lastGap = -1;
+  let gaps = 0;
+  /** The next frames begin so many frames before the end of what the server has. */
+  let back = 0;
+  let mayWait = false;
+  /** So many frames wait in the server, so many more have room, and so many it takes at once. */
+  let waiting = 0;
+  let room = 0;
+  let taken = BLOCK;
 
-  const ahead = createMixAhead({
-    clock,
-    source,
-    channels,
-    // The server's own, and the device's.
-    buffers: 2,
-    write: (block) => pulse.pa_stream_write(stream, block, block.byteLength, null, 0, 0),
-    onLead: () => done(pulse.pa_stream_set_buffer_attr(stream, buffer(), null, null)),
-  });
-  const buffer = (): BufferAttr => ({
-    maxlength: NONE,
-    tlength: ahead.lead * bytesAFrame,
-    // After a gap the server waits until its buffer is full, so that one gap doesn't become many.
-    prebuf: NONE,
-    minreq: BLOCK * bytesAFrame,
-    fragsize: NONE,
-  });
   const done = (operation: Pointer) => operation && pulse.pa_operation_unref(operation);
 
   const stream = pulse.pa_stream_new(
@@ -66,35 +62,83 @@ export function createPulseOutput({
     { format: FLOAT_32, rate: SAMPLE_RATE, channels },
     map,
   );
-  const flags = streamFlags.startCorked | streamFlags.dontMove | streamFlags.adjustLatency;
-  pulse.pa_stream_connect_playback(stream, deviceIdOf(endpoint), buffer(), flags, null, null);
+  const buffer = {
+    maxlength: NONE,
+    tlength: MOST_WAITING * bytesAFrame,
+    // After a gap the server waits until its buffer is full, so that one gap doesn't become many.
+    prebuf: NONE,
+    minreq: BLOCK * bytesAFrame,
+    fragsize: NONE,
+  };
+  // What the device has can't be replaced everywhere, so as little as possible is to lie there.
+  const flags = streamFlags.startCorked | streamFlags.dontMove | streamFlags.earlyRequests;
+  pulse.pa_stream_connect_playback(stream, deviceIdOf(endpoint), buffer, flags, null, null);
+
+  const arrivals = createArrivals(stream, bytesAFrame);
+
+  function getState(): PulseOutput['state'] {
+    const state = pulse.pa_stream_get_state(stream);
+    if (state === streamState.ready) return 'open';
+    return state === streamState.failed || state === streamState.terminated ? 'failed' : 'opening';
+  }
+
+  /** Of a server that has gone, the last answer holds. */
+  function askServer(): void {
+    if (getState() !== 'open') return;
+    const { tlength, minreq } = readBufferAttr(pulse.pa_stream_get_buffer_attr(stream));
+    room = pulse.pa_stream_writable_size(stream) / bytesAFrame;
+    waiting = tlength / bytesAFrame - room;
+    taken = minreq / bytesAFrame;
+  }
+
+  function write(): void {
+    const { byteLength } = block;
+    if (back > 0 && mayWait) {
+      // Wherever the server is by then, it plays this after the same time.
+      const offset = (waiting - back) * bytesAFrame;
+      pulse.pa_stream_write(stream, block, byteLength, null, offset, seekFrom.played);
+    } else {
+      const offset = -back * bytesAFrame;
+      pulse.pa_stream_write(stream, block, byteLength, null, offset, seekFrom.written);
+      arrivals.wrote(BLOCK, back > 0);
+    }
+    back = 0;
+  }
 
   return {
     get state() {
-      const state = pulse.pa_stream_get_state(stream);
-      if (state === streamState.ready) return 'open';
-      return state === streamState.failed || state === streamState.terminated
-        ? 'failed'
-        : 'opening';
+      return getState();
     },
     get isRunning() {
       return isRunning;
     },
     get lead() {
-      return ahead.lead;
+      return taken + arrivals.slack;
     },
     get gaps() {
-      return ahead.gaps;
+      return gaps;
+    },
+
+    replaceable: {
+      get frames() {
+        askServer();
+        return Math.max(0, waiting - back - taken - arrivals.slack);
+      },
+      look: takeNews,
+      replace(frames, areSilent) {
+        back += frames;
+        mayWait = areSilent;
+      },
     },
 
     async start() {
       done(pulse.pa_stream_cork(stream, 0, null, null));
-      ahead.begin();
       isRunning = true;
     },
     stop() {
       if (!isRunning) return;
       isRunning = false;
+      back = 0;
       done(pulse.pa_stream_cork(stream, 1, null, null));
       done(pulse.pa_stream_flush(stream, null, null));
     },
@@ -106,9 +150,13 @@ export function createPulseOutput({
 
     fill() {
       const gap = pulse.pa_stream_get_underflow_index(stream);
-      const hadGap = gap !== lastGap;
+      if (gap !== lastGap) gaps += 1;
       lastGap = gap;
-      ahead.fill(pulse.pa_stream_writable_size(stream) / bytesAFrame, hadGap);
+      askServer();
+      for (let left = room + back; left >= BLOCK; left -= BLOCK) {
+        source.render(block, channels);
+        write();
+      }
     },
   };
 }

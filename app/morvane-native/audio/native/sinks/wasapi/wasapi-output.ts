@@ -28,7 +28,6 @@ export function openWasapiOutput({ clock, endpoint, source }: WasapiOutputNeeds)
     clock,
     source,
     channels,
-    buffers: 1,
     write(block) {
       const frames = block.length / channels;
       const place = audioRenderClient.GetBuffer(buffer, frames);
