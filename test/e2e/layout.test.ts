@@ -2,9 +2,9 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { startTavolen } from '../support/app';
-import { newProject } from '../support/steps';
+import { newProject, runMenu } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
-import { untilEqual } from '../support/until';
+import { until, untilEqual } from '../support/until';
 
 test('panels keep the sizes that the operator gave them', async (t) => {
   const userData = temporaryFolder();
@@ -24,6 +24,15 @@ test('panels keep the sizes that the operator gave them', async (t) => {
   await page.locator('#editModeBtn').click();
   await untilEqual(() => sizes(page), chosen);
   await untilEqual(title, 'Tavolen - Untitled - Main Cue List');
+
+  // In a page that is so large, the cue list needs their room. Later they have it again.
+  const tall = await drag(page, '#horizontalSplitter', 0, -200).then(() => sizes(page));
+  for (let step = 0; step < 6; step += 1) await runMenu(page, 'viewZoomIn');
+  await until('a lower panel', async () => ((await sizes(page)).bottom ?? 0) < 400);
+  await runMenu(page, 'viewActualSize');
+  await untilEqual(() => sizes(page), tall);
+  await drag(page, '#horizontalSplitter', 0, 200);
+  await untilEqual(() => sizes(page), chosen);
   await app.close();
 
   app = await startTavolen({ userData });

@@ -3,7 +3,7 @@ import { bindParts } from '../bind-parts';
 import type { Needs } from '../services';
 import type { WorkspaceWindow } from '.';
 import { getMorvaneLifecycleDebugSnapshot } from './diagnostics/show-diagnostics';
-import { applyLayout, getSavedLayout } from './layout/panels';
+import { createPanels, getSavedLayout } from './layout/panels';
 import { setupSplitters } from './layout/splitters';
 import { createWorkspaceModes, setupModeButtons } from './layout/workspace-mode';
 import { handleCommandKeydown } from './menu/command-keys';
@@ -38,7 +38,8 @@ export function createWorkspaceWindow(
 ): WorkspaceWindow {
   const { clock } = services;
   const saveState = createSaveState(services);
-  const modes = createWorkspaceModes(clock);
+  const panels = createPanels(() => modes.workspaceMode());
+  const modes = createWorkspaceModes(clock, panels);
   const modeChange = createSignal();
 
   function setWorkspaceMode(mode: Parameters<WorkspaceWindow['setWorkspaceMode']>[0]): void {
@@ -59,10 +60,11 @@ export function createWorkspaceWindow(
         ['the counts', () => showStatusCounts(services)],
         ['the box "Enabled"', () => bindEnabledToggle(services)],
         ['the title', () => showProjectTitle(services)],
-        ['the splitters', () => setupSplitters(clock, modes.workspaceMode)],
+        ['the splitters', () => setupSplitters(clock, panels, modes.workspaceMode)],
         ['the mode buttons', () => setupModeButtons(services)],
         ['Edit mode', () => setWorkspaceMode('edit')],
-        ['the layout', () => applyLayout(getSavedLayout())],
+        ['the layout', () => panels.bringBack(getSavedLayout())],
+        ['the size of the window', () => window.addEventListener('resize', panels.fit)],
         ['the menu bar', () => bindMenuBar(services)],
         ['the keys of the menus', () => bindMenuKeys(services)],
       ]);

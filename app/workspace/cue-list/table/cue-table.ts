@@ -172,6 +172,8 @@ export function showCueTable(
     drawRowsSoon([...rows.keys()].filter((cue) => media.getAudioAnalysisKey(cue) === key));
   });
   drawSoon();
+  // The panels around the list, or a smaller window, may have covered it.
+  new ResizeObserver(showCurrent).observe(findElement('cueTableScroll'));
 
   function fold(group: Cue): void {
     show.edit({}, (write) => write.cue(group, { collapsed: !group.collapsed }));

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { clampStoredRunningPanel, readLayout } from './sizes';
+import { fitLayout, readLayout, type WorkspaceMode } from './sizes';
 
-test('a stored layout is taken when it has sizes, and leaves room for the cue list', () => {
+test('a stored layout is taken when it has sizes', () => {
   const layout = { inspectorHeight: 240, sidebarWidth: 300 };
   const cases: [stored: string | null, read: ReturnType<typeof readLayout>][] = [
     [JSON.stringify({ ...layout, more: 1 }), layout],
@@ -13,5 +13,25 @@ test('a stored layout is taken when it has sizes, and leaves room for the cue li
     [null, null],
   ];
   for (const [stored, read] of cases) assert.deepEqual(readLayout(stored), read, stored ?? '');
-  assert.equal(clampStoredRunningPanel(1000, 1600), 560);
+});
+
+test('panels leave room for GO and the cue list, however small the window is', () => {
+  const cases: [
+    chosen: [height: number, width: number],
+    window: [width: number, height: number, mode: WorkspaceMode],
+    isStored: boolean,
+    fits: [height: number, width: number],
+  ][] = [
+    [[250, 1000], [1600, 1000, 'edit'], true, [250, 560]],
+    [[900, 1000], [1600, 1000, 'edit'], false, [550, 880]],
+    // The smallest window, as it opens and after three times Ctrl+Plus.
+    [[550, 880], [1000, 711, 'edit'], false, [391, 428]],
+    [[550, 880], [761, 541, 'edit'], false, [227, 190]],
+    [[550, 350], [1600, 1000, 'show'], false, [550, 350]],
+    [[550, 880], [761, 541, 'show'], false, [227, 190]],
+  ];
+  for (const [[inspectorHeight, sidebarWidth], [width, height, mode], isStored, fits] of cases) {
+    const fitted = fitLayout({ inspectorHeight, sidebarWidth }, { width, height, mode }, isStored);
+    assert.deepEqual([fitted.inspectorHeight, fitted.sidebarWidth], fits);
+  }
 });

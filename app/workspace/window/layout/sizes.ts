@@ -8,31 +8,38 @@ export interface Layout {
   sidebarWidth: number;
 }
 
+/** The usual sizes. A double click on the splitter brings them back. */
 export const BOTTOM_PANEL_HEIGHT = 170;
-const MOST_OF_WINDOW = 0.55;
-
-/** The usual widths. A double click on the splitter brings them back. */
 export const RUNNING_PANEL_WIDTH: Record<WorkspaceMode, number> = { edit: 220, show: 340 };
-const SHOW_RUNNING_PANEL_MIN_WIDTH = 310;
-const SHOW_RUNNING_PANEL_MAX_WIDTH = 380;
 
-export function clampBottomPanel(height: number, windowHeight: number): number {
-  return clamp(height, BOTTOM_PANEL_HEIGHT, Math.round(windowHeight * MOST_OF_WINDOW));
-}
+const MOST_OF_WINDOW = 0.55;
+/** In the next run the window may be smaller, and the cue list needs the room. */
+const MOST_WHEN_STORED = 0.35;
+const SHOW_RUNNING_PANEL = { least: 310, most: 380 };
+const LEAST_RUNNING_PANEL_WIDTH = 190;
 
-/** The width that the panel may have while the operator drags its edge. */
-export function clampRunningPanel(width: number, windowWidth: number, mode: WorkspaceMode): number {
-  return mode === 'show'
-    ? clamp(width, SHOW_RUNNING_PANEL_MIN_WIDTH, SHOW_RUNNING_PANEL_MAX_WIDTH)
-    : clamp(width, RUNNING_PANEL_WIDTH.edit, Math.round(windowWidth * MOST_OF_WINDOW));
-}
+/** What no panel takes: the room for GO and Stop, for the menus, and for five rows with their names. */
+const KEPT = { width: 572, height: 314 };
 
-/**
- * The width with which the panel comes back in the next run. The window may be smaller then, and
- * the cue list needs the room.
- */
-export function clampStoredRunningPanel(width: number, windowWidth: number): number {
-  return clamp(width, 190, Math.round(windowWidth * 0.35));
+/** The sizes that panels have in a window of this size when the operator has chosen these. */
+export function fitLayout(
+  { inspectorHeight, sidebarWidth }: Layout,
+  window: { width: number; height: number; mode: WorkspaceMode },
+  isStored: boolean,
+): Layout {
+  const { width, height, mode } = window;
+  const highest = Math.min(Math.round(height * MOST_OF_WINDOW), height - KEPT.height);
+  const widest = Math.max(LEAST_RUNNING_PANEL_WIDTH, width - KEPT.width);
+  const { least, most } =
+    mode === 'show'
+      ? SHOW_RUNNING_PANEL
+      : isStored
+        ? { least: LEAST_RUNNING_PANEL_WIDTH, most: Math.round(width * MOST_WHEN_STORED) }
+        : { least: RUNNING_PANEL_WIDTH.edit, most: Math.round(width * MOST_OF_WINDOW) };
+  return {
+    inspectorHeight: clamp(inspectorHeight, BOTTOM_PANEL_HEIGHT, highest),
+    sidebarWidth: Math.min(clamp(sidebarWidth, least, most), widest),
+  };
 }
 
 /** Reads a stored layout; null for a text that is none. */

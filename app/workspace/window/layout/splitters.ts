@@ -2,66 +2,54 @@ import type { Clock } from '../../../morvane-core/clock';
 import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import { followPointer } from '../../../page/pointer-drag';
-import { getCurrentLayout, saveLayout, setBottomPanelHeight, setRunningPanelWidth } from './panels';
-import {
-  BOTTOM_PANEL_HEIGHT,
-  clampBottomPanel,
-  clampRunningPanel,
-  RUNNING_PANEL_WIDTH,
-  type WorkspaceMode,
-} from './sizes';
+import { type Panels, saveLayout } from './panels';
+import { BOTTOM_PANEL_HEIGHT, type Layout, RUNNING_PANEL_WIDTH, type WorkspaceMode } from './sizes';
 
 /** What a splitter resizes. */
-interface Panel {
-  size(): number;
-  resize(size: number): void;
+interface Edge {
+  panel: keyof Layout;
   /** The size of the panel when its edge is dragged to the pointer, up to a constant. */
   sizeAt(pointer: PointerEvent): number;
-  clamp(size: number): number;
   usualSize(): number;
 }
 
 /** Lets the operator drag the edges of the panels. A double click brings the usual size back. */
-export function setupSplitters(clock: Clock, mode: () => WorkspaceMode): void {
-  bindSplitter(clock, 'horizontalSplitter', {
-    size: () => getCurrentLayout().inspectorHeight,
-    resize: setBottomPanelHeight,
+export function setupSplitters(clock: Clock, panels: Panels, mode: () => WorkspaceMode): void {
+  bindSplitter(clock, panels, 'horizontalSplitter', {
+    panel: 'inspectorHeight',
     sizeAt: ({ clientY }) => -clientY,
-    clamp: (height) => clampBottomPanel(height, innerHeight),
     usualSize: () => BOTTOM_PANEL_HEIGHT,
   });
-  bindSplitter(clock, 'verticalSplitter', {
-    size: () => getCurrentLayout().sidebarWidth,
-    resize: setRunningPanelWidth,
+  bindSplitter(clock, panels, 'verticalSplitter', {
+    panel: 'sidebarWidth',
     // In Arabic the panel stands on the left.
     sizeAt: ({ clientX }) => (document.documentElement.dir === 'rtl' ? clientX : -clientX),
-    clamp: (width) => clampRunningPanel(width, innerWidth, mode()),
     usualSize: () => RUNNING_PANEL_WIDTH[mode()],
   });
 }
 
-function bindSplitter(clock: Clock, id: string, panel: Panel): void {
+function bindSplitter(clock: Clock, panels: Panels, id: string, edge: Edge): void {
   const splitter = findElement(id);
   let size = 0;
-  const resizeSoon = oncePerFrame(clock, () => panel.resize(size));
+  const resizeSoon = oncePerFrame(clock, () => panels.drag(edge.panel, size));
   const keep = () => {
-    panel.resize(size);
-    saveLayout();
+    panels.drag(edge.panel, size);
+    saveLayout(panels.chosen);
   };
   splitter.addEventListener('pointerdown', (press) => {
     press.preventDefault();
-    size = panel.size();
-    const grip = size - panel.sizeAt(press);
+    size = panels.shown[edge.panel];
+    const grip = size - edge.sizeAt(press);
     followPointer(splitter, press, {
       move(pointer) {
-        size = panel.clamp(grip + panel.sizeAt(pointer));
+        size = grip + edge.sizeAt(pointer);
         resizeSoon();
       },
       end: keep,
     });
   });
   splitter.addEventListener('dblclick', () => {
-    size = panel.usualSize();
+    size = edge.usualSize();
     keep();
   });
 }

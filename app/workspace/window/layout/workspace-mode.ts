@@ -2,7 +2,7 @@ import type { Clock } from '../../../morvane-core/clock';
 import { findElement } from '../../../page/find-element';
 import { MorvaneLifecycleDebugCounters as counters } from '../../lifecycle-counters';
 import type { Needs } from '../../services';
-import { applyLayout, getCurrentLayout } from './panels';
+import type { Panels } from './panels';
 import type { Layout, WorkspaceMode } from './sizes';
 
 /** Edit mode is for building the show, Show mode for running it. */
@@ -11,7 +11,7 @@ export interface WorkspaceModes {
   setWorkspaceMode(mode: WorkspaceMode): void;
 }
 
-export function createWorkspaceModes(clock: Clock): WorkspaceModes {
+export function createWorkspaceModes(clock: Clock, panels: Panels): WorkspaceModes {
   let mode: WorkspaceMode = 'edit';
   let editLayout: Layout | null = null;
   let cancelFrame: (() => void) | null = null;
@@ -48,11 +48,12 @@ export function createWorkspaceModes(clock: Clock): WorkspaceModes {
       counters.workspaceModeGeneration += 1;
       const isNew = next !== mode;
       if (isNew) counters.workspaceModeSwitches += 1;
-      if (isNew && next === 'show') editLayout = getCurrentLayout();
+      if (isNew && next === 'show') editLayout = panels.chosen;
       mode = next;
       document.body.classList.toggle('mode-edit', mode === 'edit');
       document.body.classList.toggle('mode-show', mode === 'show');
-      if (isNew && mode === 'edit') applyLayout(editLayout);
+      if (isNew && mode === 'edit') panels.bringBack(editLayout);
+      else panels.fit();
       if (mode === 'show') measurePreviewSoon();
       markButtons();
     },
