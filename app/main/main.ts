@@ -238,11 +238,13 @@ quit = async (reason) => {
   clock.after(10_000, () => process.exit(1));
   await releaseResources(reason);
   await audio.disconnectFromApplication();
-  await desktop.end();
+  const hadDied = await desktop.end();
   await bridge.end();
   await watchdogLog.settled();
   console.log('[shutdown] app quit complete');
-  process.exit(0);
+  // Whoever watches over the program starts it again only when it has failed. A signal may have ended
+  // the browser, too.
+  process.exit(hadDied && reason === 'before-quit' ? 1 : 0);
 };
 windows.onAllClosed(() => quit('before-quit'));
 desktop.onLost(() => quit('before-quit'));

@@ -19,8 +19,11 @@ export interface Desktop {
   restartSound(): Promise<void>;
   /** The desktop is gone though nobody asked it to end: the application can only end, too. */
   onLost(listener: () => void): () => void;
-  /** Closes every window without asking, keeps what their pages have stored, and ends the desktop's processes. */
-  end(): Promise<void>;
+  /**
+   * Closes every window without asking, keeps what their pages have stored, and ends the desktop's
+   * processes. Answers whether these had died before.
+   */
+  end(): Promise<boolean>;
 }
 
 export interface Size {

@@ -36,6 +36,24 @@ test('a killed main process leaves nothing running', processFolder, async (t) =>
   await until('the end of the browser', () => processesOf(userData).length === 0);
 });
 
+test(
+  'the program fails when its browser dies, so that it can be started again',
+  processFolder,
+  async (t) => {
+    const userData = temporaryFolder();
+    const app = await startTavolen({ userData });
+    t.after(app.close);
+    await app.page('start');
+
+    const browser = processesOf(userData).find(
+      ({ command }) => command.includes('--remote-debugging-pipe') && !command.includes('--type='),
+    );
+    assert.ok(browser);
+    process.kill(browser.id, 'SIGKILL');
+    assert.equal(await app.exited, 1);
+  },
+);
+
 test('quitting waits for the log, which keeps a line of 24000 characters whole', async (t) => {
   const userData = temporaryFolder();
   writeFileSync(

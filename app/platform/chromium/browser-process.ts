@@ -24,8 +24,8 @@ export interface BrowserProcess {
   open(address: string): Promise<unknown>;
   /** Resolves when the process has ended. */
   readonly ended: Promise<void>;
-  /** Ends it, with what its pages have stored kept. */
-  end(): Promise<void>;
+  /** Ends it, with what its pages have stored kept. Answers whether it had died before. */
+  end(): Promise<boolean>;
 }
 
 /** Starts the browser; rejects when it ends before it has answered. */
@@ -62,11 +62,17 @@ export async function startBrowser(
       if (code !== 0) throw new Error(`The browser opened no window: it ended with code ${code}`);
     },
     async end() {
-      const kill = setTimeout(() => child.kill('SIGKILL'), LONGEST_END_MS);
-      await unlessGone(closePages(pipe));
+      let hangs = false;
+      const kill = setTimeout(() => {
+        hangs = true;
+        child.kill('SIGKILL');
+      }, LONGEST_END_MS);
+      const wasThere = await unlessGone(closePages(pipe).then(() => true));
       await unlessGone(pipe.send('Browser.close'));
-      await exitCode;
+      const code = await exitCode;
       clearTimeout(kill);
+      // It ends by itself, with 0, once its last window has closed.
+      return !wasThere && !hangs && code !== 0;
     },
   };
 }
