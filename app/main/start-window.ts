@@ -23,7 +23,7 @@ export function createStartWindowRequests({
 }): Pick<Handlers, 'start-window-action' | 'start-window-data'> {
   let isChoosing = false;
 
-  async function openShow(path: string, source: string) {
+  async function openShow(path: string | Promise<string>, source: string) {
     const opened = await opener.openMorvaneProjectFromShell(path, source);
     if (opened.ok) return opened;
     tellWhyNotOpened(dialogs, opened);
@@ -52,8 +52,8 @@ export function createStartWindowRequests({
         case 'open-recent':
           return openShow(path, 'start-window-recent');
         case 'resume': {
-          const { lastSession } = await startupState.load();
-          return openShow(lastSession?.path ?? '', 'start-window-resume');
+          const last = startupState.load().then(({ lastSession }) => lastSession?.path ?? '');
+          return openShow(last, 'start-window-resume');
         }
         case 'settings':
           await windows.createSettingsWindow();

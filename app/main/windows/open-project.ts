@@ -8,8 +8,11 @@ export type Opened = { ok: true; path: string } | { ok: false; error: string; is
 
 /** Opens in the workspace what the operator asks for outside of it. */
 export interface ProjectOpener {
-  /** One that can't be read, or comes when another was asked for, changes nothing. */
-  openMorvaneProjectFromShell(path: string, source: string): Promise<Opened>;
+  /**
+   * One that can't be read, or comes when another was asked for, changes nothing. To find out the path
+   * may take a while after the click, too.
+   */
+  openMorvaneProjectFromShell(path: string | Promise<string>, source: string): Promise<Opened>;
   openNewProject(source: string): Promise<void>;
 }
 
@@ -26,10 +29,11 @@ export function createProjectOpener({
   let latest = 0;
 
   return {
-    async openMorvaneProjectFromShell(path, source) {
+    async openMorvaneProjectFromShell(chosen, source) {
       latest += 1;
       const own = latest;
       const chosenAt = clock.now();
+      const path = await chosen;
       const show = await readProjectFile(path);
       if (own !== latest) {
         const error = `${path} came late and was not opened: another show was asked for meanwhile.`;

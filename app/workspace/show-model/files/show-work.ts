@@ -1,4 +1,5 @@
 import { createQueue } from '../../../morvane-core/queue';
+import { within } from '../../../morvane-core/within';
 import { confirmTrace } from '../../confirm-trace';
 import { type Agreement, findStakes, type WayOut } from '../../question';
 import type { Needs } from '../../services';
@@ -20,8 +21,10 @@ export interface ShowWork {
   leave(agreement: Agreement | null, piece: () => Promise<boolean>): Promise<boolean>;
 }
 
+const LONGEST_HOLD_MS = 1000;
+
 export function createShowWork(
-  services: Needs<'bridge' | 'show' | 'playback' | 'workspaceWindow' | 'editInProgress'>,
+  services: Needs<'bridge' | 'clock' | 'show' | 'playback' | 'workspaceWindow' | 'editInProgress'>,
 ): ShowWork {
   const queue = createQueue();
   const open = new Set<string>();
@@ -30,7 +33,10 @@ export function createShowWork(
   async function askToLeave(way: WayOut, agreed?: Agreement): Promise<Agreement | null> {
     // What is being saved is no change to ask about. Keys that are pressed meanwhile are meant for what
     // comes then.
-    await queue(async () => {}).finally(services.bridge.holdKeys());
+    const saved = queue(async () => {});
+    // A silent drive holds a save up for longer, and GO must not wait for that.
+    within(services.clock, LONGEST_HOLD_MS, saved).finally(services.bridge.holdKeys());
+    await saved;
     services.editInProgress.store();
     const ranBefore = isRunning();
     const mayLeave = await services.workspaceWindow.confirm({ action: 'leave', way, agreed });
