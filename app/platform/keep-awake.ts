@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 
 /** Something that keeps the display, and with it the machine, awake. */
 export interface Wakefulness {
@@ -11,36 +11,45 @@ export interface Wakefulness {
 /** Null when the machine has no program for it. */
 export function keepDisplayAwake(): Wakefulness | null {
   if (process.platform === 'win32') return keepWindowsAwake();
-  for (const { program, args } of wakefulPrograms(
-    process.platform,
-    process.env.XDG_CURRENT_DESKTOP,
-  )) {
+  const programs = wakefulPrograms(process.platform, process.env.XDG_CURRENT_DESKTOP);
+  let wanted = true;
+  let running = startNext();
+
+  /** One that is there may still be refused what it asks for, and ends: then the next one has its turn. */
+  function startNext(): ChildProcess | null {
+    const next = programs.shift();
+    if (!next) return null;
     // Its standard input ends with this process, however that ends, and the program with it.
-    const child = spawn(program, args, {
+    const child = spawn(next.program, next.args, {
       stdio: ['pipe', 'ignore', 'ignore'],
       windowsHide: true,
     });
     child.on('error', () => {});
-    if (child.pid === undefined) continue;
-
-    let wanted = true;
+    if (child.pid === undefined) return startNext();
     child.stdin.on('error', () => {});
     child.on('exit', () => {
-      if (wanted) console.warn(`[Tavolen] The display may go to sleep: ${program} has ended.`);
+      if (!wanted) return;
+      running = startNext();
+      if (running) return;
+      console.warn(`[Tavolen] The display may go to sleep: ${next.program} has ended.`);
     });
-    return {
-      id: child.pid,
-      get active() {
-        return wanted && child.exitCode === null && child.signalCode === null;
-      },
-      end() {
-        wanted = false;
-        child.stdin.end();
-        child.kill();
-      },
-    };
+    return child;
   }
-  return null;
+
+  if (!running) return null;
+  return {
+    get id() {
+      return running?.pid ?? 0;
+    },
+    get active() {
+      return wanted && running !== null;
+    },
+    end() {
+      wanted = false;
+      running?.stdin?.end();
+      running?.kill();
+    },
+  };
 }
 
 /** Windows asks no program for it, but this very thread. */
@@ -66,7 +75,7 @@ function keepWindowsAwake(): Wakefulness {
   };
 }
 
-/** Programs that keep the display awake while this process lives; the first one found does. */
+/** Programs that keep the display awake while this process lives, the best one first. */
 function wakefulPrograms(
   system: NodeJS.Platform,
   desktop = '',
@@ -79,6 +88,8 @@ function wakefulPrograms(
       program: 'systemd-inhibit',
       args: ['--what=idle:sleep', '--who=Tavolen', `--why=${REASON}`, 'sh', '-c', AWAKE_ON_X],
     },
+    // X needs no leave of the system.
+    { program: 'sh', args: ['-c', `xset s reset && ${AWAKE_ON_X}`] },
   ];
   // These desktops ask their own session, not the system, whether the display may go dark.
   if (/gnome|unity|cinnamon|mate/i.test(desktop)) {

@@ -17,6 +17,10 @@ export const windowSystem = only(
 export const processFolder = only(['linux'], 'other processes are found in /proc, which Linux has');
 export const oscPrograms = only(['linux'], 'the programs that speak OSC are installed on Linux');
 export const loopbackNetwork = only(['linux'], 'only on Linux the machine is a network by itself');
+export const wakefulPrograms = only(
+  ['linux'],
+  'others keep the display awake by one program or none',
+);
 export const shellScripts = only(UNIX, 'it starts shell scripts, which Windows has not');
 export const unzipProgram = only(UNIX, 'unzip, which looks through the archive, is not on Windows');
 export const symbolicLinks = only(UNIX, 'on Windows few may make symbolic links');
