@@ -30,7 +30,7 @@ export function readTypedSeconds(text: string): number | undefined {
   return isTime ? parseDurationToSeconds(typed) : undefined;
 }
 
-/** What an Arabic or a Japanese keyboard writes as "١:٣٠" or "１：３０" is "1:30". */
+/** The text with the digits of a Latin keyboard, where an Arabic or a Japanese one has others. */
 export function withPlainDigits(text: string): string {
   return text
     .normalize('NFKC')

@@ -37,7 +37,8 @@ function makeShow(): object {
     hold(40, { name: 'Video' }),
     hold(41, { name: MARKUP, number: MARKUP }),
   ];
-  return { cuelists: [{ id: 'cl_1', name: MARKUP, cues: rows }] };
+  const other = { id: 'cl_2', name: 'Other', cues: [] };
+  return { cuelists: [{ id: 'cl_1', name: MARKUP, cues: rows }, other] };
 }
 
 before(async () => {
