@@ -38,6 +38,8 @@ const { GetCurrentThreadId } = loadLibrary<{ GetCurrentThreadId(): number }>('ke
   GetCurrentThreadId: 'uint32_t ()',
 });
 
+/** `DPI_AWARENESS_CONTEXT_PER_MONITOR_AWARE_V2` */
+const BY_EACH_DISPLAY = -4;
 const TOPMOST = 0x8;
 const NOT_IN_TASKBAR = 0x80;
 const LAYERED = 0x8_0000;
@@ -53,8 +55,7 @@ const INSIDE = 40;
  * operator works on, in front of all other windows and with the keyboard.
  */
 export function createOwner(): Pointer {
-  // Or Windows draws everything small, and enlarges it until it is blurred.
-  user32.SetProcessDPIAware();
+  drawSharply();
   const front = user32.GetForegroundWindow();
   const edges = new Int32Array(4);
   user32.GetWindowRect(front, edges);
@@ -81,4 +82,21 @@ export function createOwner(): Pointer {
   user32.SetForegroundWindow(owner);
   user32.AttachThreadInput(own, other, 0);
   return owner;
+}
+
+/**
+ * Dialogs follow the scale of the display on which they stand, or Windows draws them for another one,
+ * and enlarges that until it is blurred.
+ */
+function drawSharply(): void {
+  try {
+    const { SetProcessDpiAwarenessContext } = loadLibrary<{
+      SetProcessDpiAwarenessContext(how: number): number;
+    }>('user32.dll', { SetProcessDpiAwarenessContext: 'int (intptr_t)' });
+    if (SetProcessDpiAwarenessContext(BY_EACH_DISPLAY)) return;
+  } catch {
+    // Windows before 2017 has no such function.
+  }
+  // By the scale of the first display alone.
+  user32.SetProcessDPIAware();
 }
