@@ -1,14 +1,9 @@
-import {
-  type Cue,
-  getDurationSeconds,
-  getGroupLoopCount,
-  getPlayableGroupChildren,
-} from '../../show-model';
+import { type Cue, getDurationSeconds, getPlayableGroupChildren } from '../../show-model';
 import type { Engine } from '../engine';
 import { isOverAfter } from '../run/place-in-run';
 import { endPhaseAfter, type GroupPlay, type Run } from '../run/run';
 import { launchAudio } from './audio-launch';
-import { getSecondsToWait } from './awaited';
+import { getRoundSeconds, getSecondsToWait } from './awaited';
 import { createRounds } from './rounds';
 import { seekChild, setGroupClock } from './seek';
 import { launchVideo } from './video-launch';
@@ -86,8 +81,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
   function letClockGo(): void {
     if (rounds.isLastRound() && !getRunning().some(isStarting)) endReservation();
     // By now the length of each file is known.
-    const isEndless = getGroupLoopCount(run.cue) === 0;
-    passSeconds = (!isEndless && getDurationSeconds(run.cue)) || null;
+    passSeconds = getRoundSeconds(run);
     setGroupClock(engine, run, run.startAtSeconds);
   }
 

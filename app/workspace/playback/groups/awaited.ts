@@ -2,6 +2,7 @@ import {
   getCueLoopRange,
   getCueTypeRecord,
   getGroupLoopCount,
+  getGroupPlaybackMode,
   getSoundSecondsLeft,
   getTotalSeconds,
   isEndless,
@@ -10,6 +11,15 @@ import {
 import type { Engine } from '../engine';
 import { getLengths } from '../run/lengths';
 import type { Run } from '../run/run';
+
+/**
+ * How long a round of an All group lasts by its own clock; null when it lasts until its last child has
+ * ended.
+ */
+export function getRoundSeconds(group: Run): number | null {
+  const isEndless = getGroupLoopCount(group.cue) === 0;
+  return (!isEndless && getLengths(group).media) || null;
+}
 
 /**
  * How long the end of a group's round waits for what it still plays: so many seconds at most, or null
@@ -31,8 +41,8 @@ function getChildren(engine: Engine, group: Run): Run[] {
 }
 
 /**
- * By its own clock, at most: 0 for what should have ended, Infinity when something in it is repeated
- * for ever, however deep.
+ * By its own clock, at most: 0 for what should have ended, or will although something in it goes on for
+ * ever. Infinity for what won't.
  */
 function getSecondsLeft(engine: Engine, run: Run): number {
   const { cue, phase, isGroup } = run;
@@ -42,6 +52,8 @@ function getSecondsLeft(engine: Engine, run: Run): number {
   if (isForEver(run)) return Number.POSITIVE_INFINITY;
   if (isGroup && phase === 'playing') {
     const left = getChildren(engine, run).map((child) => getSecondsLeft(engine, child));
+    const endsAnyway = getGroupPlaybackMode(cue) === 'All' && getRoundSeconds(run) !== null;
+    if (endsAnyway && left.includes(Number.POSITIVE_INFINITY)) return 0;
     // Its round may last longer than what still plays in it.
     return Math.max(0, media - engine.getMediaSeconds(run), ...left);
   }

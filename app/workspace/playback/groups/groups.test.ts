@@ -281,6 +281,23 @@ const alls: Case[] = [
     5,
   ],
   [
+    'which that leaves behind at its own end, a little late, and begins anew',
+    group('All', 2, {
+      children: [
+        {
+          ...group('All', 1, {
+            children: [plays('A', 3), { ...plays('B', 2), loopEnabled: true }],
+          }),
+          number: 'N',
+        },
+      ],
+    }),
+    [],
+    'B 0.5–2.5, A 0.5–3.5, B 2.5–3.5, B 4–6, A 4–7, B 6–7',
+    7,
+    { media: { A: { readies: 0.5 } } },
+  ],
+  [
     'and is sought in the right one',
     group('All', 1, { children: [{ ...group('Playlist', 2), number: 'N' }] }),
     [[1, 'seek', 'G', 10]],
