@@ -17,6 +17,8 @@ export interface Overlay<Answer> {
   focus?: 'first';
   /** What Escape and a press beside the box answer. Without it only the buttons do. */
   dismissed?: Answer;
+  /** It may stand for days. Films on the same display go before it, and it is there again after them. */
+  staysBehindFilms?: true;
 }
 
 /** A button either answers and closes the box, or does something and leaves it open. */
@@ -39,10 +41,12 @@ export function isOverlayOpen(): boolean {
  */
 export function openOverlay<Answer>(overlay: Overlay<Answer>): Promise<Answer> {
   const { variant, title, message, detail, content, buttons, focus, dismissed } = overlay;
+  const { staysBehindFilms = false } = overlay;
   const dialog = document.createElement('dialog');
   dialog.className = `morvane-modal-overlay morvane-modal-${variant}`;
   dialog.dataset.morvaneModal = '1';
   dialog.ariaLabel = title;
+  dialog.toggleAttribute('data-behind-films', staysBehindFilms);
 
   return new Promise((resolve) => {
     const end = new AbortController();

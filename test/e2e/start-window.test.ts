@@ -1,9 +1,7 @@
-import { createHash } from 'node:crypto';
-import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { type RunningTavolen, startTavolen } from '../support/app';
-import { runMenu } from '../support/steps';
+import { leaveUnsavedShow, runMenu } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until, untilEqual } from '../support/until';
 
@@ -42,10 +40,7 @@ test('a show that was made by keyboard is found again as it was', async (t) => {
 
 test('New Project offers what a crash has left of an untitled show', async (t) => {
   const userData = temporaryFolder();
-  mkdirSync(path.join(userData, 'Recovery'));
-  const snapshot = { projectPath: '', data: JSON.stringify([{ name: 'Unsaved', type: 'Hold' }]) };
-  const name = `${createHash('sha1').update('untitled').digest('hex')}.recovery.json`;
-  writeFileSync(path.join(userData, 'Recovery', name), JSON.stringify(snapshot));
+  leaveUnsavedShow(userData, [{ name: 'Unsaved', type: 'Hold' }]);
   const app = await startTavolen({ userData });
   t.after(app.close);
 

@@ -5,7 +5,7 @@ import { test } from 'node:test';
 import type { Locator, Page } from 'playwright-core';
 import { makeMedia } from '../support/media';
 import { placeOf, startScreen } from '../support/screen';
-import { drawn, openSettings, startWithShow } from '../support/steps';
+import { drawn, leaveUnsavedShow, openSettings, startWithShow } from '../support/steps';
 import { windowSystem } from '../support/systems';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until, untilEqual } from '../support/until';
@@ -169,9 +169,13 @@ test('a text in the settings answers no question of the workspace', windowSystem
   t.after(screen.end);
   await screen.startWindowManager();
   const cues = [{ number: '1', name: 'Film', type: 'Video', file }];
-  const [app, page] = await startWithShow({ cues }, { screen, userData: withPads() });
+  const userData = withPads();
+  leaveUnsavedShow(userData, cues);
+  const [app, page] = await startWithShow({ cues }, { screen, userData });
   t.after(app.close);
-  const question = page.getByRole('dialog');
+  // Nobody has to answer this one: films go before it, and questions.
+  await page.getByRole('dialog', { name: 'Recovered Project Found' }).waitFor();
+  const question = page.getByRole('dialog', { name: 'Stop All Running Cues' });
   const runs = page.locator('.running-cue-card');
   const settings = await openSettings(app, page, 'video');
   const name = settings.getByLabel('Profile Name');

@@ -1,5 +1,6 @@
 /** What the operator does in many tests. */
-import { writeFileSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { type RunningTavolen, startTavolen, type TavolenOptions } from './app';
@@ -11,6 +12,15 @@ export function withoutStopQuestion(): string {
   const settings = { confirmations: { stopAllRunningCues: false } };
   writeFileSync(path.join(userData, 'settings.json'), JSON.stringify(settings));
   return userData;
+}
+
+/** Puts into a user-data folder what a crash has left of a show that was never saved. */
+export function leaveUnsavedShow(userData: string, cues: readonly object[]): void {
+  const folder = path.join(userData, 'Recovery');
+  mkdirSync(folder);
+  const name = `${createHash('sha1').update('untitled').digest('hex')}.recovery.json`;
+  const snapshot = { projectPath: '', data: JSON.stringify(cues) };
+  writeFileSync(path.join(folder, name), JSON.stringify(snapshot));
 }
 
 /** Starts the application with a show of these contents, which is open then. */

@@ -9,6 +9,9 @@ export function emptyPage(look: Look): string {
   return toAddress(look, '');
 }
 
+/** How long the operator may take to load a crashed page again. Then it loads by itself. */
+const RELOAD_MS = 30_000;
+
 /** The address of what the operator sees when a page has crashed. */
 export function crashPage(look: Look): string {
   const style = `body { display: grid; place-content: center; justify-items: center; gap: 16px;
@@ -20,7 +23,11 @@ export function crashPage(look: Look): string {
     look,
     `<style>${style}</style>This window has stopped working.
     <button>Load it again</button>
-    <script>document.querySelector('button').onclick = () => ${reload}</script>`,
+    <script>
+      const reload = () => ${reload};
+      document.querySelector('button').onclick = reload;
+      setTimeout(reload, ${RELOAD_MS});
+    </script>`,
   );
 }
 

@@ -75,7 +75,7 @@ export function guardPage(
 
   let isAsking = false;
   const lookForQuestion = () => {
-    const isOpen = document.querySelector('dialog[open]') !== null;
+    const isOpen = document.querySelector('dialog[open]:not([data-behind-films])') !== null;
     if (isOpen !== isAsking) tell({ what: 'question', isOpen });
     isAsking = isOpen;
   };

@@ -93,6 +93,8 @@ export function wordQuestion(question: Question, situation: Situation): Overlay<
         title: 'Recovered Project Found',
         message: 'Tavolen found recovery data from an unexpected shutdown.',
         detail: question.projectName || 'Untitled',
+        // Where nobody is, as in a museum, the clock starts the films of the next day before it.
+        staysBehindFilms: true,
         buttons: [
           { text: 'Discard', answer: false },
           { text: 'Open Recovery', answer: true },
