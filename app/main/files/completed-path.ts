@@ -5,14 +5,16 @@ const REPLACE = 1;
 
 /**
  * Answers the `path` that a chosen one becomes with its extension; null when a file stands there and
- * the operator keeps it. The save dialog has asked about the chosen path alone.
+ * the operator keeps it. The save dialog has asked about the chosen path alone. Throws when the drive
+ * does not answer.
  */
 export async function completedPath(
   dialogs: Pick<Dialogs, 'showMessageBox'>,
   chosen: string,
   path: string,
 ): Promise<string | null> {
-  if (path === chosen || !(await isTaken(path))) return path;
+  const needsQuestion = (await isTaken(path)) && path !== chosen;
+  if (!needsQuestion) return path;
   const answer = await dialogs.showMessageBox({
     kind: 'warning',
     title: 'Replace File',

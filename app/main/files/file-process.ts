@@ -32,11 +32,14 @@ export type Outcome<Result> =
 export const LONGEST_SILENCE_MS = 20_000;
 /** So much can wait for a drive that is gone, and the rest is still done. */
 const AT_ONCE = 128;
+const MOST_HANGING_LOOKS = AT_ONCE / 2;
 
 interface FileProcess {
   child: ChildProcess;
   ready: Promise<void>;
   gone: Promise<void>;
+  /** So many looks hang there for which nobody waits any more. */
+  hangingLooks: number;
   /** Who waits for the end of the work, by its number. */
   waiting: Map<number, { hear(message: Exclude<FromWorker, 'ready'>): void; lose(): void }>;
 }
@@ -69,6 +72,7 @@ export function inFileProcess<Kind extends Work>(
 
   return new Promise((resolve) => {
     let limit: NodeJS.Timeout;
+    let isBegun = false;
     const end = (outcome: Outcome<ResultOf<Kind>>) => {
       clearTimeout(limit);
       waiting.delete(number);
@@ -76,8 +80,11 @@ export function inFileProcess<Kind extends Work>(
       resolve(outcome);
     };
     const giveUp = () => {
+      used.hangingLooks += 1;
+      // To start a process holds the sound up for a moment, and media are looked at again and again.
+      const goesOn = work === 'look' && isBegun && used.hangingLooks < MOST_HANGING_LOOKS;
       // The others may still get their answers; what comes next is done by another process.
-      if (current === used) current = null;
+      if (!goesOn && current === used) current = null;
       send(child, { number, givenUp: true });
       end({ kind: 'silent', gone });
     };
@@ -87,6 +94,7 @@ export function inFileProcess<Kind extends Work>(
     };
     waiting.set(number, {
       hear(message) {
+        isBegun = true;
         if ('isSign' in message) awaitSign();
         else if ('error' in message) end({ kind: 'failed', error: message.error });
         else end({ kind: 'done', result: message.result as ResultOf<Kind> });
@@ -96,7 +104,7 @@ export function inFileProcess<Kind extends Work>(
     awaitSign();
     child.channel?.ref();
     send(child, { number, work, path });
-    sendText(child, number, pieces);
+    if (work === 'write') sendText(child, number, pieces);
   });
 }
 
@@ -130,11 +138,15 @@ function start(): FileProcess {
   const started: FileProcess = {
     child,
     waiting,
+    hangingLooks: 0,
     ready: new Promise((resolve) => child.once('message', () => resolve())),
     gone: new Promise((resolve) => child.once('exit', () => resolve())),
   };
   child.on('message', (message: FromWorker) => {
-    if (message !== 'ready') waiting.get(message.number)?.hear(message);
+    if (message === 'ready') return;
+    const waits = waiting.get(message.number);
+    if (waits) waits.hear(message);
+    else if (!('isSign' in message)) started.hangingLooks -= 1;
   });
   child.on('error', lose).once('exit', lose);
   child.unref();

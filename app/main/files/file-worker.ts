@@ -17,6 +17,7 @@ process.on('message', async (message: ToWorker) => {
 
   const pieces = new Readable({ objectMode: true, read() {} });
   texts.set(number, pieces);
+  tell({ number, isSign: true });
   try {
     const result = await fileWork[message.work](message.path, {
       pieces,
