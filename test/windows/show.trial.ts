@@ -5,7 +5,7 @@ import { test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { makeMedia } from '../support/media';
 import { processesOf } from '../support/processes';
-import { newProject, runMenu } from '../support/steps';
+import { changeSettings, newProject, runMenu } from '../support/steps';
 import { until } from '../support/until';
 import { DRIVE_C, PREFIX } from './set-up';
 import { startUnderWine } from './start-under-wine';
@@ -20,6 +20,11 @@ test('a show is made, played, saved, opened, exported and imported', async (t) =
   t.after(app.close);
   const { screen } = app;
   const page = await newProject(app);
+  // It would stand before the dialog in which the next show is chosen.
+  const withoutQuestion = { confirmations: { stopAllRunningCues: false } };
+  await changeSettings(page, () =>
+    page.evaluate((settings) => PageBridge.saveSettings(settings), withoutQuestion),
+  );
   const running = page.locator('.running-cue-name');
   rmSync(onDisk(FOLDER), { recursive: true, force: true });
   mkdirSync(onDisk(FOLDER), { recursive: true });
