@@ -97,8 +97,6 @@ export interface OutputWindow {
   readonly closed: Promise<void>;
   /** Fills its display, one pixel of the page a pixel of the display. */
   show(): Promise<void>;
-  /** No film comes, or none any more: whoever works on its display isn't left in the dark. */
-  becomeIdle(): void;
   close(): Promise<void>;
   onPageGone(listener: (how: 'closed' | 'crashed') => void): () => void;
   handText(text: string): Promise<void>;

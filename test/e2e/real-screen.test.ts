@@ -15,10 +15,12 @@ let page: Page;
 before(async () => {
   if (windowSystem.skip) return;
   const hold = (number: number) => ({ type: 'Hold', number: `${number}`, name: `Hold ${number}` });
+  const lost = { type: 'Video', number: 'lost', name: 'Lost film', file: '/nowhere/lost.mp4' };
+  const holds = Array.from({ length: 60 }, (_, cue) => hold(cue + 1));
   const lists = Array.from({ length: 12 }, (_, list) => ({
     id: `list ${list}`,
     name: `List ${list + 1}`,
-    cues: list === 0 ? Array.from({ length: 60 }, (_, cue) => hold(cue + 1)) : [],
+    cues: list === 0 ? [lost, ...holds] : [],
   }));
   screen = await startScreen();
   [app, page] = await startWithShow({ cuelists: lists }, { screen });
@@ -80,4 +82,11 @@ test('the keys of a browser do nothing while a name is written', windowSystem, a
   await screen.press('Return');
   await rowOf('Rain at night').waitFor();
   assert.equal((await page.context().pages()).length, 1);
+});
+
+test('a film that is missing leaves the workspace in sight', windowSystem, async () => {
+  await screen.click(await place(rowOf('Lost film')));
+  await screen.press('space');
+  await page.getByText('lost.mp4: The file is missing').first().waitFor({ state: 'attached' });
+  assert.notDeepEqual(screen.colorAt({ x: 960, y: 540 }), [0, 0, 0]);
 });

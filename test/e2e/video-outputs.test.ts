@@ -49,6 +49,7 @@ before(async () => {
     videoRouting: { playbackMode: 'selected-zones', selectedZoneIds: [id] },
   });
   const cues = [
+    cue('Followed', await video(4, { picture: GREEN }), { autoFollow: true }),
     cue('Film', film, { duration: '10:00' }),
     cue('Here', film, { duration: '10:00', videoOutput: '' }),
     cue('Later', film, { duration: '10:00' }),
@@ -210,6 +211,19 @@ test('a film stays until the next one is seen, and GO brings it back', async () 
   }
   const outputs = page.context().pages();
   assert.equal(outputs.filter((one) => one.url().includes('video-output')).length, 1);
+
+  const gaps = await output.evaluateHandle(() => {
+    const found: string[] = [];
+    const all = { childList: true, subtree: true, attributes: true };
+    new MutationObserver(() => {
+      if (!document.querySelector('#pictures > :not(.waits)')) found.push('black');
+    }).observe(document.body, all);
+    return found;
+  });
+  await go('Followed');
+  await seen(output, 'green');
+  await seen(output, 'red');
+  assert.deepEqual(await gaps.jsonValue(), []);
   await stopAll();
 });
 

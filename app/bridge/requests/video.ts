@@ -108,7 +108,9 @@ export interface VideoLoop {
 
 /** To the pictures that `ids` name. */
 export type VideoCommand = { ids: readonly string[] } & (
-  | { command: 'resume' | 'pause' | 'stop' }
+  | { command: 'resume' | 'pause' }
+  /** `isFollowed`: another film may follow at once. The last picture stays until that is seen. */
+  | { command: 'stop'; isFollowed: boolean }
   | { command: 'volume'; volume: number; rampMs: number }
   | { command: 'seek'; seconds: number }
   | { command: 'set-loop-state'; loop: VideoLoop | null }

@@ -31,9 +31,7 @@ export interface Output {
    * The pictures that come to it or are there, by their output ids, and whether there is something to
    * see of each: a Video cue may play a song.
    */
-  readonly pictures: ReadonlyMap<string, boolean>;
-  /** Null for a picture that was stopped, or has lost its place. */
-  setPicture(id: string, isSeen: boolean | null): void;
+  readonly pictures: Map<string, boolean>;
   /** Resolves when there is a window; rejects when there can't be one. */
   readonly opened: Promise<unknown>;
   /** Whether this is the output's page. */
@@ -49,7 +47,7 @@ interface Kind {
   /** The operator's window stays above it. */
   staysBehind: boolean;
   /** Whether it has nothing to show. */
-  isIdle(output: Pick<Output, 'pictures'>): boolean;
+  isIdle(output: Output): boolean;
   /** Its display has been unplugged, or has come. */
   onDisplay?(output: Output): void;
   /** The output's window has gone, or its page has crashed, though nobody here closed it. */
@@ -114,20 +112,10 @@ export function createOutputWindows(
       let display = findNamedDisplay(named, connected) ?? null;
       let page: PageWindow<OutputWindow> | undefined;
       let seen: Promise<void> | undefined;
-      const pictures = new Map<string, boolean>();
       const output: Output = {
         name,
         named,
-        pictures,
-        setPicture(id, isSeen) {
-          if (isSeen === null) pictures.delete(id);
-          else pictures.set(id, isSeen);
-          if (!isIdle(output)) return;
-          opening.then(
-            ({ window }) => isIdle(output) && window.becomeIdle(),
-            () => {},
-          );
-        },
+        pictures: new Map(),
         get display() {
           return display;
         },

@@ -94,7 +94,7 @@ export function createVideo(needs: VideoNeeds): Video {
     for (const output of cueOutputs.all()) {
       const ids = command.ids.filter((id) => output.pictures.has(id));
       if (ids.length > 0) output.send('video-output-command', { ...command, ids });
-      if (command.command === 'stop') for (const id of ids) output.setPicture(id, null);
+      if (command.command === 'stop') for (const id of ids) output.pictures.delete(id);
     }
   }
 
@@ -132,7 +132,7 @@ export function createVideo(needs: VideoNeeds): Video {
         if (!src) throw new Error('Its file lies where video outputs can’t reach it.');
         const output = await inOrder(async () => {
           const chosen = await getCueOutput(message);
-          chosen.setPicture(message.id, true);
+          chosen.pictures.set(message.id, true);
           chosen.send('video-output-play', { ...message, src });
           return chosen;
         });
@@ -171,7 +171,7 @@ export function createVideo(needs: VideoNeeds): Video {
         // the system refuses to show one, the cue plays on, and the next picture tries again.
         const output = findOutput(from, report);
         if (report.type === 'ready') {
-          output?.setPicture(report.id, report.hasPicture);
+          output?.pictures.set(report.id, report.hasPicture);
           await output
             ?.show()
             .catch((error) =>
@@ -179,7 +179,7 @@ export function createVideo(needs: VideoNeeds): Video {
             );
         }
         relay(from, 'video-output-status', report);
-        if (report.type === 'replaced') output?.setPicture(report.id, null);
+        if (report.type === 'replaced') output?.pictures.delete(report.id);
       },
       'video-output-error': (from, report) => relay(from, 'video-output-error', report),
       'video-output-ended': (from, report) => relay(from, 'video-output-ended', report),

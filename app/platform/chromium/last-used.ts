@@ -1,5 +1,5 @@
 import type { Rect } from '../platform';
-import type { DebuggingPipe } from './debugging-pipe';
+import { type DebuggingPipe, unlessGone } from './debugging-pipe';
 import type { EmptyWindow } from './empty-window';
 import { createHeldKeys, type HeldKeys } from './held-keys';
 
@@ -86,6 +86,19 @@ export async function findFilmsOn(
   if (films.size === 0) return [];
   const isOn = await locate(browser, window);
   return [...films.values()].filter(({ display }) => isOn(display()));
+}
+
+/** Whether the operator has a window on the display. */
+export async function isWorkedOn(
+  browser: DebuggingPipe,
+  { windows }: LastUsed,
+  display: Rect,
+): Promise<boolean> {
+  for (const window of windows) {
+    const isOn = await unlessGone(locate(browser, window));
+    if (isOn?.(display)) return true;
+  }
+  return false;
 }
 
 /** Returns whether the window has the middle of its bounds on a display. */

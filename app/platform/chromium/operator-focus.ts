@@ -9,8 +9,6 @@ export interface OperatorFocus {
   keepKeys(): Promise<void>;
   /** Gives the focus back, unless that would cover a film. Then the output's keys have to be passed. */
   giveBack(): Promise<void>;
-  /** Whether the operator has a window on the display. */
-  worksOn(display: Rect): Promise<boolean>;
   /** Brings the output in front of the operator's window again, where both share a display. */
   goBehind(): Promise<void>;
   /** The output was clicked: keys aren't meant for a native dialog any more. */
@@ -51,14 +49,6 @@ export function createOperatorFocus(
       if (!window || heldKeys.areHeldFrom(window.page)) return;
       const isCovered = !staysBehind && (await findFilmsOn(browser, lastUsed, window)).length > 0;
       if (!isCovered || asking.has(window)) await activate(window.targetId);
-    },
-
-    async worksOn(place) {
-      for (const window of lastUsed.windows) {
-        const isOn = await unlessGone(locate(browser, window));
-        if (isOn?.(place)) return true;
-      }
-      return false;
     },
 
     async goBehind() {

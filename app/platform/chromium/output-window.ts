@@ -6,7 +6,7 @@ import type { OutputWindow, OutputWindowOptions } from '../platform';
 import { type DebuggingPipe, unlessGone } from './debugging-pipe';
 import type { ListDisplays } from './displays';
 import type { OpenEmptyWindow } from './empty-window';
-import type { LastUsed } from './last-used';
+import { isWorkedOn, type LastUsed } from './last-used';
 import { createOperatorFocus } from './operator-focus';
 import { createOutputFrame } from './output-frame';
 import { reportFromOutput } from './output-page';
@@ -43,9 +43,11 @@ export async function openOutputWindow(
   let place = begin;
   options.onPlace(first ?? null);
   // The browser shows a window for some milliseconds before it minimises it. This curtain stays until
-  // the one for the film takes its place.
-  const isFilmNext = !options.isIdle() && !options.staysBehind;
-  const curtain = first && isFilmNext ? curtains?.cover(first) : undefined;
+  // the one for the film takes its place. Where the operator works it would hide more than it is worth:
+  // a film may load for long, or turn out to be missing.
+  const isForAudience =
+    first && !options.staysBehind && !(await isWorkedOn(browser, lastUsed, first.bounds));
+  const curtain = isForAudience && !options.isIdle() ? curtains?.cover(first) : undefined;
   const { x: left, y: top, width, height } = besideDisplay(place);
   const { targetId, page } = await openEmptyWindow(options, (url) =>
     browser.send('Target.createTarget', {
@@ -72,6 +74,8 @@ export async function openOutputWindow(
   let makesWay = false;
   let lastBusy = performance.now();
   let last = Promise.resolve();
+
+  const worksOn = ({ display }: OutputPlace) => isWorkedOn(browser, lastUsed, display.bounds);
 
   /** One change after the other, or the window manager mixes them up. */
   function queue(change: () => Promise<void>): Promise<void> {
@@ -120,7 +124,7 @@ export async function openOutputWindow(
     wanted = true;
     const connected = await listDisplays();
     const next = followDisplay(place, connected, options.findDisplay(connected));
-    makesWay = options.isIdle() && (await operator.worksOn(next.display.bounds));
+    makesWay = options.isIdle() && (await worksOn(next));
     await goTo(next);
   }
 
@@ -128,7 +132,7 @@ export async function openOutputWindow(
   async function makeWay(): Promise<void> {
     if (!options.isIdle()) lastBusy = performance.now();
     if (!wanted || performance.now() - lastBusy < IDLE_MS) return;
-    const isInTheWay = await operator.worksOn(place.display.bounds);
+    const isInTheWay = await worksOn(place);
     if (isInTheWay === makesWay || !options.isIdle()) return;
     makesWay = isInTheWay;
     await goTo(place);
@@ -176,7 +180,6 @@ export async function openOutputWindow(
     loaded,
     closed: page.ended,
     show: () => queue(show),
-    becomeIdle: () => curtain?.end(),
     async close() {
       await close();
       await page.ended;

@@ -26,13 +26,16 @@ type Detail<Status = VideoStatus> = Status extends VideoStatus
 
 const VU_MS = 90;
 
-/** Loads the video and waits at its start, unseen. `onSeen` is called when it first appears. */
+/**
+ * Loads the video and waits at its start, unseen. `onAppear` is called when that is over, with whether
+ * there is something to see: a Video cue may play a song.
+ */
 export function createPicture(
   clock: Clock,
   play: VideoPlay,
   shown: Shown,
   root: HTMLElement,
-  onSeen: () => void,
+  onAppear: (isSeen: boolean) => void,
 ): Picture {
   const video = document.createElement('video');
   const events = new AbortController();
@@ -75,10 +78,9 @@ export function createPicture(
   });
 
   function appear(): void {
-    // A Video cue may play a song.
-    if (video.videoWidth === 0 || !root.classList.contains('waits')) return;
+    if (!root.classList.contains('waits')) return;
     root.classList.remove('waits');
-    onSeen();
+    onAppear(video.videoWidth > 0);
   }
 
   async function begin(): Promise<void> {

@@ -11,7 +11,12 @@ interface Playing {
    * cues.
    */
   isPartial: boolean;
+  /** `over`: its cue has ended, and its last picture stays for the film that follows. */
+  state: 'waits' | 'plays' | 'over';
 }
+
+/** By then a film that follows by itself has come to its output. */
+const FOLLOW_MS = 500;
 
 /**
  * All pictures of this output. A new one waits unseen, and what is there plays on, until it has
@@ -27,14 +32,41 @@ export function createPictures(clock: Clock) {
     pictures.delete(id);
   }
 
-  function takePlace(id: string, isPartial: boolean): void {
+  function appear(id: string, isSeen: boolean): void {
+    const playing = pictures.get(id);
+    if (!playing) return;
+    playing.state = 'plays';
+    if (isSeen) takePlace(id, playing);
+    else clear();
+  }
+
+  function takePlace(id: string, { isPartial }: Playing): void {
     const ids = [...pictures.keys()];
     for (const earlier of ids.slice(0, ids.indexOf(id))) {
       const other = pictures.get(earlier);
-      if (!other || (isPartial && other.isPartial)) continue;
+      if (!other || (isPartial && other.isPartial && other.state !== 'over')) continue;
       other.picture.tellReplaced(id);
       end(earlier);
     }
+  }
+
+  function stop(id: string, isFollowed: boolean): void {
+    const playing = pictures.get(id);
+    if (playing?.state === 'plays' && isFollowed) {
+      playing.state = 'over';
+      playing.picture.obey({ command: 'pause', ids: [id] });
+      clock.after(FOLLOW_MS, clear);
+    } else {
+      end(id);
+      if (playing?.state === 'waits') clear();
+    }
+  }
+
+  /** Ends what is over, unless a film still comes that is to take its place. */
+  function clear(): void {
+    const all = [...pictures];
+    if (all.some(([, { state }]) => state === 'waits')) return;
+    for (const [id, { state }] of all) if (state === 'over') end(id);
   }
 
   return {
@@ -44,14 +76,14 @@ export function createPictures(clock: Clock) {
       const isPartial = shown.zones.length > 0 && !shown.isMasked;
       const root = document.createElement('div');
       place.append(root);
-      const picture = createPicture(clock, message, shown, root, () => takePlace(id, isPartial));
-      pictures.set(id, { picture, isPartial });
+      const picture = createPicture(clock, message, shown, root, (isSeen) => appear(id, isSeen));
+      pictures.set(id, { picture, isPartial, state: 'waits' });
     },
 
     /** Has all pictures that the command names follow it in the same moment. */
     command(command: VideoCommand): void {
       for (const id of command.ids) {
-        if (command.command === 'stop') end(id);
+        if (command.command === 'stop') stop(id, command.isFollowed);
         else pictures.get(id)?.picture.obey(command);
       }
     },

@@ -18,6 +18,10 @@ import { Picture } from './picture';
 const LONGEST_LOADING_MS = 5000;
 const STALE_MS = 700;
 
+function isFilmStarting({ cue, phase }: ActiveCue): boolean {
+  return cue.type === 'Video' && phase === 'starting';
+}
+
 export function createVideo(
   services: Needs<
     | 'bridge'
@@ -58,10 +62,15 @@ export function createVideo(
   function stop(active: ActiveCue): void {
     const picture = pictures.get(active);
     if (!picture) return;
+    const { id, hasEnded } = picture;
     picture.end();
     pictures.delete(active);
     noteMissing(picture, '');
-    bridge.commandVideoOutput({ command: 'stop', ids: [picture.id] });
+    // A cue that has ended, or is stopped by the next one, has another start in the same moment.
+    queueMicrotask(() => {
+      const isFollowed = hasEnded || services.playback.activeCues().some(isFilmStarting);
+      bridge.commandVideoOutput({ command: 'stop', ids: [id], isFollowed });
+    });
   }
 
   async function toMessage(picture: Picture, how: VideoStart): Promise<VideoPlay> {

@@ -65,6 +65,11 @@ export class Picture {
     return loop.loopIn + ((mediaSeconds - loop.loopIn) % (end - loop.loopIn));
   }
 
+  /** Its end was reported, or what went wrong. */
+  get hasEnded(): boolean {
+    return this.#hasEnded;
+  }
+
   get hasOwnSound(): boolean {
     return this.sound === 'output' || this.sound === 'output-if-possible';
   }

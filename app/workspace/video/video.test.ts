@@ -51,6 +51,7 @@ function startVideo(sound: 'none' | 'output' = 'none') {
       findPlayerOutput: () => new Promise((found) => clock.after(1000, () => found({}))),
     },
     playback: {
+      activeCues: () => [],
       finishCueWithPostWait: () => note('finished'),
       stopActiveCue: (_active: ActiveCue, { error }: { error: string }) => note(error),
       getMediaSeconds: () => Math.min(6, (clock.now() - begin) / 1000),
@@ -91,6 +92,7 @@ test('a picture is waited for, ends its cue once, and stays until it is stopped'
   video.handleError({ id: getId(), error: 'It crashed' });
   await clock.move(60_000);
   video.stop(active);
+  await clock.move(0);
   assert.deepEqual(happened, ['0 play', '1 started', '1 resume', '11 finished', '71 stop']);
 });
 
@@ -115,6 +117,7 @@ test('a running picture follows when the loop of its cue is switched on, shorten
   edit({ loopEnabled: false });
   video.stop(active);
   edit({ loopEnabled: true });
+  await clock.move(0);
   assert.deepEqual(happened.slice(3), [
     '0 loop to 10',
     '0 loop to 4',
