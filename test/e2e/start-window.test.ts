@@ -15,6 +15,8 @@ test('a show that was made by keyboard is found again as it was', async (t) => {
   await until('word of the slip', isTold);
 
   let page = await enter(app, 'New Project');
+  // A button that wasn't reached by Tab leaves Enter to the show.
+  await page.keyboard.press('Tab');
   const press = (name: string) => page.getByRole('button', { name, exact: true }).press('Enter');
   await press('Hold');
   await press('+');
