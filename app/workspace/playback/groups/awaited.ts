@@ -46,8 +46,8 @@ function getChildren(engine: Engine, group: Run): Run[] {
  */
 function getSecondsLeft(engine: Engine, run: Run): number {
   const { cue, phase, isGroup } = run;
-  // Whatever still plays in a group ends with it.
   const { media, delayOut } = getLengths(run);
+  // Whatever still plays in a group ends with it.
   if (phase === 'delay-out') return delayOut;
   if (isForEver(run)) return Number.POSITIVE_INFINITY;
   if (isGroup && phase === 'playing') {
