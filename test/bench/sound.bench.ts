@@ -61,6 +61,7 @@ writeFileSync(
     cues: [
       cue('Short', five, 5),
       cue('Long', almostTwoMinutes, 110),
+      cue('Rain', tenMinutes, 600, { mixerSourceDb: -20 }),
       cue('First', one, 1, { autoFollow: true }),
       cue('Second', one, 1),
       cue('Loop', one, 1, loop),
@@ -132,18 +133,48 @@ async function goOnce(name: string): Promise<number> {
 }
 
 /** The time that another program takes for the same. */
-async function player(program: string, ...args: string[]): Promise<number> {
+async function player(
+  program: string,
+  isIt: (sample: number) => boolean,
+  ...args: string[]
+): Promise<number> {
   const env = { ...process.env, ...device.environment, SDL_AUDIODRIVER: 'pulse' };
   let child: ReturnType<typeof spawn> | undefined;
-  const time = await timeUntil(isSound, () => {
+  const time = await timeUntil(isIt, () => {
     child = spawn(program, args, { env, stdio: 'ignore' });
   });
   child?.kill('SIGKILL');
   await wait(300);
   return time;
 }
-const paplay = () => player('paplay', five);
-const ffplay = () => player('ffplay', '-nodisp', '-autoexit', five);
+const paplay = () => player('paplay', isSound, five);
+const ffplay = () => player('ffplay', isSound, '-nodisp', '-autoexit', five);
+
+/** The same while another cue plays, and `paplay` beside it. */
+async function goOverSound(): Promise<number> {
+  const isLoud = (sample: number) => sample > 0.3;
+  await select('Short');
+  await wait(PREPARED_MS);
+  const ours = await timeUntil(isLoud, pressGo);
+  await page.locator('.running-cue-card', { hasText: 'Short' }).getByRole('button').first().click();
+  await wait(PREPARED_MS);
+  const theirs = await player('paplay', isLoud, five);
+  return ours / theirs;
+}
+
+/** Milliseconds of silence while the whole application stands still again and again. */
+async function silenceInPauses(ms: number): Promise<number> {
+  const main = processesOf(userData).find(({ command }) => command.includes('main/main.js'));
+  if (!main) throw new Error('The application does not run.');
+  const before = recording.samples().length;
+  for (let pause = 0; pause < 4; pause += 1) {
+    process.kill(main.id, 'SIGSTOP');
+    await wait(ms);
+    process.kill(main.id, 'SIGCONT');
+    await wait(1000);
+  }
+  return holesSince(before).reduce((sum, hole) => sum + hole, 0);
+}
 
 /** Milliseconds of silence between the sounds since the recording had so many samples. */
 function holesSince(first: number): number[] {
@@ -212,9 +243,23 @@ async function memoryWhilePlaying(name: string): Promise<number> {
 const besidePaplay = async () => (await goOnce('Short')) / (await paplay());
 await showFigure({
   name: 'GO of a prepared cue, beside paplay',
-  atMost: 1.8,
+  atMost: 1,
   runs: RUNS,
   measure: besidePaplay,
+});
+await go('Rain');
+await showFigure({
+  name: 'The same over a running one',
+  atMost: 1,
+  runs: RUNS,
+  measure: goOverSound,
+});
+await showFigure({
+  name: 'Silence while the application stands still for 150 ms',
+  unit: 'ms',
+  atMost: 0,
+  runs: 3,
+  measure: () => silenceInPauses(150),
 });
 await startAgain(true);
 await showFigure({

@@ -63,6 +63,27 @@ interface StrandState {
   edge: number;
 }
 
+/**
+ * Each block copies the state of each voice. Field by field that takes an eighth of the time of a
+ * spread, and the compiler sees to it that none is missing.
+ */
+const copyOf = (state: StrandState): StrandState => ({
+  eq: state.eq,
+  monitor: state.monitor,
+  listened: state.listened,
+  gains: state.gains,
+  rampLeft: state.rampLeft,
+  passes: state.passes,
+  place: state.place,
+  turns: state.turns,
+  ended: state.ended,
+  begun: state.begun,
+  ringing: state.ringing,
+  volume: state.volume,
+  volumeStep: state.volumeStep,
+  edge: state.edge,
+});
+
 const UNTOUCHED = {
   eq: null,
   monitor: null,
@@ -128,7 +149,7 @@ export class Strand {
   }
 
   copy(): Strand {
-    return new Strand(this.pcm, { ...this.state });
+    return new Strand(this.pcm, copyOf(this.state));
   }
 
   /** Other sound, which is treated like this one. */
@@ -204,7 +225,8 @@ export class Strand {
   #moveOn(frames: number): void {
     const { state } = this;
     state.begun = true;
-    state.place = { ...state.place, frame: state.place.frame + frames };
+    const { stretch, frame, made } = state.place;
+    state.place = { stretch, frame: frame + frames, made };
   }
 
   /** Where the present stretch ends, as far as the file's length is known. */

@@ -32,6 +32,16 @@ interface VoiceState {
   order: number;
 }
 
+/** Field by field, as in a strand. */
+const copyOf = (state: VoiceState): VoiceState => ({
+  strand: state.strand.copy(),
+  running: state.running,
+  levelled: state.levelled,
+  sounding: state.sounding,
+  report: state.report,
+  order: state.order,
+});
+
 /** One cue's sound. Where it breaks off, a copy of it is handed to `leave`, to fade out there. */
 export class Voice {
   private constructor(
@@ -49,7 +59,7 @@ export class Voice {
   /** Only orders change a voice at rest, so that one needs no copy. */
   copy(): Voice {
     if (!this.state.running) return this;
-    return new Voice(this.leave, { ...this.state, strand: this.state.strand.copy() });
+    return new Voice(this.leave, copyOf(this.state));
   }
 
   /** The voice with other sound. It keeps its levels and equaliser, but a gain of 0 silences it. */
