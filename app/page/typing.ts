@@ -34,8 +34,9 @@ export function followWriting(): void {
     last = { ...last, at: performance.now() };
   });
   for (const press of ['pointerdown', 'click']) {
-    // The press may take the focus with it.
-    window.addEventListener(press, () => setTimeout(look), inCapture);
+    // The press may take the focus with it. One in a question doesn't: the text below it goes on.
+    const lookSoon = ({ target }: Event) => isInQuestion(target) || setTimeout(look);
+    window.addEventListener(press, lookSoon, inCapture);
   }
   window.addEventListener(
     'keydown',
