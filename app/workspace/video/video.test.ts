@@ -55,6 +55,7 @@ function startVideo(sound: 'none' | 'output' = 'none') {
       finishCueWithPostWait: () => note('finished'),
       stopActiveCue: (_active: ActiveCue, { error }: { error: string }) => note(error),
       getMediaSeconds: () => Math.min(6, (clock.now() - begin) / 1000),
+      setMediaSeconds: (_active: ActiveCue, seconds: number) => note(`at ${seconds}`),
     },
     log: () => note('log'),
   };
@@ -172,6 +173,23 @@ test('a cue whose picture is replaced before it begins starts at once and ends i
     await clock.move(60_000);
     assert.deepEqual(happened, ['0 play', '0 started', '0 resume', '11.5 finished']);
   }
+});
+
+test('a replaced picture comes back where its loop is by then', async () => {
+  const { video, active, clock, happened, report, edit } = startVideo();
+  edit({ loopEnabled: true, loopOut: '00:04.000' });
+  await clock.move(0);
+  report('ready');
+  await clock.move(0);
+  video.begin([active]);
+  assert.deepEqual(video.findReplaced([active]), []);
+  report('replaced');
+  assert.deepEqual(video.findReplaced([active]), [active]);
+  await clock.move(60_000);
+  video.showAgain(active);
+  await clock.move(0);
+  assert.deepEqual(video.findReplaced([active]), []);
+  assert.deepEqual(happened.slice(-4), ['60 at 2', '60 stop', '60 play', '60 resume']);
 });
 
 test('a picture that can’t be shown fails its cue; a file of sound alone plays', async () => {
