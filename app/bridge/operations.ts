@@ -3,6 +3,7 @@
  * and the typed handlers of the main process are both made from these tables; each family of
  * requests stands with its records in a file of its own.
  */
+import type { OpensFileDialog } from './request';
 import { asioRequests, asioVoiceRequests } from './requests/asio';
 import { audioAuthorityRequests } from './requests/audio-authority';
 import { audioDeviceRequests, type NativeAudioCatalog } from './requests/audio-devices';
@@ -68,20 +69,25 @@ interface Subscription<Event extends string, Payload> {
    * each event once.
    */
   listeners: 'newest' | 'all';
+  /** Listeners get an empty record when the event brings nothing. */
+  alwaysARecord: boolean;
   /** Never set: it only carries the payload's type. */
   payload?: Payload;
 }
 
+type HowHeard = Pick<Subscription<string, unknown>, 'listeners' | 'alwaysARecord'>;
+const recordsForAll: HowHeard = { listeners: 'all', alwaysARecord: true };
+
 function subscription<Payload>() {
   return <const Event extends string>(
     event: Event,
-    listeners: 'newest' | 'all' = 'newest',
-  ): Subscription<Event, Payload> => ({ event, listeners });
+    { listeners = 'newest', alwaysARecord = false }: Partial<HowHeard> = {},
+  ): Subscription<Event, Payload> => ({ event, listeners, alwaysARecord });
 }
 
 export const subscriptions = {
   onStartupCommand: subscription<StartupCommand>()('startup-command'),
-  onAppCloseRequest: subscription<CloseRequest>()('app-close-request'),
+  onAppCloseRequest: subscription<CloseRequest>()('app-close-request', { alwaysARecord: true }),
   onSettingsOpenTab: subscription<SettingsTarget>()('settings-open-tab'),
   /** The tab id of the same navigation, right after `settings-open-tab`. */
   onMenuAction: subscription<string>()('menu-action'),
@@ -95,23 +101,20 @@ export const subscriptions = {
   onVideoOutputError: subscription<VideoReports['video-output-error']>()('video-output-error'),
   onVideoOutputStatus: subscription<VideoReports['video-output-status']>()('video-output-status'),
   onVideoOutputWaiting: subscription<VideoWaiting>()('video-output-waiting'),
-  onMidiMessage: subscription<MidiMessage>()('midi:message', 'all'),
+  onMidiMessage: subscription<MidiMessage>()('midi:message', recordsForAll),
   onNativeWaveformProgress: subscription<WaveformProgress>()(
     'morvane-media:native-waveform-progress',
-    'all',
+    recordsForAll,
   ),
   onNativeAudioDeviceCatalogChanged: subscription<NativeAudioCatalog & { changed: true }>()(
     'morvane-audio:native-device-catalog-changed',
-    'all',
+    recordsForAll,
   ),
 };
 
 export type Requests = typeof requests;
-type RequestOf<C extends Channel> = Extract<Requests[keyof Requests], { channel: C }>;
-
-export type Channel = Requests[keyof Requests]['channel'];
-type ArgumentsOf<C extends Channel> = ReturnType<RequestOf<C>['complete']>;
-export type ReplyOf<C extends Channel> = ReturnType<RequestOf<C>['failed']>;
+type RequestName = keyof Requests;
+export type ReplyOf<Name extends RequestName> = ReturnType<Requests[Name]['failed']>;
 
 export type PageKind = 'start' | 'workspace' | 'settings' | 'output';
 
@@ -121,9 +124,16 @@ export interface PageLoad {
   readonly kind: PageKind;
 }
 
-/** The main process answers each channel with exactly one of these. */
+declare const mayOpenFileDialog: unique symbol;
+/** The page of a request whose row says that it opens a file dialog. These open for no other. */
+export type DialogPage = PageLoad & { readonly [mayOpenFileDialog]: true };
+
+/** The main process answers each request with exactly one of these, by the name that pages call. */
 export type Handlers = {
-  [C in Channel]: (from: PageLoad, ...args: ArgumentsOf<C>) => ReplyOf<C> | Promise<ReplyOf<C>>;
+  [Name in RequestName]: (
+    from: Requests[Name] extends OpensFileDialog ? DialogPage : PageLoad,
+    ...args: ReturnType<Requests[Name]['complete']>
+  ) => ReplyOf<Name> | Promise<ReplyOf<Name>>;
 } & {
   /** The reports of video outputs, which get no answer. */
   [R in keyof VideoReports]: (from: PageLoad, report: VideoReports[R]) => void;
@@ -138,19 +148,24 @@ export type Events = {
   >;
 } & VideoOutputEvents;
 
-const requestsByChannel = new Map<string, { failed: (error: string) => unknown }>(
-  Object.values(requests).map((request) => [request.channel, request]),
+const names = new Map<string, RequestName>(
+  (Object.keys(requests) as RequestName[]).map((name) => [requests[name].channel, name]),
 );
-const reports = new Set<string>(videoReports);
+const reports: ReadonlySet<string> = new Set(videoReports);
+const isReport = (channel: string): channel is keyof VideoReports => reports.has(channel);
 
 /** What a page gets in place of a reply that nobody could give. */
 export function failedReply(channel: string, why: unknown): unknown {
   const error = why instanceof Error ? why.message : String(why);
-  const request = requestsByChannel.get(channel);
-  return request ? request.failed(error) : { ok: false, error };
+  const name = names.get(channel);
+  return name ? requests[name].failed(error) : { ok: false, error };
 }
 
-/** The pages of video outputs can only report; all others have the whole table. */
-export function mayAsk(kind: PageKind, channel: string): channel is keyof Handlers {
-  return kind === 'output' ? reports.has(channel) : requestsByChannel.has(channel);
+/**
+ * Who answers what a page sent. The pages of video outputs can only report; all others have the whole
+ * table.
+ */
+export function handlerName(kind: PageKind, channel: string): keyof Handlers | undefined {
+  if (kind === 'output') return isReport(channel) ? channel : undefined;
+  return names.get(channel);
 }

@@ -1,5 +1,4 @@
 import {
-  type Channel,
   type Events,
   type Requests,
   requests,
@@ -8,7 +7,7 @@ import {
 } from './operations';
 import type { MidiMessage } from './requests/midi';
 
-/** What pages call: one operation for each row of the tables, and three that ask nobody. */
+/** What pages call: one operation for each row of the tables, and some of the page's own. */
 export type PageBridge = {
   [Name in keyof Requests]: (
     ...given: Parameters<Requests[Name]['complete']>
@@ -19,6 +18,8 @@ export type PageBridge = {
     listener: (payload: Events[Subscriptions[Name]['event']]) => void,
   ) => () => void;
 } & {
+  /** The workspace's name for `loadSettings`. */
+  getRuntimeSettings(): ReturnType<PageBridge['loadSettings']>;
   /** Where a dropped or chosen file lies; empty when nobody can tell. */
   getDroppedFilePath(file?: File | null): string;
   /**
@@ -44,43 +45,20 @@ export interface PageDesktop {
   holdKeys(): () => void;
 }
 
-/**
- * Each of these has the main process show a dialog. Before that is there, folders are looked up, and
- * a blank that is typed meanwhile would be GO. An export sends its show first, so whoever asks for one
- * holds the keys.
- */
-const ASKS_BY_DIALOG: ReadonlySet<Channel> = new Set([
-  'show-save-dialog',
-  'show-open-dialog',
-  'show-open-target',
-  'import-morvane-package',
-  'settings-select-project-folder',
-  'advanced-export-diagnostics',
-  'settings-open-update-installer',
-  'start-window-action',
-]);
-
-/** Listeners of these get an empty record when the event brings nothing. */
-const ALWAYS_A_RECORD: ReadonlySet<string> = new Set([
-  'midi:message',
-  'morvane-media:native-waveform-progress',
-  'morvane-audio:native-device-catalog-changed',
-  'app-close-request',
-]);
-
 export function createPageBridge(wire: Wire, desktop: PageDesktop): PageBridge {
   const subscribed = new Map<string, Set<() => void>>();
   const midiListeners = new Map<Listener, () => void>();
 
-  function subscribe(event: string, listeners: 'newest' | 'all', listener: Listener): () => void {
+  function subscribe(
+    { event, listeners, alwaysARecord }: Subscriptions[keyof Subscriptions],
+    listener: Listener,
+  ): () => void {
     if (typeof listener !== 'function') return () => {};
     const removals = subscribed.get(event) ?? new Set();
     subscribed.set(event, removals);
     if (listeners === 'newest') for (const remove of removals) remove();
 
-    const stop = wire.on(event, (payload) =>
-      listener(ALWAYS_A_RECORD.has(event) ? (payload ?? {}) : payload),
-    );
+    const stop = wire.on(event, (payload) => listener(alwaysARecord ? (payload ?? {}) : payload));
     const remove = () => {
       removals.delete(remove);
       stop();
@@ -93,7 +71,7 @@ export function createPageBridge(wire: Wire, desktop: PageDesktop): PageBridge {
   function onMidiMessage(listener: Listener): () => void {
     const known = midiListeners.get(listener);
     if (known) return known;
-    const stop = subscribe('midi:message', 'all', listener);
+    const stop = subscribe(subscriptions.onMidiMessage, listener);
     const remove = () => {
       midiListeners.delete(listener);
       stop();
@@ -102,29 +80,37 @@ export function createPageBridge(wire: Wire, desktop: PageDesktop): PageBridge {
     return remove;
   }
 
-  const operations = Object.entries(requests).map(([name, { channel, complete }]) => [
-    name,
-    async (...given: unknown[]) => {
-      const letKeysGo = ASKS_BY_DIALOG.has(channel) ? desktop.holdKeys() : () => {};
-      try {
-        const args = (complete as (...given: unknown[]) => unknown[])(...given);
-        return await wire.request(channel, args);
-      } finally {
-        letKeysGo();
-      }
-    },
-  ]);
-  const subscriptionsByName = Object.entries(subscriptions).map(([name, { event, listeners }]) => [
-    name,
-    (listener: Listener) => subscribe(event, listeners, listener),
-  ]);
+  const operations = Object.fromEntries(
+    Object.entries(requests).map(([name, request]) => [
+      name,
+      async (...given: unknown[]) => {
+        const { channel, complete } = request;
+        const holdsKeys = 'fileDialog' in request && request.fileDialog === 'holds keys';
+        const letKeysGo = holdsKeys ? desktop.holdKeys() : () => {};
+        try {
+          const args = (complete as (...given: unknown[]) => unknown[])(...given);
+          return await wire.request(channel, args);
+        } finally {
+          letKeysGo();
+        }
+      },
+    ]),
+  );
+  const subscribers = Object.fromEntries(
+    Object.entries(subscriptions).map(([name, row]) => [
+      name,
+      (listener: Listener) => subscribe(row, listener),
+    ]),
+  );
 
   return {
-    ...Object.fromEntries([...operations, ...subscriptionsByName]),
+    ...operations,
+    ...subscribers,
+    getRuntimeSettings: operations.loadSettings,
     onMidiMessage,
     /** One subscriber that fails doesn't stop the progress of the others. */
     onNativeWaveformProgress: (listener: Listener) =>
-      subscribe('morvane-media:native-waveform-progress', 'all', (progress) => {
+      subscribe(subscriptions.onNativeWaveformProgress, (progress) => {
         try {
           listener(progress);
         } catch {}

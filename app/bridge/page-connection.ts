@@ -1,5 +1,5 @@
 import type { WebSocket } from 'ws';
-import { failedReply, type Handlers, mayAsk, type PageLoad } from './operations';
+import { failedReply, type Handlers, handlerName, type PageLoad } from './operations';
 import { ENDED, type Incoming, type Outgoing } from './page-wire';
 import { decodeMessage, encodeMessage } from './wire';
 
@@ -31,8 +31,9 @@ export function createPageConnection(
     try {
       const [asked, args] = decodeMessage(message) as Outgoing;
       channel = asked;
-      if (!mayAsk(page.kind, channel)) throw new Error(`This window can't ask for ${channel}.`);
-      const handler = handlers[channel] as (from: PageLoad, ...args: unknown[]) => unknown;
+      const name = handlerName(page.kind, channel);
+      if (!name) throw new Error(`This window can't ask for ${channel}.`);
+      const handler = handlers[name] as (from: PageLoad, ...args: unknown[]) => unknown;
       reply(await handler(page, ...args));
     } catch (error) {
       console.warn(`Request "${channel}" of the ${page.kind} window failed:`, error);

@@ -21,6 +21,20 @@ export interface Request<
   failed: (error: string) => Reply;
 }
 
+/**
+ * The main process opens a file dialog for this request. Before that is there, folders are looked up,
+ * and a blank that is typed meanwhile would be GO. So the page's keys do nothing until the answer
+ * comes. Where a page asks in several pieces, it holds them itself, from the first piece to the last.
+ */
+export interface OpensFileDialog {
+  fileDialog: 'holds keys' | 'page holds keys';
+}
+
+export const opensFileDialog = <Row extends object>(
+  row: Row,
+  fileDialog: OpensFileDialog['fileDialog'] = 'holds keys',
+): Row & OpensFileDialog => ({ ...row, fileDialog });
+
 /** Replies that have no room for a plain `Failure` say how they tell of one. */
 type HowFailed<Reply> = Failure extends Reply ? [] : [failed: (error: string) => Reply];
 

@@ -87,7 +87,7 @@ async function answerTo(port: number, request: string): Promise<string> {
 }
 
 test('a page whose first connections fail gets its answers over the next one', async (t) => {
-  const server = await startServer(t, { 'set-window-title': () => ({ ok: true }) });
+  const server = await startServer(t, { setWindowTitle: () => ({ ok: true }) });
   const { address, protocols } = wayOf(server.admit('workspace'));
   const nobody = 'ws://127.0.0.1:1';
   const addresses = [nobody, nobody, address];
@@ -101,7 +101,7 @@ test('a page whose first connections fail gets its answers over the next one', a
 });
 
 test('silent strangers neither stay nor keep a page out', async (t) => {
-  const server = await startServer(t, { 'set-window-title': () => ({ ok: true }) });
+  const server = await startServer(t, { setWindowTitle: () => ({ ok: true }) });
   const admission = server.admit('workspace');
   const port = Number(new URL(wayOf(admission).address).port);
   const strangers = Array.from({ length: 300 }, () => connect(port, '127.0.0.1'));
@@ -118,7 +118,7 @@ test('silent strangers neither stay nor keep a page out', async (t) => {
 
 test('a page hears what was pushed before a reply before it, and what came before it connected', async (t) => {
   const server = await startServer(t, {
-    async 'i18n:set-locale'(from, locale) {
+    async broadcastLocale(from, locale) {
       await null;
       server.push(from, 'i18n:locale-changed', locale);
       return { ok: true, locale };
@@ -136,9 +136,9 @@ test('a page hears what was pushed before a reply before it, and what came befor
 
 test('every request gets its reply, whatever goes wrong', async (t) => {
   const server = await startServer(t, {
-    'set-window-title': (_from, title) => ({ ok: true, title }),
-    'save-show': () => Promise.reject(new Error('The disk is full.')),
-    'midi:list-inputs': () => {
+    setWindowTitle: (_from, title) => ({ ok: true, title }),
+    saveShow: () => Promise.reject(new Error('The disk is full.')),
+    midiListInputs: () => {
       throw new Error('No sequencer.');
     },
   });
@@ -166,7 +166,7 @@ test('a video output can only report', async (t) => {
   const reports: unknown[] = [];
   const server = await startServer(t, {
     'video-output-ended': (_from, report) => reports.push(report),
-    'save-show': () => assert.fail(),
+    saveShow: () => assert.fail(),
   });
   const output = connectPage(server.admit('output'));
   await output.wire.request('video-output-ended', [{ id: 'video-1' }]);
@@ -176,7 +176,7 @@ test('a video output can only report', async (t) => {
 });
 
 test('a page that has lost its connection gets failures, and no more events', async (t) => {
-  const server = await startServer(t, { 'save-show': () => new Promise(() => {}) });
+  const server = await startServer(t, { saveShow: () => new Promise(() => {}) });
   const admission = server.admit('workspace');
   const { bridge, socket } = connectPage(admission);
   await once(socket, 'open');

@@ -6,7 +6,7 @@ import { createCpuUsage } from './cpu-usage';
 test('all processes of the application count, since the last question', async () => {
   let now = 0;
   let processes: RunningProcess[] = [];
-  const { 'get-app-cpu-usage': ask } = createCpuUsage({
+  const { getAppCpuUsage: ask } = createCpuUsage({
     clock: { now: () => now },
     cores: 4,
     readProcesses: async () => {

@@ -11,12 +11,12 @@ export function createCpuUsage(needs: {
   clock: Pick<Clock, 'now'>;
   cores: number;
   readProcesses(): Promise<RunningProcess[]>;
-}): Pick<Handlers, 'get-app-cpu-usage'> {
+}): Pick<Handlers, 'getAppCpuUsage'> {
   let before = new Map<number, number>();
   let since = needs.clock.now() - process.uptime() * 1000;
 
   return {
-    async 'get-app-cpu-usage'() {
+    async getAppCpuUsage() {
       try {
         const own = withDescendants(await needs.readProcesses(), process.pid);
         const now = needs.clock.now();

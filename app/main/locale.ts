@@ -5,9 +5,9 @@ import type { Windows } from './windows/windows';
 /** Has every window show the language that one of them was set to. */
 export function createLocaleRequests({
   broadcast,
-}: Pick<Windows, 'broadcast'>): Pick<Handlers, 'i18n:set-locale'> {
+}: Pick<Windows, 'broadcast'>): Pick<Handlers, 'broadcastLocale'> {
   return {
-    'i18n:set-locale'(_from, code) {
+    broadcastLocale(_from, code) {
       const locale = LANGUAGE.read(code);
       broadcast('i18n:locale-changed', locale);
       return { ok: true, locale };

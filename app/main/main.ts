@@ -24,6 +24,7 @@ import { createMidi } from './midi/requests';
 import { createNetworkControl } from './network-control/network-control';
 import { createNetworkRequests } from './network-control/requests';
 import { createPackages } from './packages/requests';
+import { createPageDialogs } from './page-dialogs';
 import { permissionsOf } from './page-permissions';
 import { createSettingsRequests } from './settings/requests';
 import { createSettingsManager } from './settings/settings-manager';
@@ -50,9 +51,11 @@ const testSupport = readTestSupport(start.args);
 const answers = testSupport?.dialogs ?? 'native';
 // What is typed into a dialog must not run the show. Before there are windows, no keys reach them.
 let holdKeys: Desktop['holdKeys'] = () => () => {};
-const dialogs = whileOpen(
-  answers === 'native' ? createDesktopDialogs(appFolder) : createScriptedDialogs(answers),
-  () => holdKeys(),
+const dialogs = createPageDialogs(
+  whileOpen(
+    answers === 'native' ? createDesktopDialogs(appFolder) : createScriptedDialogs(answers),
+    () => holdKeys(),
+  ),
 );
 const unexpectedErrors = takeUnexpectedErrors(dialogs);
 

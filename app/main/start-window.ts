@@ -1,4 +1,4 @@
-import type { Handlers } from '../bridge/operations';
+import type { DialogPage, Handlers } from '../bridge/operations';
 import type { Dialogs } from '../platform/dialogs';
 import type { ShowFiles } from './shows/show-files';
 import type { StartupState } from './shows/startup-state';
@@ -20,7 +20,7 @@ export function createStartWindowRequests({
   opener: ProjectOpener;
   dialogs: Pick<Dialogs, 'showMessageBox'>;
   quit(): void;
-}): Pick<Handlers, 'start-window-action' | 'start-window-data'> {
+}): Pick<Handlers, 'startWindowAction' | 'getStartWindowData'> {
   let isChoosing = false;
 
   async function openShow(path: string | Promise<string>, source: string) {
@@ -30,25 +30,25 @@ export function createStartWindowRequests({
     return opened.isLate ? ({ ok: false, canceled: true } as const) : opened;
   }
 
-  async function choose() {
+  async function choose(from: DialogPage) {
     if (isChoosing) return { ok: false, canceled: true } as const;
     isChoosing = true;
-    const path = await chooseProject().finally(() => {
+    const path = await chooseProject(from).finally(() => {
       isChoosing = false;
     });
     return path ? openShow(path, 'start-window') : ({ ok: false, canceled: true } as const);
   }
 
   return {
-    'start-window-data': async () => ({ ok: true, ...(await startupState.load()) }),
+    getStartWindowData: async () => ({ ok: true, ...(await startupState.load()) }),
 
-    async 'start-window-action'(_from, action, { path = '' }) {
+    async startWindowAction(from, action, { path = '' }) {
       switch (action) {
         case 'new':
           await opener.openNewProject('start-window');
           return { ok: true };
         case 'open':
-          return choose();
+          return choose(from);
         case 'open-recent':
           return openShow(path, 'start-window-recent');
         case 'resume': {

@@ -29,13 +29,13 @@ function createLog() {
 }
 
 function pathOfToday(log: WatchdogLog): string {
-  const location = log.handlers['morvane-watchdog:get-log-location'](page);
+  const location = log.handlers.getWatchdogLogLocation(page);
   return 'path' in location ? location.path : '';
 }
 
 test('entries of any form become lines with their type, phase, time and process', async () => {
   const log = createLog();
-  const write = log.handlers['morvane-watchdog:write-log'];
+  const write = log.handlers.writeWatchdogLog;
   const cases: [entry: unknown, line: object][] = [
     [{}, { type: 'watchdog-event', phase, at, process: 'main' }],
     [
@@ -44,7 +44,7 @@ test('entries of any form become lines with their type, phase, time and process'
     ],
   ];
   for (const [entry] of cases) await write(page, entry as Record<string, unknown>);
-  await log.handlers['morvane-watchdog:write-session-summary'](page, { type: 'x', cues: 2 });
+  await log.handlers.writeWatchdogSessionSummary(page, { type: 'x', cues: 2 });
   await log.appendWatchdogLogEntry('plain text', 'audio-authority');
 
   const lines = readFileSync(pathOfToday(log), 'utf8').split('\n');

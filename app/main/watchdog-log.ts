@@ -9,7 +9,7 @@ const PHASE = '9B.1B-R2.3-D Persistent Watchdog Report Log';
 const MAX_LINE_LENGTH = 24_000;
 const MAX_FILE_BYTES = 8 * 1024 * 1024;
 
-type Appended = ReplyOf<'morvane-watchdog:write-log'>;
+type Appended = ReplyOf<'writeWatchdogLog'>;
 
 /** The diagnostic log: a file a day, a JSON line an entry, written while advanced logging is on. */
 export interface WatchdogLog {
@@ -20,9 +20,7 @@ export interface WatchdogLog {
   settled(): Promise<void>;
   handlers: Pick<
     Handlers,
-    | 'morvane-watchdog:write-log'
-    | 'morvane-watchdog:write-session-summary'
-    | 'morvane-watchdog:get-log-location'
+    'writeWatchdogLog' | 'writeWatchdogSessionSummary' | 'getWatchdogLogLocation'
   >;
 }
 
@@ -67,10 +65,10 @@ export function createWatchdogLog(needs: {
     getWatchdogLogDir: () => dir,
     settled: () => queue(async () => {}),
     handlers: {
-      'morvane-watchdog:write-log': (_from, entry) => append(entry, 'watchdog-event'),
-      'morvane-watchdog:write-session-summary': (_from, summary) =>
+      writeWatchdogLog: (_from, entry) => append(entry, 'watchdog-event'),
+      writeWatchdogSessionSummary: (_from, summary) =>
         append({ ...summary, type: 'watchdog-session-summary' }, 'watchdog-session-summary'),
-      'morvane-watchdog:get-log-location': () => ({ ok: true, dir, path: pathOf(needs.date()) }),
+      getWatchdogLogLocation: () => ({ ok: true, dir, path: pathOf(needs.date()) }),
     },
   };
 }

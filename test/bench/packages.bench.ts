@@ -4,9 +4,9 @@ import { open, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { PageLoad } from '../../app/bridge/operations';
 import { replaceFile } from '../../app/main/files/replace-file';
 import { createPackages } from '../../app/main/packages/requests';
+import { dialogPage } from '../support/page-dialogs';
 import { temporaryFolder } from '../support/temporary-folder';
 import { showFigure, timeOf } from './figures';
 
@@ -44,12 +44,12 @@ const packages = createPackages({
 async function exportAll(files: readonly string[]): Promise<void> {
   const data = JSON.stringify({ cues: files.map((file) => ({ file })) });
   const piece = { data, at: 0, length: data.length, projectName: 'Gala' };
-  const reply = await packages['export-morvane-package']({} as PageLoad, piece);
+  const reply = await packages.exportMorvanePackage(dialogPage, piece);
   if (!reply.ok) throw new Error(reply.error);
 }
 
 async function importAll(): Promise<void> {
-  const reply = await packages['import-morvane-package']({} as PageLoad);
+  const reply = await packages.importMorvanePackage(dialogPage);
   if (!reply.ok || reply.canceled) throw new Error('The package was not imported.');
   await rm(reply.importFolder, { recursive: true });
 }

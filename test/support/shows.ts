@@ -2,17 +2,18 @@
  * Shows, their files and their snapshots as the application has them, with the page in Node and
  * without a window.
  */
+
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
-import type { PageLoad } from '../../app/bridge/operations';
+import { handlerName, type PageLoad } from '../../app/bridge/operations';
 import { createPageBridge, type Wire } from '../../app/bridge/page-bridge';
 import { createSettingsManager } from '../../app/main/settings/settings-manager';
 import { createShows } from '../../app/main/shows/requests';
 import { createPendingStartupCommand } from '../../app/main/windows/startup-command';
-import { createScriptedDialogs } from '../../app/platform/dialogs';
 import { createServices } from '../../app/workspace/create-services';
 import type { Services } from '../../app/workspace/services';
 import { createHandClock, type HandClock } from './clock';
+import { answerDialogs } from './page-dialogs';
 
 export interface ShowsInNode {
   readonly clock: HandClock;
@@ -29,7 +30,7 @@ export function createShowsInNode(userData: string): ShowsInNode {
   const shows = createShows({
     userData,
     settings: createSettingsManager(userData),
-    dialogs: createScriptedDialogs([]),
+    dialogs: answerDialogs([]),
     date: clock.date,
     documentsFolder: Promise.resolve(userData),
     openShow: () => command.openShow(),
@@ -46,12 +47,12 @@ export function createShowsInNode(userData: string): ShowsInNode {
       const page: PageLoad = { id: loads, kind: 'workspace' };
       const handlers: Record<string, unknown> = {
         ...shows.handlers,
-        'get-startup-command': () => command.answer(),
-        'report-open-show': (_from: PageLoad, open: string | null) => command.follow(open),
+        getStartupCommand: () => command.answer(),
+        reportOpenShow: (_from: PageLoad, open: string | null) => command.follow(open),
       };
       const wire: Wire = {
         async request(channel, args) {
-          const handler = handlers[channel];
+          const handler = handlers[handlerName(page.kind, channel) ?? ''];
           if (page.id !== loads || typeof handler !== 'function') return { ok: true };
           // As over the wire, a handler that throws is an answer, too.
           return Promise.resolve(handler(page, ...args)).catch((error) => ({ ok: false, error }));

@@ -1,4 +1,4 @@
-import { type AnyRecord, type Result, request, type Skipped } from '../request';
+import { type AnyRecord, opensFileDialog, type Result, request, type Skipped } from '../request';
 import type { AsioStatus } from './asio';
 import type { AuthorityState } from './audio-authority';
 import type { AsioDriver, AudioDevice, WasapiStatus } from './audio-devices';
@@ -116,9 +116,10 @@ export const diagnosticsRequests = {
     'advanced-video-diagnostics',
     () => [],
   ),
-  exportDiagnostics: request<Result<{ path: string }>>()(
-    'advanced-export-diagnostics',
-    (snapshot?: AnyRecord) => [snapshot ?? {}],
+  exportDiagnostics: opensFileDialog(
+    request<Result<{ path: string }>>()('advanced-export-diagnostics', (snapshot?: AnyRecord) => [
+      snapshot ?? {},
+    ]),
   ),
   reportPlaybackStartupLatency: request<Result<{ measurement: StartupLatency }>>()(
     'audio:report-playback-startup-latency',
@@ -139,9 +140,8 @@ export const watchdogRequests = {
 };
 
 export const installationRequests = {
-  openUpdateInstaller: request<Result<UpdateInstaller>>()(
-    'settings-open-update-installer',
-    () => [],
+  openUpdateInstaller: opensFileDialog(
+    request<Result<UpdateInstaller>>()('settings-open-update-installer', () => []),
   ),
   launchUpdateInstaller: done('settings-launch-update-installer', (filePath: string) => [filePath]),
   getAboutInfo: request<Result<AboutInfo>>()('settings-about-info', () => []),

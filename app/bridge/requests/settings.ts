@@ -27,9 +27,7 @@ export const languageRequests = {
 };
 
 export const settingsRequests = {
-  /** The settings page's name for it; the workspace says `getRuntimeSettings`. */
   loadSettings: loaded('settings-load', () => []),
-  getRuntimeSettings: loaded('settings-load', () => []),
   saveSettings: stored('settings-save', (settings: AnyRecord) => [settings]),
   restoreDefaultSettings: stored('advanced-restore-defaults', () => []),
 };

@@ -1,4 +1,4 @@
-import { type Result, request, type Skipped } from '../request';
+import { opensFileDialog, type Result, request, type Skipped } from '../request';
 
 /** A show file as it was read. */
 export interface ReadShow {
@@ -72,27 +72,40 @@ const done = request<Result>();
 const chosenPath = request<string | null>(() => null);
 
 export const showFileRequests = {
-  showSaveDialog: request<string | { error: string } | null>((error) => ({ error }))(
-    'show-save-dialog',
-    (defaultPath?: string) => [defaultPath],
+  showSaveDialog: opensFileDialog(
+    request<string | { error: string } | null>((error) => ({ error }))(
+      'show-save-dialog',
+      (defaultPath?: string) => [defaultPath],
+    ),
   ),
   saveShow: done('save-show', (piece: TextPiece & { filePath: string }) => [piece]),
-  showOpenDialog: chosenPath('show-open-dialog', () => []),
-  /** Its drive may take long: whoever waits for it lets the operator do other things. */
-  openShow: request<ReadShow | { error: string }>((error) => ({ error }))(
-    'open-show',
-    (path: string) => [path],
+  showOpenDialog: opensFileDialog(chosenPath('show-open-dialog', () => [])),
+  /**
+   * Reads the show at the path, or one that the operator chooses now. Its drive may take long, so
+   * whoever waits for it lets the operator do other things.
+   */
+  openShow: opensFileDialog(
+    request<ReadShow | { error: string } | null>((error) => ({ error }))(
+      'open-show',
+      (path?: string) => [path],
+    ),
+    'page holds keys',
   ),
-  showOpenTarget: chosenPath('show-open-target', () => []),
+  showOpenTarget: opensFileDialog(chosenPath('show-open-target', () => [])),
 };
 
 export const packageRequests = {
   /** What has become of the export is known once the show's text is whole. */
-  exportMorvanePackage: request<Result<{ outcome?: PackageExport }>>()(
-    'export-morvane-package',
-    (piece: TextPiece & { projectName: string }) => [piece],
+  exportMorvanePackage: opensFileDialog(
+    request<Result<{ outcome?: PackageExport }>>()(
+      'export-morvane-package',
+      (piece: TextPiece & { projectName: string }) => [piece],
+    ),
+    'page holds keys',
   ),
-  importMorvanePackage: request<Result<ImportedPackage>>()('import-morvane-package', () => []),
+  importMorvanePackage: opensFileDialog(
+    request<Result<ImportedPackage>>()('import-morvane-package', () => []),
+  ),
 };
 
 export const projectRequests = {
@@ -103,9 +116,8 @@ export const projectRequests = {
   /** The show at this path is open now. */
   rememberProject: done('recent-projects:remember', (path: string) => [path]),
   clearRecentProjects: done('recent-projects:clear', () => []),
-  selectProjectFolder: request<Result<{ folder: string }>>()(
-    'settings-select-project-folder',
-    () => [],
+  selectProjectFolder: opensFileDialog(
+    request<Result<{ folder: string }>>()('settings-select-project-folder', () => []),
   ),
   writeRecoverySnapshot: request<Result<{ file?: string } & Skipped>>()(
     'project-recovery:write',

@@ -1,5 +1,5 @@
 import { text } from '../arguments';
-import { type Result, request } from '../request';
+import { opensFileDialog, type Result, request } from '../request';
 import type { RecentProject } from './shows';
 
 /** What a workspace does first once it has loaded. */
@@ -44,10 +44,12 @@ export const windowRequests = {
     target ?? '',
   ]),
   getStartWindowData: request<Result<StartWindowData>>()('start-window-data', () => []),
-  startWindowAction: done('start-window-action', (action: string, payload?: { path?: string }) => [
-    action,
-    payload ?? {},
-  ]),
+  startWindowAction: opensFileDialog(
+    done('start-window-action', (action: string, payload?: { path?: string }) => [
+      action,
+      payload ?? {},
+    ]),
+  ),
   getStartupCommand: request<Result<{ command: StartupCommand | null }>>()(
     'get-startup-command',
     () => [],

@@ -12,7 +12,7 @@ const ALL_FRAMES = Number.POSITIVE_INFINITY;
 /** ASIO drivers, and ASIO's names for what the mixer does with voices. */
 export function createAsioRequests(
   asio: AsioDeviceManager,
-  { answers: mixer, takeStream }: PlaybackRequests,
+  { handlers: mixer, takeStream }: PlaybackRequests,
   watchdogLog: Log,
   driversListed: Promise<void>,
 ) {
@@ -31,73 +31,70 @@ export function createAsioRequests(
   }
 
   return {
-    'morvane-audio:get-asio-status': () => asio.getStatus(),
-    async 'morvane-audio:probe-asio-driver'(_from, driver) {
+    getAsioStatus: () => asio.getStatus(),
+    async probeAsioDriver(_from, driver) {
       await driversListed;
       return asio.probeDriver(driver);
     },
-    'morvane-audio:get-asio-output-foundation': (_from, driver) => asio.getOutputFoundation(driver),
-    'morvane-audio:open-asio-control-panel': () =>
-      logged('asio-control-panel', asio.openControlPanel()),
-    'morvane-audio:get-asio-watchdog-snapshot': (_from, reason) =>
-      asio.buildWatchdogSnapshot(reason),
-    async 'morvane-audio:write-asio-watchdog-snapshot'(_from, reason) {
+    getAsioOutputFoundation: (_from, driver) => asio.getOutputFoundation(driver),
+    openAsioControlPanel: () => logged('asio-control-panel', asio.openControlPanel()),
+    getAsioWatchdogSnapshot: (_from, reason) => asio.buildWatchdogSnapshot(reason),
+    async writeAsioWatchdogSnapshot(_from, reason) {
       const snapshot = asio.buildWatchdogSnapshot(reason);
       const written = await watchdogLog.appendWatchdogLogEntry(snapshot, 'asio-watchdog-snapshot');
       return { snapshot, ...written };
     },
 
-    'morvane-audio:start-asio-silent-stream'(from, driver) {
+    startAsioSilentStream(from, driver) {
       takeStream(from);
       return logged('asio-silent-stream-start', stream.startSilentStream(driver));
     },
-    'morvane-audio:start-asio-audible-test-tone'(from, driver) {
+    startAsioAudibleTestTone(from, driver) {
       takeStream(from);
       return logged('asio-audible-test-tone-start', stream.startAudibleTestToneFeed(driver));
     },
-    'morvane-audio:start-asio-actual-cue-playback'(from, driver) {
+    startAsioActualCuePlayback(from, driver) {
       takeStream(from);
       return noted('asio-actual-cue-playback-start', stream.startActualCuePlayback(driver));
     },
-    'morvane-audio:start-asio-persistent-callback'(from, driver) {
+    startAsioPersistentCallback(from, driver) {
       takeStream(from);
       const started = stream.startPersistentCallbackSkeleton(driver);
       return logged('asio-persistent-callback-start', started);
     },
-    'morvane-audio:stop-asio-stream': () => noted('asio-stream-stop', stream.stopStream()),
-    'morvane-audio:validate-asio-silent-stream': (_from, driver) =>
+    stopAsioStream: () => noted('asio-stream-stop', stream.stopStream()),
+    validateAsioSilentStream: (_from, driver) =>
       logged('asio-silent-stream-validation', proofs.validateSilentStream(driver)),
-    'morvane-audio:validate-asio-audible-test-tone': (_from, driver) =>
+    validateAsioAudibleTestTone: (_from, driver) =>
       logged('asio-audible-test-tone-validation', proofs.validateAudibleTestToneFeed(driver)),
-    'morvane-audio:validate-asio-persistent-callback': (_from, driver) =>
+    validateAsioPersistentCallback: (_from, driver) =>
       logged(
         'asio-persistent-callback-validation',
         proofs.validatePersistentCallbackSkeleton(driver),
       ),
 
-    'morvane-audio:enqueue-asio-cue-audio'(from, pcm, channels, voiceId, armed, last) {
+    enqueueAsioCueAudio(from, pcm, channels, voiceId, armed, last) {
       const sound = [pcm, PASS_RATE, channels || 2, ALL_FRAMES, 1, voiceId] as const;
       const loaded = mixer.nativePlaybackLoadStartupPcmBuffer(from, ...sound, armed, 0, last);
       return noted('asio-cue-audio-enqueue', loaded, { voiceId });
     },
-    'morvane-audio:append-asio-cue-audio'(from, pcm, channels, voiceId, finalize) {
+    appendAsioCueAudio(from, pcm, channels, voiceId, finalize) {
       const sound = [pcm, PASS_RATE, channels || 2, ALL_FRAMES, 1, finalize, voiceId] as const;
       const added = mixer.nativePlaybackAppendPcmBuffer(from, ...sound, undefined);
       return noted('asio-cue-audio-append', added, { voiceId, finalize });
     },
-    'morvane-audio:release-asio-voice-group': mixer.nativePlaybackReleaseVoiceGroup,
-    'morvane-audio:pause-asio-cue-audio': (from, voiceId) =>
+    releaseAsioVoiceGroup: mixer.nativePlaybackReleaseVoiceGroup,
+    pauseAsioCueAudio: (from, voiceId) =>
       noted('asio-cue-audio-pause', mixer.nativePlaybackPauseVoice(from, voiceId), { voiceId }),
-    'morvane-audio:resume-asio-cue-audio': (from, voiceId) =>
+    resumeAsioCueAudio: (from, voiceId) =>
       noted('asio-cue-audio-resume', mixer.nativePlaybackResumeVoice(from, voiceId), { voiceId }),
-    'morvane-audio:remove-asio-cue-audio': (from, voiceId) =>
+    removeAsioCueAudio: (from, voiceId) =>
       noted('asio-cue-audio-remove', mixer.nativePlaybackDestroyVoice(from, voiceId), { voiceId }),
-    'morvane-audio:set-asio-voice-output-matrix'(from, voiceId, ...levels) {
+    setAsioVoiceOutputMatrix(from, voiceId, ...levels) {
       const set = mixer.nativePlaybackSetVoiceOutputMatrix(from, voiceId, ...levels);
       return noted('asio-voice-output-matrix', set, { voiceId });
     },
-    'morvane-audio:set-asio-voice-eq': mixer.nativePlaybackSetVoiceEq,
-    'morvane-audio:get-asio-voice-processor-telemetry':
-      mixer.nativePlaybackGetVoiceProcessorTelemetry,
+    setAsioVoiceEq: mixer.nativePlaybackSetVoiceEq,
+    getAsioVoiceProcessorTelemetry: mixer.nativePlaybackGetVoiceProcessorTelemetry,
   } satisfies Partial<Handlers>;
 }

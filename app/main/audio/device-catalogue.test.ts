@@ -47,7 +47,7 @@ test('whoever asks before the devices are known gets them, or after 10 s what th
     [60_000, []],
   ] as const) {
     const { catalogue, clock } = await startCatalogue(knownAfterMs);
-    const asked = catalogue.handlers['morvane-audio:get-wasapi-devices']();
+    const asked = catalogue.handlers.getWasapiDevices();
     await clock.move(10_000);
     assert.deepEqual((await asked).playbackDevices, found);
   }
@@ -85,21 +85,21 @@ test('pages hear only of what operators can see of the devices', async () => {
     change();
     await clock.move(150);
     assert.equal(announced.splice(0).length, heard ? 1 : 0, what);
-    const current = await catalogue.handlers['morvane-audio:get-wasapi-devices']();
+    const current = await catalogue.handlers.getWasapiDevices();
     assert.equal(current.playbackDevices, devices, what);
   }
 });
 
 test('a refresh that fails keeps the devices, and nothing is looked up after the end', async () => {
   const { catalogue, clock, machine, announced, change } = await startCatalogue();
-  const { 'morvane-audio:refresh-native-device-catalog': refresh } = catalogue.handlers;
+  const { refreshNativeAudioDeviceCatalog: refresh } = catalogue.handlers;
   Object.defineProperty(machine, 'drivers', {
     get() {
       throw new Error('The driver hangs.');
     },
   });
   assert.deepEqual(await refresh(), { ok: false, error: 'The driver hangs.' });
-  assert.deepEqual(await catalogue.handlers['morvane-audio:get-asio-drivers'](), []);
+  assert.deepEqual(await catalogue.handlers.getAsioDrivers(), []);
 
   machine.playbackDevices = [];
   change();

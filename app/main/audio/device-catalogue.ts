@@ -104,11 +104,9 @@ export function createDeviceCatalogue({
       wasapi.stopNativeAudioDeviceNotifications();
     },
     handlers: {
-      'morvane-audio:get-wasapi-devices': async () =>
-        (await current('ipc-initial-fallback')).wasapi,
-      'morvane-audio:get-asio-drivers': async () =>
-        (await current('ipc-asio-initial-fallback')).asioDrivers,
-      async 'morvane-audio:refresh-native-device-catalog'() {
+      getWasapiDevices: async () => (await current('ipc-initial-fallback')).wasapi,
+      getAsioDrivers: async () => (await current('ipc-asio-initial-fallback')).asioDrivers,
+      async refreshNativeAudioDeviceCatalog() {
         await listed.opened;
         try {
           return scanNativeAudioCatalog('manual-refresh');

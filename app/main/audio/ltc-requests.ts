@@ -14,19 +14,19 @@ export function createLtcRequests({ timecode }: Pick<AudioEngine, 'timecode'>) {
   return {
     pageGone: (page: PageLoad) => sessions.end(page),
     handlers: {
-      'audio:start-ltc-output'(from, request) {
+      audioStartLtcOutput(from, request) {
         sessions.take(from, read(request.sessionId));
         return timecode.startLtcOutput(request);
       },
-      'audio:pause-ltc-output': (_from, _engine, id) => timecode.pauseLtcOutput(read(id)),
-      'audio:resume-ltc-output': (_from, _engine, id) => timecode.resumeLtcOutput(read(id)),
-      'audio:seek-ltc-output': (_from, _engine, id, frame) =>
+      audioPauseLtcOutput: (_from, _engine, id) => timecode.pauseLtcOutput(read(id)),
+      audioResumeLtcOutput: (_from, _engine, id) => timecode.resumeLtcOutput(read(id)),
+      audioSeekLtcOutput: (_from, _engine, id, frame) =>
         timecode.seekLtcOutput(read(id), number(frame, 0)),
-      'audio:stop-ltc-output'(_from, _engine, id) {
+      audioStopLtcOutput(_from, _engine, id) {
         sessions.forget(read(id));
         return timecode.stopLtcOutput(read(id));
       },
-      'audio:get-ltc-output-state': (_from, _engine, id) => timecode.getLtcOutputState(read(id)),
+      audioGetLtcOutputState: (_from, _engine, id) => timecode.getLtcOutputState(read(id)),
     } satisfies Partial<Handlers>,
   };
 }

@@ -10,7 +10,7 @@ test('the selected engine plays every sound file, whatever its format', () => {
     () => {},
     () => new Date(0),
   );
-  handlers['morvane-audio-authority:set-selected-engine'](page, ' Native-WASAPI ');
+  handlers.setAudioAuthoritySelectedEngine(page, ' Native-WASAPI ');
   const cases: [cue: object, useNative: boolean, engine: string][] = [
     [{ type: 'Audio', file: 'a.mp3' }, true, 'wasapi-shared'],
     [{ type: 'Audio', file: 'a.flac' }, true, 'wasapi-shared'],
@@ -19,7 +19,7 @@ test('the selected engine plays every sound file, whatever its format', () => {
     [{ type: 'Hold' }, false, 'wasapi-shared'],
   ];
   for (const [cue, useNative, engine] of cases) {
-    const decided = handlers['morvane-audio-authority:decide-playback'](page, cue);
+    const decided = handlers.decidePlaybackAuthority(page, cue);
     assert.deepEqual([decided.useNative, decided.engine], [useNative, engine]);
     assert.equal(decided.allowStandardAudible, !useNative);
   }
@@ -31,13 +31,13 @@ test('a failure stands until the engine plays again or another one is selected',
     ({ event, lastError, cueNumber }) => events.push([event, lastError, cueNumber]),
     () => new Date(0),
   );
-  const fail = handlers['morvane-audio-authority:mark-native-failure'];
-  const setReady = handlers['morvane-audio-authority:set-native-ready'];
+  const fail = handlers.markNativeWasapiAuthorityFailure;
+  const setReady = handlers.setNativeWasapiAuthorityReady;
   fail(page, 'No device', { cueNumber: '7' });
   setReady(page, false, {});
   setReady(page, true, {});
   fail(page, 'Unplugged', {});
-  handlers['morvane-audio-authority:set-selected-engine'](page, 'asio');
+  handlers.setAudioAuthoritySelectedEngine(page, 'asio');
   assert.deepEqual(events, [
     ['native-failed', 'No device', '7'],
     ['native-not-ready', 'No device', undefined],

@@ -29,18 +29,18 @@ export function createPlaybackAuthority(log: (entry: AnyRecord) => void, date: (
   }
 
   const handlers = {
-    'morvane-audio-authority:get-state': getState,
-    'morvane-audio-authority:set-selected-engine'(_from, name) {
+    getAudioAuthorityState: getState,
+    setAudioAuthoritySelectedEngine(_from, name) {
       const engine = normalizeEngine(name);
       const fresh = { selectedEngine: engine, nativeReady: false, lastError: '' };
       return change('engine-selected', fresh, { engine });
     },
-    'morvane-audio-authority:set-native-ready'(_from, nativeReady, detail) {
+    setNativeWasapiAuthorityReady(_from, nativeReady, detail) {
       if (nativeReady) return change('native-ready', { nativeReady, lastError: '' }, detail);
       const lastError = text(detail.error || detail.reason || state.lastError);
       return change('native-not-ready', { nativeReady, lastError }, detail);
     },
-    'morvane-audio-authority:mark-native-failure'(_from, failure, detail) {
+    markNativeWasapiAuthorityFailure(_from, failure, detail) {
       const error = text(failure);
       return change(
         'native-failed',
@@ -48,7 +48,7 @@ export function createPlaybackAuthority(log: (entry: AnyRecord) => void, date: (
         { error, ...detail },
       );
     },
-    'morvane-audio-authority:decide-playback': (_from, cue) => ({
+    decidePlaybackAuthority: (_from, cue) => ({
       ok: true,
       ...decide({ ...cue }, state.selectedEngine),
     }),

@@ -33,15 +33,15 @@ const mine = 'mine' as unknown as Handle;
 
 test('the mixer gets what pages send as values that it can take', () => {
   const most = 10 ** (10 / 20);
-  const { calls, answers } = createRequests();
+  const { calls, handlers } = createRequests();
   const samples = (...values: number[]) => ({ samples: Float32Array.from(values), channels: 2 });
   const leased = { leaseHandle: mine, first: 1 };
   const rows = [Array(64).fill(0.5), ['x', 5] as unknown as number[]] as const;
 
-  answers.nativePlaybackLoadStartupPcmBuffer(page, leased, 48_000, 2, 9, 0, 7, true, 96, false);
-  answers.nativePlaybackAppendPcmBuffer(page, pcm, 48_000, 2, 1, 1, true, '7', undefined);
-  answers.nativePlaybackSetVoiceGain(page, 7, 5);
-  answers.nativePlaybackSetVoiceOutputMatrix(page, 7, ...rows, 5);
+  handlers.nativePlaybackLoadStartupPcmBuffer(page, leased, 48_000, 2, 9, 0, 7, true, 96, false);
+  handlers.nativePlaybackAppendPcmBuffer(page, pcm, 48_000, 2, 1, 1, true, '7', undefined);
+  handlers.nativePlaybackSetVoiceGain(page, 7, 5);
+  handlers.nativePlaybackSetVoiceOutputMatrix(page, 7, ...rows, 5);
   assert.deepEqual(calls, [
     ['load', '7', samples(3, 4, 5, 6), { gain: 0, armed: true, from: 96, last: false }],
     ['append', '7', samples(1, 2), { from: undefined, last: true }],
@@ -51,7 +51,7 @@ test('the mixer gets what pages send as values that it can take', () => {
 });
 
 test('sound that cannot be played is refused with the reason', () => {
-  const { answers, calls } = createRequests();
+  const { handlers, calls } = createRequests();
   const gone = { leaseHandle: 'gone' as unknown as Handle, first: 0 };
   const cases: [reason: RegExp, sound: Parameters<typeof load>][] = [
     [/no longer held/, [gone]],
@@ -60,7 +60,7 @@ test('sound that cannot be played is refused with the reason', () => {
     [/3 channels/, [pcm, 48_000, 3]],
   ];
   const load = (sent: Float32Array | typeof gone, rate = 48_000, channels = 2) =>
-    answers.nativePlaybackLoadStartupPcmBuffer(
+    handlers.nativePlaybackLoadStartupPcmBuffer(
       page,
       ...([sent, rate, channels, 1, 1, 7, true, 0, true] as const),
     );
@@ -69,10 +69,10 @@ test('sound that cannot be played is refused with the reason', () => {
 });
 
 test('what a page plays ends with it, and the stream with the last one that plays', () => {
-  const { answers, calls, pageGone } = createRequests();
+  const { handlers, calls, pageGone } = createRequests();
   const load = (from: PageLoad, id: number) =>
-    answers.nativePlaybackLoadPcmTestBuffer(from, pcm, 48_000, 2, 2, 1, id);
-  answers.nativePlaybackOpen(page, '');
+    handlers.nativePlaybackLoadPcmTestBuffer(from, pcm, 48_000, 2, 2, 1, id);
+  handlers.nativePlaybackOpen(page, '');
   load(page, 1);
   load(other, 2);
   calls.length = 0;

@@ -1,11 +1,10 @@
-import { type Answers, answerByName } from '../../bridge/handlers';
-import type { PageLoad } from '../../bridge/operations';
-import { type MixerReply, refused, streamRequests } from '../../bridge/requests/sound-stream';
+import type { Handlers, PageLoad } from '../../bridge/operations';
+import { type MixerReply, refused, type streamRequests } from '../../bridge/requests/sound-stream';
 import {
   LEVEL_RAMP_MS,
   type VoiceMove,
   type VoiceName,
-  voiceRequests,
+  type voiceRequests,
 } from '../../bridge/requests/voices';
 import { clampSharedMixerLinearGain } from '../../morvane-core/sound/levels';
 import { readFrame, readPasses, readSeconds } from '../../morvane-core/sound/passes';
@@ -13,7 +12,7 @@ import { type AudioEngine, type Move, voiceTelemetry } from '../../morvane-nativ
 import { createPageHoldings } from '../page-holdings';
 import { type LeasedPcm, readPcm } from './read-pcm';
 
-const family = { ...streamRequests, ...voiceRequests };
+type StreamAndVoices = keyof typeof streamRequests | keyof typeof voiceRequests;
 
 export type PlaybackRequests = ReturnType<typeof createPlaybackRequests>;
 
@@ -46,8 +45,7 @@ export function createPlaybackRequests(engine: AudioEngine, leasedPcm: LeasedPcm
     rampMs = LEVEL_RAMP_MS,
   ) => reply(voices.setLevels(String(id), left.map(readGain), right.map(readGain), rampMs));
 
-  /** By the names that pages have for them. */
-  const answers = {
+  const handlers = {
     nativePlaybackStatus: () => engine.status(),
     nativePlaybackOpen(from, deviceId) {
       streams.take(from, 'stream');
@@ -126,11 +124,10 @@ export function createPlaybackRequests(engine: AudioEngine, leasedPcm: LeasedPcm
       }
       return done(() => tests.clear());
     },
-  } satisfies Answers<typeof family>;
+  } satisfies Pick<Handlers, StreamAndVoices>;
 
   return {
-    answers,
-    handlers: answerByName(family, answers),
+    handlers,
     /** The stream is this page's from now on. */
     takeStream: (from: PageLoad) => streams.take(from, 'stream'),
     pageGone(page: PageLoad): void {

@@ -53,12 +53,11 @@ export function createAudio({ appFolder, clock, leasedPcm, watchdogLog, broadcas
       ltc.handlers,
       authority.handlers,
       {
-        'morvane-audio:get-wasapi-status': () => wasapi.getStatus(),
-        'morvane-audio:get-playback-format-profile': () => wasapi.getPlaybackFormatProfile(),
-        'morvane-audio:update-native-inspector-snapshot': (_from, snapshot) =>
+        getWasapiStatus: () => wasapi.getStatus(),
+        getPlaybackFormatProfile: () => wasapi.getPlaybackFormatProfile(),
+        updateNativeInspectorSnapshot: (_from, snapshot) =>
           wasapi.updateNativeInspectorSnapshot({ ...snapshot }),
-        'morvane-audio:refresh-playback-format-profile': () =>
-          wasapi.refreshPlaybackFormatProfile(),
+        refreshPlaybackFormatProfile: () => wasapi.refreshPlaybackFormatProfile(),
       } satisfies Partial<Handlers>,
     ),
     pageGone(page: PageLoad) {
@@ -71,7 +70,7 @@ export function createAudio({ appFolder, clock, leasedPcm, watchdogLog, broadcas
     initializeNativeAudioCatalogNotifications: catalogue.initializeNativeAudioCatalogNotifications,
     held: {
       stopNativeAudioCatalogNotifications: catalogue.stopNativeAudioCatalogNotifications,
-      releaseNativePlaybackProject: voices.answers.nativePlaybackReleaseProjectResources,
+      releaseNativePlaybackProject: voices.handlers.nativePlaybackReleaseProjectResources,
       closeNativePlayback: engine.closeStream,
     },
   };

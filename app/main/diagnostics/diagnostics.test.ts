@@ -3,10 +3,10 @@ import { execFileSync } from 'node:child_process';
 import { mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
+import { answerDialogs, dialogPage as page } from '../../../test/support/page-dialogs';
 import { unzipProgram } from '../../../test/support/systems';
 import { temporaryFolder } from '../../../test/support/temporary-folder';
 import { sanitize } from '../../morvane-core/settings/sanitize';
-import { createScriptedDialogs } from '../../platform/dialogs';
 import { exportDiagnostics } from './export';
 import { normalizePlaybackStartupLatency, systemRecord } from './records';
 
@@ -21,13 +21,13 @@ test('the package holds records and logs, and replaces none unasked', unzipProgr
   const KEEP = 0;
   const REPLACE = 1;
   const needs = {
-    dialogs: createScriptedDialogs([chosen, chosen, KEEP, chosen, REPLACE]),
+    dialogs: answerDialogs([chosen, chosen, KEEP, chosen, REPLACE]),
     date: () => new Date('2026-03-01T18:04:05Z'),
     logFolder,
     documentsFolder: Promise.resolve(folder),
   };
 
-  assert.deepEqual(await exportDiagnostics(needs, { 'a.json': { first: true } }), {
+  assert.deepEqual(await exportDiagnostics(page, needs, { 'a.json': { first: true } }), {
     ok: true,
     path: `${chosen}.zip`,
   });
@@ -37,9 +37,11 @@ test('the package holds records and logs, and replaces none unasked', unzipProgr
   assert.deepEqual(JSON.parse(read('a.json')), { first: true });
 
   const before = readFileSync(`${chosen}.zip`);
-  assert.deepEqual(await exportDiagnostics(needs, {}), { ok: false, canceled: true });
+  assert.deepEqual(await exportDiagnostics(page, needs, {}), { ok: false, canceled: true });
   assert.deepEqual(readFileSync(`${chosen}.zip`), before);
-  assert.ok((await exportDiagnostics({ ...needs, logFolder: '/nowhere' }, { 'b.json': {} })).ok);
+  assert.ok(
+    (await exportDiagnostics(page, { ...needs, logFolder: '/nowhere' }, { 'b.json': {} })).ok,
+  );
   assert.equal(read('b.json'), '{}');
 });
 

@@ -1,14 +1,14 @@
 import { readdir, readFile, stat } from 'node:fs/promises';
 import path from 'node:path';
-import type { ReplyOf } from '../../bridge/operations';
+import type { DialogPage, ReplyOf } from '../../bridge/operations';
 import type { Clock } from '../../morvane-core/clock';
 import { type ArchiveFile, packArchive } from '../../platform/archive';
-import type { Dialogs } from '../../platform/dialogs';
 import { completedPath } from '../files/completed-path';
 import { replaceFile } from '../files/replace-file';
+import type { PageDialogs } from '../page-dialogs';
 
 export interface ExportNeeds {
-  dialogs: Dialogs;
+  dialogs: PageDialogs;
   date: Clock['date'];
   logFolder: string;
   documentsFolder: Promise<string>;
@@ -16,9 +16,10 @@ export interface ExportNeeds {
 
 /** Packs the records and the newest log into one file, at a place that the operator chooses. */
 export async function exportDiagnostics(
+  from: DialogPage,
   { dialogs, date, logFolder, documentsFolder }: ExportNeeds,
   records: Readonly<Record<string, object>>,
-): Promise<ReplyOf<'advanced-export-diagnostics'>> {
+): Promise<ReplyOf<'exportDiagnostics'>> {
   const now = date();
   const files = Object.entries(records).map(([name, record]) =>
     file(name, Buffer.from(JSON.stringify(record, null, 2))),
@@ -29,7 +30,7 @@ export async function exportDiagnostics(
   if (log && logged) files.push(file(path.basename(log), logged));
 
   const stamp = now.toISOString().replace(/[:.]/g, '-');
-  const chosen = await dialogs.showSaveDialog({
+  const chosen = await dialogs.showSaveDialog(from, {
     title: 'Export Tavolen Diagnostics',
     defaultPath: path.join(await documentsFolder, `Tavolen_Diagnostics_${stamp}.zip`),
     filters: [{ name: 'ZIP Archive', extensions: ['zip'] }],

@@ -19,8 +19,6 @@ import {
   videoRecord,
 } from './records';
 
-type DiagnosticsChannel = (typeof diagnosticsRequests)[keyof typeof diagnosticsRequests]['channel'];
-
 interface DiagnosticsNeeds {
   clock: Clock;
   dialogs: ExportNeeds['dialogs'];
@@ -36,7 +34,7 @@ interface DiagnosticsNeeds {
 /** What helps when something goes wrong: the log, what is known of the machine, and all in one file. */
 export function createDiagnosticsRequests(
   needs: DiagnosticsNeeds,
-): Pick<Handlers, DiagnosticsChannel> {
+): Pick<Handlers, keyof typeof diagnosticsRequests> {
   const { clock, dialogs, documentsFolder, settings, watchdogLog } = needs;
   let latency: StartupLatency | null = null;
 
@@ -57,7 +55,7 @@ export function createDiagnosticsRequests(
   const videoDiagnostics = async () => videoRecord(await stored(), await displays());
 
   return {
-    async 'advanced-set-logging'({ kind }, enableLogging) {
+    async setAdvancedLogging({ kind }, enableLogging) {
       const saved = await settings.save({ advanced: { logging: { enableLogging } } });
       if (!saved.ok) return saved;
       const reply = { ...saved, settings: { ...saved.settings } };
@@ -66,26 +64,27 @@ export function createDiagnosticsRequests(
       return reply;
     },
 
-    async 'advanced-open-log-folder'() {
+    async openLogFolder() {
       const folder = watchdogLog.getWatchdogLogDir();
       await mkdir(folder, { recursive: true });
       await openOutside(folder);
       return { ok: true, path: folder };
     },
 
-    'advanced-system-device-info': async () => ({ ok: true, info: await systemInformation() }),
-    'advanced-audio-diagnostics': async () => ({ ok: true, diagnostics: await audioDiagnostics() }),
-    'advanced-video-diagnostics': async () => ({ ok: true, diagnostics: await videoDiagnostics() }),
+    getSystemDeviceInformation: async () => ({ ok: true, info: await systemInformation() }),
+    getAudioDiagnostics: async () => ({ ok: true, diagnostics: await audioDiagnostics() }),
+    getVideoDiagnostics: async () => ({ ok: true, diagnostics: await videoDiagnostics() }),
 
-    'audio:report-playback-startup-latency'(_from, reported) {
+    reportPlaybackStartupLatency(_from, reported) {
       const measurement = normalizePlaybackStartupLatency(reported, clock.date());
       if (!measurement) return { ok: false, error: 'Invalid playback startup latency.' };
       latency = measurement;
       return { ok: true, measurement };
     },
 
-    'advanced-export-diagnostics': async (_from, snapshot) =>
+    exportDiagnostics: async (from, snapshot) =>
       exportDiagnostics(
+        from,
         {
           dialogs,
           documentsFolder,

@@ -8,10 +8,10 @@ import { ABOUT } from '../../morvane-core/about';
 import { APP_VERSION } from '../../morvane-core/app-version';
 import type { Clock } from '../../morvane-core/clock';
 import { errorText } from '../../morvane-core/error-text';
-import type { Dialogs } from '../../platform/dialogs';
 import { openOutside } from '../../platform/open-outside';
 import { windowsProgram } from '../../platform/windows-programs';
 import { exists } from '../files/exists';
+import type { PageDialogs } from '../page-dialogs';
 import { associationQueries, associationWrites, readAssociation } from './file-association';
 import { compareVersions, installerVersion, startInstaller } from './installer-file';
 
@@ -19,12 +19,9 @@ import { compareVersions, installerVersion, startInstaller } from './installer-f
 const QUIT_DELAY_MS = 300;
 const EXTENSION = '.tavl';
 
-type InstallationChannel =
-  (typeof installationRequests)[keyof typeof installationRequests]['channel'];
-
 interface InstallationNeeds {
   clock: Clock;
-  dialogs: Pick<Dialogs, 'showOpenDialog'>;
+  dialogs: Pick<PageDialogs, 'showOpenDialog'>;
   /** As by the workspace's close button; false when the operator keeps it open. */
   closeWorkspace(): Promise<boolean>;
   quit(): void;
@@ -36,14 +33,14 @@ export function createInstallationRequests({
   dialogs,
   closeWorkspace,
   quit,
-}: InstallationNeeds): Pick<Handlers, InstallationChannel> {
+}: InstallationNeeds): Pick<Handlers, keyof typeof installationRequests> {
   const supported = process.platform === 'win32';
   const packaged = isSea();
 
   return {
-    async 'settings-open-update-installer'() {
+    async openUpdateInstaller(from) {
       const [filePath] =
-        (await dialogs.showOpenDialog({
+        (await dialogs.showOpenDialog(from, {
           title: 'Open Tavolen Update Installer',
           choose: 'file',
           filters: [
@@ -62,7 +59,7 @@ export function createInstallationRequests({
       return { ok: true, filePath, currentVersion: APP_VERSION, newVersion, isOlder };
     },
 
-    async 'settings-launch-update-installer'(_from, filePath) {
+    async launchUpdateInstaller(_from, filePath) {
       if (!filePath || !(await exists(filePath))) {
         return { ok: false, error: 'Installer file was not found.' };
       }
@@ -76,9 +73,9 @@ export function createInstallationRequests({
       return { ok: true };
     },
 
-    'settings-about-info': () => ({ ok: true, ...ABOUT }),
+    getAboutInfo: () => ({ ok: true, ...ABOUT }),
 
-    async 'settings-file-association-status'() {
+    async getFileAssociationStatus() {
       const known = { ok: true, extension: EXTENSION, supported, packaged } as const;
       if (!supported) return { ...known, registered: false };
       const [extension, command] = await Promise.all(
@@ -87,7 +84,7 @@ export function createInstallationRequests({
       return { ...known, ...readAssociation(extension, command) };
     },
 
-    async 'settings-restore-file-association'() {
+    async restoreFileAssociation() {
       if (!supported) {
         return { ok: false, error: 'File association restore is available on Windows only.' };
       }
@@ -104,7 +101,7 @@ export function createInstallationRequests({
       };
     },
 
-    async 'settings-open-default-apps'() {
+    async openDefaultAppsSettings() {
       if (!supported) {
         return { ok: false, error: 'Windows Default Apps is only available on Windows.' };
       }

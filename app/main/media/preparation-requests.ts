@@ -35,22 +35,15 @@ export function createPreparationRequests(media: NativeMedia) {
       streams.end(page);
     },
     handlers: {
-      'morvane-media:prepare-audio': (from, path, rate, channels) =>
+      prepareNativeAudio: (from, path, rate, channels) =>
         prepare(from, 'audio', path, (file) =>
           media.prepareAudio(file, ...soundFormat(rate, channels)),
         ),
-      'morvane-media:prepare-audio-range': (from, path, rate, channels, start, duration) =>
+      prepareNativeAudioRange: (from, path, rate, channels, start, duration) =>
         prepare(from, 'audio range', path, (file) =>
           media.prepareAudioRange(file, ...soundFormat(rate, channels), ...range(start, duration)),
         ),
-      'morvane-media:prepare-audio-sequential-range': (
-        from,
-        path,
-        rate,
-        channels,
-        id,
-        ...seconds
-      ) =>
+      prepareNativeAudioSequentialRange: (from, path, rate, channels, id, ...seconds) =>
         prepare(from, 'sequential audio', path, (file) => {
           const stream = id.trim();
           if (stream === '') {
@@ -67,31 +60,30 @@ export function createPreparationRequests(media: NativeMedia) {
             ...range(...seconds),
           );
         }),
-      'morvane-media:reset-audio-sequential-stream'(_from, stream) {
+      resetNativeAudioSequentialStream(_from, stream) {
         streams.forget(stream);
         return media.resetAudioSequentialStream(stream);
       },
 
-      'morvane-media:get-preparation-state': (_from, preparation) =>
+      getNativeAudioPreparationState: (_from, preparation) =>
         media.getPreparationState(preparation),
-      'morvane-media:cancel-preparation': (_from, preparation) =>
-        media.cancelPreparation(preparation),
-      'morvane-media:release-prepared-audio'(_from, preparation) {
+      cancelNativeAudioPreparation: (_from, preparation) => media.cancelPreparation(preparation),
+      releaseNativePreparedAudio(_from, preparation) {
         preparations.forget(preparation);
         return media.releasePreparedAudio(preparation);
       },
-      'morvane-media:acquire-prepared-audio'(from, preparation, part) {
+      acquireNativePreparedAudio(from, preparation, part) {
         const reply = media.acquirePreparedAudio(preparation);
         if (!reply.ok) return reply;
         leases.take(from, reply.result.leaseHandle);
         return part ? { ...reply, result: cut(reply.result, part) } : reply;
       },
-      'morvane-media:release-prepared-audio-lease'(_from, lease) {
+      releaseNativePreparedAudioLease(_from, lease) {
         leases.forget(lease);
         return media.releasePreparedAudioLease(lease);
       },
-      'morvane-media:get-preparation-stats': () => media.getPreparationStats(),
-      'morvane-media:shutdown-preparation': () => media.shutdownPreparationManager(),
+      getNativeAudioPreparationStats: () => media.getPreparationStats(),
+      shutdownNativeAudioPreparation: () => media.shutdownPreparationManager(),
     } satisfies Partial<Handlers>,
   };
 }

@@ -45,20 +45,19 @@ export function createMedia({ appFolder, userData, clock, usesProbeCache, push }
 
   return {
     handlers: joinHandlers(preparation.handlers, {
-      'morvane-media:inspect': (_from, filePath) =>
+      inspectMedia: (_from, filePath) =>
         inspection
           .inspectMediaWithFfprobe(filePath)
           .catch((error) => ({ ok: false, code: 'INSPECTION_ERROR', error: errorText(error) })),
-      'morvane-media:find-missing-files': async (_from, files) => ({
+      findMissingFiles: async (_from, files) => ({
         ok: true,
         missing: await findMissingFiles(files),
       }),
-      'morvane-media:native-waveform-analyze': waveforms.analyzeNativeWaveform,
-      'morvane-media:waveform-cache-read': (_from, filePath, known) =>
-        waveformCache.read(filePath, known),
-      'morvane-media:waveform-cache-write': (_from, filePath, analysis, identity) =>
+      analyzeNativeWaveform: waveforms.analyzeNativeWaveform,
+      readWaveformCache: (_from, filePath, known) => waveformCache.read(filePath, known),
+      writeWaveformCache: (_from, filePath, analysis, identity) =>
         waveformCache.write(filePath, analysis, identity),
-      async 'performance-cache-clear'() {
+      async clearPerformanceCache() {
         const removed = inspection.clear();
         return { ok: true, removed, waveformFilesRemoved: await waveformCache.clear() };
       },

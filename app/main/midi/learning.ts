@@ -3,7 +3,7 @@ import type { MidiMessage } from '../../bridge/requests/midi';
 import type { Clock } from '../../morvane-core/clock';
 import { controlKeyOf, readControl } from '../../morvane-core/control/read-control';
 
-type Learnt = ReplyOf<'midi:learn-control'>;
+type Learnt = ReplyOf<'midiLearnControl'>;
 
 /**
  * A fader sends many messages on its way. Until it has rested so long, nobody hears them: the first

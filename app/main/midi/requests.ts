@@ -24,35 +24,35 @@ export function createMidi({ appFolder, clock, push }: MidiNeeds) {
 
   return {
     handlers: {
-      'midi:list-inputs': midi.listInputs,
-      'midi:list-outputs': midi.listOutputs,
-      'midi:open-input': (from, id) => inputs.addNativeMidiInputSubscription(from, String(id)),
-      'midi:close-input': (from, id) => inputs.releaseNativeMidiInputSubscription(from, String(id)),
-      'midi:learn-control': (from, id) => learning.learn(from, String(id)),
-      'midi:end-learning'(from) {
+      midiListInputs: midi.listInputs,
+      midiListOutputs: midi.listOutputs,
+      midiOpenInput: (from, id) => inputs.addNativeMidiInputSubscription(from, String(id)),
+      midiCloseInput: (from, id) => inputs.releaseNativeMidiInputSubscription(from, String(id)),
+      midiLearnControl: (from, id) => learning.learn(from, String(id)),
+      midiEndLearning(from) {
         learning.end(from);
         return { ok: true };
       },
-      'midi:close-all-inputs'(from) {
+      midiCloseAllInputs(from) {
         inputs.releaseMidiSubscriptionsOfWindow(from);
         return { ok: true };
       },
-      'midi:open-output': (_from, id) => midi.openOutput(String(id)),
-      'midi:close-output': (_from, id) => midi.closeOutput(String(id)),
-      'midi:close-all-outputs': midi.closeAllOutputs,
-      'midi:send-message': (_from, id, bytes) => midi.sendMessage(String(id), bytes),
-      'midi:start-mtc-output'(from, options) {
+      midiOpenOutput: (_from, id) => midi.openOutput(String(id)),
+      midiCloseOutput: (_from, id) => midi.closeOutput(String(id)),
+      midiCloseAllOutputs: midi.closeAllOutputs,
+      midiSendMessage: (_from, id, bytes) => midi.sendMessage(String(id), bytes),
+      midiStartMtcOutput(from, options) {
         timecodes.take(from, options.sessionId ?? 0);
         return midi.startMtcOutput(options);
       },
-      'midi:pause-mtc-output': (_from, session) => midi.pauseMtcOutput(session),
-      'midi:resume-mtc-output': (_from, session) => midi.resumeMtcOutput(session),
-      'midi:seek-mtc-output': (_from, session, frame) => midi.seekMtcOutput(session, frame),
-      'midi:stop-mtc-output'(_from, session) {
+      midiPauseMtcOutput: (_from, session) => midi.pauseMtcOutput(session),
+      midiResumeMtcOutput: (_from, session) => midi.resumeMtcOutput(session),
+      midiSeekMtcOutput: (_from, session, frame) => midi.seekMtcOutput(session, frame),
+      midiStopMtcOutput(_from, session) {
         timecodes.forget(session);
         return midi.stopMtcOutput(session);
       },
-      'midi:get-mtc-output-state': (_from, session) => midi.getMtcOutputState(session),
+      midiGetMtcOutputState: (_from, session) => midi.getMtcOutputState(session),
     } satisfies Partial<Handlers>,
     pageGone(page: PageLoad): void {
       learning.end(page);

@@ -4,16 +4,15 @@ import type { networkRequests } from '../../bridge/requests/network';
 import { errorText } from '../../morvane-core/error-text';
 import type { NetworkControl } from './network-control';
 
-type NetworkChannel = (typeof networkRequests)[keyof typeof networkRequests]['channel'];
-
 /** What pages ask of the network. */
-export function createNetworkRequests(network: NetworkControl): Pick<Handlers, NetworkChannel> {
+export function createNetworkRequests(
+  network: NetworkControl,
+): Pick<Handlers, keyof typeof networkRequests> {
   return {
-    'network-adapters-list': () => ({ ok: true, adapters: network.adapters() }),
-    'network-status-list': () => ({ ok: true, profiles: network.status() }),
-    'network-osc-send': (_from, profileId, address, args) =>
-      answer(network.send(profileId, address, args)),
-    'network-osc-broadcast': (_from, address, args) => answer(network.broadcast(address, args)),
+    listNetworkAdapters: () => ({ ok: true, adapters: network.adapters() }),
+    getNetworkStatus: () => ({ ok: true, profiles: network.status() }),
+    sendOsc: (_from, profileId, address, args) => answer(network.send(profileId, address, args)),
+    broadcastOsc: (_from, address, args) => answer(network.broadcast(address, args)),
   };
 }
 

@@ -1,9 +1,10 @@
 import path from 'node:path';
+import type { DialogPage } from '../../bridge/operations';
 import type { MissingMedia, PackageExport } from '../../bridge/requests/shows';
 import type { Clock } from '../../morvane-core/clock';
-import type { Dialogs } from '../../platform/dialogs';
 import { completedPath } from '../files/completed-path';
 import { lookAtFile } from '../files/look-at';
+import type { PageDialogs } from '../page-dialogs';
 import type { ProjectFolder } from '../shows/project-folder';
 import type { FoundMedium } from './pack-package';
 import {
@@ -18,7 +19,7 @@ const EXPORT_ANYWAY = 1;
 const MOST_NAMED = 8;
 
 export interface ExportNeeds {
-  dialogs: Dialogs;
+  dialogs: PageDialogs;
   folder: Pick<ProjectFolder, 'resolveProjectDialogPath'>;
   date: Clock['date'];
   /** Whether the file can be sound or a picture. */
@@ -27,13 +28,14 @@ export interface ExportNeeds {
 
 /** Packs a show with its media into one file, at a place that the operator chooses. */
 export async function exportPackage(
+  from: DialogPage,
   { dialogs, folder, date, mayBeMedia }: ExportNeeds,
   { pack }: Pick<PackageProcess, 'pack'>,
   show: object,
   projectName: string,
 ): Promise<PackageExport> {
   const name = sanitizePortableName(projectName);
-  const chosen = await dialogs.showSaveDialog({
+  const chosen = await dialogs.showSaveDialog(from, {
     title: 'Export Tavolen Package',
     defaultPath: await folder.resolveProjectDialogPath(`${name}.tavlp`),
     filters: [{ name: 'Tavolen Package', extensions: ['tavlp'] }],
@@ -85,7 +87,7 @@ async function isPackageMedia(folder: string): Promise<boolean> {
   return 'isFile' in (await lookAtFile(path.join(folder, '../manifest.json')));
 }
 
-async function mayLack(dialogs: Dialogs, missing: readonly MissingMedia[]): Promise<boolean> {
+async function mayLack(dialogs: PageDialogs, missing: readonly MissingMedia[]): Promise<boolean> {
   const one = missing.length === 1;
   const named = missing
     .slice(0, MOST_NAMED)

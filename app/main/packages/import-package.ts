@@ -1,13 +1,13 @@
-import type { ReplyOf } from '../../bridge/operations';
+import type { DialogPage, ReplyOf } from '../../bridge/operations';
 import { createQueue } from '../../morvane-core/queue';
-import type { Dialogs } from '../../platform/dialogs';
+import type { PageDialogs } from '../page-dialogs';
 import type { ProjectFolder } from '../shows/project-folder';
 import type { PackageProcess } from './package-process';
 
-type Imported = ReplyOf<'import-morvane-package'>;
+type Imported = ReplyOf<'importMorvanePackage'>;
 
 export interface ImportNeeds {
-  dialogs: Pick<Dialogs, 'showOpenDialog'>;
+  dialogs: Pick<PageDialogs, 'showOpenDialog'>;
   folder: Pick<ProjectFolder, 'getConfiguredProjectFolder'>;
 }
 
@@ -18,11 +18,11 @@ export interface ImportNeeds {
 export function createPackageImport(
   { dialogs, folder }: ImportNeeds,
   { unpack }: Pick<PackageProcess, 'unpack'>,
-): () => Promise<Imported> {
+): (from: DialogPage) => Promise<Imported> {
   const queue = createQueue();
-  return async () => {
+  return async (from) => {
     const projects = await folder.getConfiguredProjectFolder();
-    const chosen = await dialogs.showOpenDialog({
+    const chosen = await dialogs.showOpenDialog(from, {
       title: 'Import Tavolen Package',
       defaultPath: projects,
       choose: 'file',

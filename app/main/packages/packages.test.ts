@@ -4,14 +4,13 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { join, resolve } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { beforeEach, test } from 'node:test';
+import { answerDialogs, dialogPage as page } from '../../../test/support/page-dialogs';
 import { unzipProgram } from '../../../test/support/systems';
 import { temporaryFolder } from '../../../test/support/temporary-folder';
-import type { PageLoad } from '../../bridge/operations';
 import { packArchive } from '../../platform/archive';
-import { type Answer, createScriptedDialogs } from '../../platform/dialogs';
+import type { Answer } from '../../platform/dialogs';
 import { createPackages } from './requests';
 
-const page = {} as PageLoad;
 let folder: string;
 /** Where packages are unpacked. */
 let projects: string;
@@ -25,7 +24,7 @@ beforeEach(() => {
 function packages(...answers: Answer[]) {
   return createPackages({
     appFolder: resolve('build/app'),
-    dialogs: createScriptedDialogs(answers),
+    dialogs: answerDialogs(answers),
     mayBeMedia: async (file) => !file.endsWith('.pem'),
     date: () => new Date('2026-03-01T20:00:00Z'),
     folder: {
@@ -36,7 +35,7 @@ function packages(...answers: Answer[]) {
 }
 
 async function exported(
-  { 'export-morvane-package': add }: ReturnType<typeof createPackages>,
+  { exportMorvanePackage: add }: ReturnType<typeof createPackages>,
   show: object,
   projectName: string,
 ) {
@@ -76,7 +75,7 @@ test('a package brings a show and each of its sounds once, and says what is miss
   if (!unzipProgram.skip) execFileSync('unzip', ['-t', filePath]);
 
   for (const name of ['Gala Act 1', 'Gala Act 1 (2)']) {
-    const reply = await packages(filePath)['import-morvane-package'](page);
+    const reply = await packages(filePath).importMorvanePackage(page);
     assert.ok(reply.ok && !reply.canceled);
     assert.equal(reply.importFolder, join(projects, name));
     assert.equal(reply.path, join(projects, name, 'project', 'Gala Act 1.tavl'));
@@ -94,7 +93,7 @@ test('a package brings a show and each of its sounds once, and says what is miss
     const cues = [{ file: found[3] }, { file: found[0] }];
     const again = packages(join(folder, 'Again.tavlp'), join(folder, 'Again.tavlp'));
     await exported(again, { cues }, 'Again');
-    const second = await again['import-morvane-package'](page);
+    const second = await again.importMorvanePackage(page);
     assert.ok(second.ok && !second.canceled);
     const names = readdirSync(join(second.importFolder, 'media'));
     assert.deepEqual(names, ['0001_wind.wav', '0002_rain.mp3']);
@@ -131,7 +130,7 @@ test('a package that is not sound leaves nothing behind', async () => {
     const file = join(folder, 'Gala.mvpack');
     const bytes = (await buffer(archive)).toString('latin1');
     writeFileSync(file, Buffer.from(change(bytes), 'latin1'));
-    return packages(file)['import-morvane-package'](page);
+    return packages(file).importMorvanePackage(page);
   };
   const named =
     (name: string): Change =>

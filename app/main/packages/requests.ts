@@ -13,17 +13,20 @@ export function createPackages(
       /** The built application's own folder. */
       appFolder: string;
     },
-): Pick<Handlers, 'export-morvane-package' | 'import-morvane-package'> {
+): Pick<Handlers, 'exportMorvanePackage' | 'importMorvanePackage'> {
   const texts = createTextCollector();
   const packageProcess = createPackageProcess(needs.appFolder);
   return {
-    async 'export-morvane-package'(from, { projectName, ...piece }) {
+    async exportMorvanePackage(from, { projectName, ...piece }) {
       const pieces = texts.add(from, piece);
       if (!pieces) return { ok: true };
       const show = parseJson(pieces.join(''));
       if (!isRecord(show)) return { ok: false, error: 'No Tavolen project data was supplied.' };
-      return { ok: true, outcome: await exportPackage(needs, packageProcess, show, projectName) };
+      return {
+        ok: true,
+        outcome: await exportPackage(from, needs, packageProcess, show, projectName),
+      };
     },
-    'import-morvane-package': createPackageImport(needs, packageProcess),
+    importMorvanePackage: createPackageImport(needs, packageProcess),
   };
 }

@@ -30,8 +30,8 @@ function createRequests(t: TestContext, apply: () => Promise<{ ok: true; profile
 test('a save reaches the pages and the answer comes when the network fails or hangs', async (t) => {
   const failing = createRequests(t, () => Promise.reject(new Error('Port 8000 is taken')));
   const save = { systemProtection: { preventSystemSleep: false } };
-  assert.ok((await failing.handlers['settings-save'](page, save)).ok);
-  assert.ok((await failing.handlers['advanced-restore-defaults'](page)).ok);
+  assert.ok((await failing.handlers.saveSettings(page, save)).ok);
+  assert.ok((await failing.handlers.restoreDefaultSettings(page)).ok);
   assert.deepEqual(failing.followed, [false, 'settings-save', 'advanced-restore-defaults']);
   assert.match(String(failing.warnings.calls[0]?.arguments), /Port 8000 is taken/);
 
@@ -41,7 +41,7 @@ test('a save reaches the pages and the answer comes when the network fails or ha
     return new Promise(() => {});
   });
   const answers: boolean[] = [];
-  const loaded = hanging.handlers['settings-load'](page);
+  const loaded = hanging.handlers.loadSettings(page);
   Promise.resolve(loaded).then(({ ok }) => answers.push(ok));
   await until('the network', () => asked);
   await hanging.clock.move(1999);
@@ -68,12 +68,12 @@ test('while the file cannot be read, the network goes by the defaults, then by t
     sleepProtection: { applySystemSleepProtection() {} },
     sendToPages: () => assert.fail('Nothing was stored.'),
   });
-  await handlers['settings-load'](workspace);
+  await handlers.loadSettings(workspace);
   const ofShow = { network: { profiles: [{ name: 'Stage' }] } };
-  assert.equal((await handlers['settings-save'](workspace, ofShow)).ok, false);
-  await handlers['settings-load'](page);
+  assert.equal((await handlers.saveSettings(workspace, ofShow)).ok, false);
+  await handlers.loadSettings(page);
   const ofWindow = { network: { profiles: [{ name: 'Other' }] } };
-  assert.equal((await handlers['settings-save'](page, ofWindow)).ok, false);
+  assert.equal((await handlers.saveSettings(page, ofWindow)).ok, false);
   assert.deepEqual(names, ['Main Network true', 'Stage true', 'Stage true']);
   assert.equal(readFileSync(file, 'utf8'), '{"audio": {"eng');
 });
@@ -94,9 +94,9 @@ test('restored defaults close no input before the workspace has said which devic
     sendToPages() {},
   });
   const ofShow = { network: { profiles: [{ name: 'Stage' }] } };
-  await handlers['settings-save'](workspace, ofShow);
-  await handlers['advanced-restore-defaults'](page);
-  await handlers['settings-save'](workspace, ofShow);
+  await handlers.saveSettings(workspace, ofShow);
+  await handlers.restoreDefaultSettings(page);
+  await handlers.saveSettings(workspace, ofShow);
   assert.deepEqual(names, ['Stage', 'Stage']);
 });
 
@@ -112,14 +112,14 @@ test("a show's devices that the file can't take apply all the same, and are stor
     sleepProtection: { applySystemSleepProtection() {} },
     sendToPages: ({ settings }) => told.push(namesIn(settings)),
   });
-  await handlers['settings-load'](workspace);
+  await handlers.loadSettings(workspace);
   // The next write fails, for root too; a failed one clears its way.
   mkdirSync(path.join(userData, `settings.json.${process.pid}.tmp`));
   const ofShow = { network: { profiles: [{ name: 'Stage' }] } };
-  assert.equal((await handlers['settings-save'](workspace, ofShow)).ok, false);
-  const shown = await handlers['settings-load'](page);
+  assert.equal((await handlers.saveSettings(workspace, ofShow)).ok, false);
+  const shown = await handlers.loadSettings(page);
   assert.deepEqual('settings' in shown && namesIn(shown.settings), ['Stage']);
 
-  assert.ok((await handlers['settings-save'](page, { recovery: { intervalMinutes: 7 } })).ok);
+  assert.ok((await handlers.saveSettings(page, { recovery: { intervalMinutes: 7 } })).ok);
   assert.deepEqual(told, [['Stage']]);
 });

@@ -22,7 +22,7 @@ interface SettingsRequestsNeeds {
   sendToPages(update: SettingsUpdate): void;
 }
 
-type SettingsChannel = 'settings-load' | 'settings-save' | 'advanced-restore-defaults';
+type SettingsChannel = 'loadSettings' | 'saveSettings' | 'restoreDefaultSettings';
 
 /** What pages ask of the settings, and what follows for the rest of the application. */
 export function createSettingsRequests({
@@ -91,12 +91,12 @@ export function createSettingsRequests({
   }
 
   return {
-    async 'settings-load'() {
+    async loadSettings() {
       const loaded = await load();
       await applyNetwork(loaded.settings);
       return loaded;
     },
-    async 'settings-save'({ kind }, document) {
+    async saveSettings({ kind }, document) {
       // Whatever is stored next brings the devices of the open show with it. Without them, the
       // workspace would lose them as soon as it hears what was stored.
       const saved = await settings.save(unstored ? mergeSettings(unstored, document) : document);
@@ -107,7 +107,7 @@ export function createSettingsRequests({
       }
       return follow(saved, 'settings-save', kind);
     },
-    'advanced-restore-defaults': async ({ kind }) =>
+    restoreDefaultSettings: async ({ kind }) =>
       follow(await settings.restoreDefaults(), 'advanced-restore-defaults', kind),
   };
 }

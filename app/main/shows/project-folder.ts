@@ -1,7 +1,7 @@
 import { isAbsolute, join } from 'node:path';
 import type { Handlers } from '../../bridge/operations';
-import type { Dialogs } from '../../platform/dialogs';
 import { lookAt } from '../files/look-at';
+import type { PageDialogs } from '../page-dialogs';
 
 /** Where the operator's shows lie: file dialogs start there, and packages are unpacked into it. */
 export interface ProjectFolder {
@@ -9,11 +9,11 @@ export interface ProjectFolder {
   getConfiguredProjectFolder(): Promise<string>;
   /** Where a save dialog begins for this name or path. */
   resolveProjectDialogPath(suggestion: string): Promise<string>;
-  handlers: Pick<Handlers, 'settings-select-project-folder'>;
+  handlers: Pick<Handlers, 'selectProjectFolder'>;
 }
 
 export function createProjectFolder(needs: {
-  dialogs: Pick<Dialogs, 'showOpenDialog'>;
+  dialogs: Pick<PageDialogs, 'showOpenDialog'>;
   /** As the settings have it now; it may not exist. */
   configured(): Promise<string>;
   documentsFolder: Promise<string>;
@@ -34,8 +34,8 @@ export function createProjectFolder(needs: {
     },
 
     handlers: {
-      async 'settings-select-project-folder'() {
-        const chosen = await needs.dialogs.showOpenDialog({
+      async selectProjectFolder(from) {
+        const chosen = await needs.dialogs.showOpenDialog(from, {
           title: 'Select Default Project Folder',
           choose: 'folder',
         });

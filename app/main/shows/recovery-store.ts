@@ -13,10 +13,10 @@ import { createTextCollector } from './text-pieces';
 /** Snapshots of unsaved work: one file for each show, and one for all that were never saved. */
 type RecoveryHandlers = Pick<
   Handlers,
-  | 'project-recovery:write'
-  | 'project-recovery:clear'
-  | 'project-recovery:get-candidate'
-  | 'project-recovery:discard'
+  | 'writeRecoverySnapshot'
+  | 'clearRecoverySnapshot'
+  | 'getRecoveryCandidate'
+  | 'discardRecoveryCandidate'
 >;
 
 export function createRecoveryStore(needs: {
@@ -53,7 +53,7 @@ export function createRecoveryStore(needs: {
   }
 
   return {
-    async 'project-recovery:write'(from, { projectPath, ...piece }) {
+    async writeRecoverySnapshot(from, { projectPath, ...piece }) {
       if (!piece.data) return { ok: false, error: 'Recovery data is empty.' };
       const pieces = texts.add(from, piece);
       if (!pieces) {
@@ -66,15 +66,15 @@ export function createRecoveryStore(needs: {
       );
       return file ? { ok: true, file } : { ok: true, skipped: true };
     },
-    async 'project-recovery:clear'(_from, showPath) {
+    async clearRecoverySnapshot(_from, showPath) {
       await files.clear(recoveryIdFor(showPath));
       return { ok: true };
     },
-    'project-recovery:get-candidate': async (_from, ofPath) => ({
+    getRecoveryCandidate: async (_from, ofPath) => ({
       ok: true,
       candidate: await findCandidate(ofPath),
     }),
-    async 'project-recovery:discard'(_from, id) {
+    async discardRecoveryCandidate(_from, id) {
       await files.clear(id.replace(/[^0-9a-f]/gi, ''));
       return { ok: true };
     },

@@ -1,6 +1,6 @@
 import { joinHandlers } from '../../bridge/handlers';
 import type { Clock } from '../../morvane-core/clock';
-import type { Dialogs } from '../../platform/dialogs';
+import type { PageDialogs } from '../page-dialogs';
 import type { SettingsManager } from '../settings/settings-manager';
 import { createProjectFolder } from './project-folder';
 import { createRecoveryStore } from './recovery-store';
@@ -11,7 +11,7 @@ import { createStartupState } from './startup-state';
 export function createShows(needs: {
   userData: string;
   settings: Pick<SettingsManager, 'load'>;
-  dialogs: Dialogs;
+  dialogs: PageDialogs;
   date: Clock['date'];
   documentsFolder: Promise<string>;
   /** The path of the show that is open. */

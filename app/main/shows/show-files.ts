@@ -1,10 +1,11 @@
-import type { Handlers } from '../../bridge/operations';
+import type { DialogPage, Handlers } from '../../bridge/operations';
+import type { showFileRequests } from '../../bridge/requests/shows';
 import { errorText } from '../../morvane-core/error-text';
 import { PLAYED_FILES } from '../../morvane-core/shows/media-files';
-import type { Dialogs } from '../../platform/dialogs';
 import { completedPath } from '../files/completed-path';
 import { isSameFile, lookAt } from '../files/look-at';
 import { readTextFile, writeTextFile } from '../files/text-files';
+import type { PageDialogs } from '../page-dialogs';
 import type { ProjectFolder } from './project-folder';
 import type { StartupState } from './startup-state';
 import { createTextCollector } from './text-pieces';
@@ -15,13 +16,10 @@ export type ReadProject =
 /** Show files, which the operator chooses and pages read and write through this. */
 export interface ShowFiles {
   /** Asks the operator for a show; null when they choose none. */
-  chooseProject(): Promise<string | null>;
+  chooseProject(from: DialogPage): Promise<string | null>;
   /** Answers the path of the open show when this one is another spelling of it. */
   readProjectFile(path: string): Promise<ReadProject>;
-  handlers: Pick<
-    Handlers,
-    `show-${'open' | 'save'}-dialog` | 'open-show' | 'save-show' | 'show-open-target'
-  >;
+  handlers: Pick<Handlers, keyof typeof showFileRequests>;
 }
 
 export function createShowFiles({
@@ -30,7 +28,7 @@ export function createShowFiles({
   startupState,
   openShow,
 }: {
-  dialogs: Dialogs;
+  dialogs: PageDialogs;
   folder: Omit<ProjectFolder, 'handlers'>;
   startupState: Pick<StartupState, 'rememberProject'>;
   /** The path of the show that is open. */
@@ -38,8 +36,8 @@ export function createShowFiles({
 }): ShowFiles {
   const texts = createTextCollector();
 
-  async function chooseProject(): Promise<string | null> {
-    const chosen = await dialogs.showOpenDialog({
+  async function chooseProject(from: DialogPage): Promise<string | null> {
+    const chosen = await dialogs.showOpenDialog(from, {
       title: 'Open Tavolen Project',
       defaultPath: await folder.getConfiguredProjectFolder(),
       choose: 'file',
@@ -75,15 +73,17 @@ export function createShowFiles({
     chooseProject,
     readProjectFile,
     handlers: {
-      'show-open-dialog': chooseProject,
+      showOpenDialog: chooseProject,
 
-      async 'open-show'(_from, path) {
+      async openShow(from, named) {
+        const path = named ?? (await chooseProject(from));
+        if (path === null) return null;
         const read = await readProjectFile(path);
         return read.ok ? { path: read.path, data: read.data } : { error: read.error };
       },
 
-      async 'show-save-dialog'(_from, suggestion) {
-        const chosen = await dialogs.showSaveDialog({
+      async showSaveDialog(from, suggestion) {
+        const chosen = await dialogs.showSaveDialog(from, {
           title: 'Save Tavolen Project',
           defaultPath: await folder.resolveProjectDialogPath(suggestion?.trim() || 'MyShow.tavl'),
           filters: [{ name: 'Tavolen Show', extensions: ['tavl'] }],
@@ -91,7 +91,7 @@ export function createShowFiles({
         return chosen && completedPath(dialogs, chosen, withShowExtension(chosen));
       },
 
-      async 'save-show'(from, { filePath, ...piece }) {
+      async saveShow(from, { filePath, ...piece }) {
         const pieces = texts.add(from, piece);
         if (!pieces) return { ok: true };
         await writeTextFile(filePath, pieces);
@@ -99,8 +99,8 @@ export function createShowFiles({
         return { ok: true };
       },
 
-      async 'show-open-target'() {
-        const chosen = await dialogs.showOpenDialog({
+      async showOpenTarget(from) {
+        const chosen = await dialogs.showOpenDialog(from, {
           title: 'Select Cue Target',
           choose: 'file',
           filters: [{ name: 'Audio and Video', extensions: PLAYED_FILES }],

@@ -23,7 +23,7 @@ export interface StartupState {
   load(): Promise<State>;
   /** The show was opened or saved just now. Never fails: the show matters more. */
   rememberProject(path: string): Promise<void>;
-  handlers: Pick<Handlers, `recent-projects:${'get' | 'remember' | 'clear'}`>;
+  handlers: Pick<Handlers, 'getRecentProjects' | 'rememberProject' | 'clearRecentProjects'>;
 }
 
 export function createStartupState(userData: string, date: Clock['date']): StartupState {
@@ -74,15 +74,15 @@ export function createStartupState(userData: string, date: Clock['date']): Start
     rememberProject,
 
     handlers: {
-      async 'recent-projects:get'() {
+      async getRecentProjects() {
         const { recentProjects } = await load();
         return { ok: true, recentProjects };
       },
-      async 'recent-projects:remember'(_from, path) {
+      async rememberProject(_from, path) {
         await rememberProject(path);
         return { ok: true };
       },
-      async 'recent-projects:clear'() {
+      async clearRecentProjects() {
         await change((state) => ({ ...state, recentProjects: [] }));
         return { ok: true };
       },

@@ -39,7 +39,7 @@ test('a picture begins although the system refuses to show its window', async (t
   const status = { type: 'ready', currentTime: 0, duration: 1, hasPicture: true } as const;
   for (const id of ['first', 'second']) {
     const play = { id, display: 'hall', src: 'file:///film.mp4' } as VideoPlay;
-    await handlers['video-output-play'](page, play);
+    await handlers.playVideoOutput(page, play);
     await handlers['video-output-status'](page, { ...status, id });
   }
   assert.deepEqual(told, ['first', 'second']);

@@ -13,10 +13,8 @@ import type { PageWindowNeeds } from '../windows/page-window';
 import { createOutputWindows, type Output } from './output-windows';
 import { getVideoDisplaySummaries, normalizeVideoOutputSrc } from './routes';
 
-type VideoChannel = (typeof videoRequests)[keyof typeof videoRequests]['channel'];
-
 export interface Video {
-  handlers: Pick<Handlers, VideoChannel | keyof VideoReports>;
+  handlers: Pick<Handlers, keyof typeof videoRequests | keyof VideoReports>;
   /** Outputs go with the page that asked for them. */
   pageGone(page: PageLoad): void;
   held: { closeVideoTestPatternWindows(): unknown; closeVideoOutputWindows(): unknown };
@@ -122,12 +120,12 @@ export function createVideo(needs: VideoNeeds): Video {
 
   return {
     handlers: {
-      'get-video-displays': async () => ({
+      getVideoDisplays: async () => ({
         ok: true,
         displays: getVideoDisplaySummaries(await desktop.displays()),
       }),
 
-      async 'video-output-play'(_from, message) {
+      async playVideoOutput(_from, message) {
         const src = normalizeVideoOutputSrc(message.src);
         if (!src) throw new Error('Its file lies where video outputs can’t reach it.');
         const output = await inOrder(async () => {
@@ -141,27 +139,27 @@ export function createVideo(needs: VideoNeeds): Video {
         return { ok: true };
       },
 
-      async 'video-output-command'(_from, command) {
+      async commandVideoOutput(_from, command) {
         if (command.command === 'close') await closeOutputs();
         else await inOrder(() => tell(command));
         return { ok: true };
       },
 
-      async 'video-output-test-pattern'(_from, shown) {
+      async showVideoTestPattern(_from, shown) {
         const closed = patterns.close();
         const connected = await desktop.displays();
         const results = await Promise.all(shown.map((one) => showPattern(one, connected)));
         await closed;
         return { ok: true, results };
       },
-      async 'video-output-test-pattern-update'(_from, shown) {
+      async updateVideoTestPattern(_from, shown) {
         for (const pattern of shown) {
           const output = patterns.all().find(({ name }) => name === pattern.id);
           output?.send('video-output-test-pattern', pattern);
         }
         return { ok: true };
       },
-      async 'video-output-test-pattern-stop'() {
+      async stopVideoTestPattern() {
         await patterns.close();
         return { ok: true };
       },

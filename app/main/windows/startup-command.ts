@@ -20,7 +20,7 @@ export interface PendingStartupCommand {
    */
   expire(): void;
   /** What a page that asks for it gets. */
-  answer(): Promise<ReplyOf<'get-startup-command'>>;
+  answer(): Promise<ReplyOf<'getStartupCommand'>>;
 }
 
 export function createPendingStartupCommand(

@@ -50,7 +50,7 @@ export interface Workspace extends PageWindow {
 
 export interface WindowsNeeds extends Omit<PageWindowNeeds, 'onPageGone'> {
   clock: Clock;
-  dialogs: Dialogs;
+  dialogs: Pick<Dialogs, 'showMessageBox'>;
   startupCommand: PendingStartupCommand;
 }
 

@@ -184,7 +184,7 @@ test('whoever changed the show or started a cue since the question is asked agai
   for (const [what, happen] of Object.entries(since)) {
     const chosen = later<string>();
     answers.showOpenDialog = () => chosen.reply;
-    answers.openShow = async (path) => ({ path, data: OTHER });
+    answers.openShow = async (path = '') => ({ path, data: OTHER });
     questions = [];
     says = [true, false];
     const opening = show.openProject();
@@ -204,7 +204,7 @@ test('a show that comes late replaces nothing', async () => {
   const { show, playback } = services;
   const log: string[] = [];
   services.log = (line) => log.push(line);
-  const readAtOnce: PageBridge['openShow'] = async (path) => ({ path, data: OTHER });
+  const readAtOnce: PageBridge['openShow'] = async (path = '') => ({ path, data: OTHER });
   answers.openShow = readAtOnce;
   const open = (path: string) => {
     answers.showOpenDialog = async () => path;

@@ -176,6 +176,7 @@ export function createShowFlows(
       const chosenAt = services.clock.now();
       lastAsked = chosenAt;
       const read = await services.bridge.openShow(path);
+      if (!read) return false;
       if ('error' in read) return failed('Open', `Open error: ${read.error}`);
       return loadProjectFromPayload(read, { source: 'toolbar', agreement, chosenAt });
     },
