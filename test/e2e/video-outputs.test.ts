@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict';
+import { readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
 import { after, before, test } from 'node:test';
 import { isDeepStrictEqual } from 'node:util';
 import type { Page } from 'playwright-core';
@@ -8,6 +10,7 @@ import { captureSound } from '../support/capture';
 import { makeMedia } from '../support/media';
 import { middleOf, pictureOf } from '../support/pictures';
 import { allGroup, selectCue, startWithShow, withoutStopQuestion } from '../support/steps';
+import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
 const RED = '#ff0000';
@@ -30,6 +33,10 @@ before(async () => {
     encoding: ['-vf', 'format=yuva420p,fade=out:st=2:d=1:alpha=1', '-pix_fmt', 'yuva420p'],
   });
   const green = await video(300, { picture: GREEN });
+  const whole = await video(8, { picture: GREEN, encoding: ['-movflags', '+faststart'] });
+  const half = path.join(temporaryFolder(), 'half.mp4');
+  const bytes = readFileSync(whole);
+  writeFileSync(half, bytes.subarray(0, bytes.length / 2));
   const proRes = await video(4, {
     type: 'mov',
     sound: [440],
@@ -59,6 +66,7 @@ before(async () => {
     cue('Fading', fading, { videoOutput: '', postWait: '10:00' }),
     cue('ProRes', proRes),
     cue('Missing', '/nowhere/lost.mp4'),
+    cue('Half copied', half),
     cue('Clip', green, { duration: '05:00', videoOutput: 'Side by another name' }),
     cue('Clip here', green, { duration: '05:00', videoOutput: '' }),
     cue('Not there yet', film, { videoOutput: 'Third' }),
@@ -194,7 +202,7 @@ test('a film stays until the next one is seen, and GO brings it back', async () 
   await go('Film');
   const output = await app.page('output', 'Display 2');
   await seen(output, 'red');
-  for (const name of ['ProRes', 'Missing']) {
+  for (const name of ['ProRes', 'Missing', 'Half copied']) {
     await go(name);
     await errorOf(name);
     await seen(output, 'red');

@@ -164,6 +164,9 @@ export function createVideo(
     const text = `Video output error: ${name}: ${errorText(error)}`;
     services.log(text);
     services.playback.stopActiveCue(active, { error: text, reason: 'video-output-error' });
+    // A file that was copied in part may break off. What it has replaced comes back.
+    const replaced = [...pictures.values()].filter(({ replacedBy }) => replacedBy === picture.id);
+    for (const other of replaced) if (other.active.phase === 'playing') showAgain(other.active);
   }
 
   /** Hands a new picture of the cue to its output. */
@@ -181,6 +184,30 @@ export function createVideo(
     }
   }
 
+  function begin(ready: readonly ActiveCue[]): void {
+    const begun = ready.flatMap((active) => pictures.get(active) ?? []);
+    for (const picture of begun) picture.hasBegun = true;
+    const playing = begun.filter(({ active }) => active.pausedAt === null);
+    if (playing.length === 0) return;
+    bridge.commandVideoOutput({ command: 'resume', ids: playing.map(({ id }) => id) });
+    for (const picture of playing) noteMove(picture);
+  }
+
+  async function showAgain(active: ActiveCue): Promise<void> {
+    const last = pictures.get(active);
+    if (!last) return;
+    const { playback } = services;
+    const { sound } = last;
+    const atSeconds = last.getSecondsAt(playback.getMediaSeconds(active));
+    if (sound !== 'native') playback.setMediaSeconds(active, atSeconds);
+    stop(active);
+    const picture = new Picture(active, sound, clock, () => finish(picture));
+    // Its cue plays already, and so hears what goes wrong.
+    picture.hasBegun = true;
+    await send(picture, { atSeconds, sound });
+    if (pictures.get(active) === picture) begin([active]);
+  }
+
   return {
     async start(active, how) {
       stop(active);
@@ -192,14 +219,7 @@ export function createVideo(
       }
     },
 
-    begin(ready) {
-      const begun = ready.flatMap((active) => pictures.get(active) ?? []);
-      for (const picture of begun) picture.hasBegun = true;
-      const playing = begun.filter(({ active }) => active.pausedAt === null);
-      if (playing.length === 0) return;
-      bridge.commandVideoOutput({ command: 'resume', ids: playing.map(({ id }) => id) });
-      for (const picture of playing) noteMove(picture);
-    },
+    begin,
 
     findReplaced(actives) {
       const own = actives.flatMap((active) => pictures.get(active) ?? []);
@@ -209,20 +229,7 @@ export function createVideo(
         .map(({ active }) => active);
     },
 
-    async showAgain(active) {
-      const last = pictures.get(active);
-      if (!last) return;
-      const { playback } = services;
-      const { sound } = last;
-      const atSeconds = last.getSecondsAt(playback.getMediaSeconds(active));
-      if (sound !== 'native') playback.setMediaSeconds(active, atSeconds);
-      stop(active);
-      const picture = new Picture(active, sound, clock, () => finish(picture));
-      // Its cue plays already, and so hears what goes wrong.
-      picture.hasBegun = true;
-      await send(picture, { atSeconds, sound });
-      if (pictures.get(active) === picture) this.begin([active]);
-    },
+    showAgain,
 
     pause: (actives) => command('pause', actives),
     resume: (actives) => command('resume', actives),
