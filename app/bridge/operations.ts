@@ -4,9 +4,10 @@
  * requests stands with its records in a file of its own.
  */
 import type { OpensFileDialog } from './request';
-import { asioRequests, asioVoiceRequests } from './requests/asio';
+import { asioRequests } from './requests/asio';
 import { audioAuthorityRequests } from './requests/audio-authority';
 import { audioDeviceRequests, type NativeAudioCatalog } from './requests/audio-devices';
+import { consoleRequests } from './requests/console';
 import {
   diagnosticsRequests,
   installationRequests,
@@ -57,9 +58,9 @@ export const requests = {
   ...streamRequests,
   ...voiceRequests,
   ...asioRequests,
-  ...asioVoiceRequests,
   ...audioAuthorityRequests,
   ...videoRequests,
+  ...consoleRequests,
 };
 
 interface Subscription<Event extends string, Payload> {

@@ -12,26 +12,9 @@ export interface AuthorityState {
   lastError: string;
 }
 
-export interface PlaybackDecision {
-  decision: string;
-  /** Play through the native voices. */
-  useNative: boolean;
-  /** The page's own player may be heard. */
-  allowStandardAudible: boolean;
-  reason: string;
-  engine: AudioEngine;
-}
-
 const state = request<Result<Omit<AuthorityState, 'ok'>>>();
 
 export const audioAuthorityRequests = {
-  getAudioAuthorityState: request<AuthorityState>((lastError) => ({
-    ok: false,
-    phase: '',
-    selectedEngine: 'standard',
-    nativeReady: false,
-    lastError,
-  }))('morvane-audio-authority:get-state', () => []),
   setAudioAuthoritySelectedEngine: state(
     'morvane-audio-authority:set-selected-engine',
     (engine?: string) => [engine || 'standard'],
@@ -43,9 +26,5 @@ export const audioAuthorityRequests = {
   markNativeWasapiAuthorityFailure: state(
     'morvane-audio-authority:mark-native-failure',
     (error?: string, detail?: AnyRecord) => [error || 'Native WASAPI failure', detail ?? {}],
-  ),
-  decidePlaybackAuthority: request<Result<PlaybackDecision>>()(
-    'morvane-audio-authority:decide-playback',
-    (cue?: object) => [cue ?? {}],
   ),
 };

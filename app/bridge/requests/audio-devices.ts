@@ -1,5 +1,4 @@
 import { type AnyRecord, type Result, request } from '../request';
-import { type MixerReply, refused } from './sound-stream';
 
 /** One endpoint of the machine that plays or records. */
 export interface AudioDevice {
@@ -98,13 +97,7 @@ export interface NativeAudioCatalog {
   generatedAt: string;
 }
 
-const formatProfile = request<Result<PlaybackFormatProfile>>();
-
 export const audioDeviceRequests = {
-  getWasapiStatus: request<WasapiStatus | MixerReply>(refused)(
-    'morvane-audio:get-wasapi-status',
-    () => [],
-  ),
   getWasapiDevices: request<WasapiDevices>((lastError) => ({
     playbackDevices: [],
     recordingDevices: [],
@@ -115,13 +108,4 @@ export const audioDeviceRequests = {
   refreshNativeAudioDeviceCatalog: request<
     Result<NativeAudioCatalog & { changed: boolean; signature: string }>
   >()('morvane-audio:refresh-native-device-catalog', () => []),
-  getPlaybackFormatProfile: formatProfile('morvane-audio:get-playback-format-profile', () => []),
-  updateNativeInspectorSnapshot: formatProfile(
-    'morvane-audio:update-native-inspector-snapshot',
-    (snapshot?: AnyRecord) => [snapshot],
-  ),
-  refreshPlaybackFormatProfile: formatProfile(
-    'morvane-audio:refresh-playback-format-profile',
-    () => [],
-  ),
 };

@@ -97,7 +97,7 @@ export interface FileAssociation {
 
 const done = request<Result>();
 /** Skipped while logging is off or the day's file is full. */
-const logged = request<Result<{ path?: string } & Skipped>>();
+export const logged = request<Result<{ path?: string } & Skipped>>();
 
 export const diagnosticsRequests = {
   setAdvancedLogging: request<StoredSettings>()('advanced-set-logging', (enabled: boolean) => [
@@ -129,14 +129,6 @@ export const diagnosticsRequests = {
 
 export const watchdogRequests = {
   writeWatchdogLog: logged('morvane-watchdog:write-log', (entry?: AnyRecord) => [entry ?? {}]),
-  writeWatchdogSessionSummary: logged(
-    'morvane-watchdog:write-session-summary',
-    (summary?: AnyRecord) => [summary ?? {}],
-  ),
-  getWatchdogLogLocation: request<Result<{ dir: string; path: string }>>()(
-    'morvane-watchdog:get-log-location',
-    () => [],
-  ),
 };
 
 export const installationRequests = {

@@ -111,15 +111,15 @@ const preparation = <Payload>() =>
     ok: false,
     error: { code: 'NATIVE_AUDIO_PREPARATION_UNAVAILABLE', message },
   }));
-const preparing = preparation<Preparation>();
-const noticed = preparation<unknown>();
+export const preparing = preparation<Preparation>();
+export const noticed = preparation<unknown>();
 const released = preparation<{ released: boolean }>();
 
-const wholeFile = (filePath?: string, sampleRate?: number, channels?: number) =>
+export const wholeFile = (filePath?: string, sampleRate?: number, channels?: number) =>
   [text(filePath), number(sampleRate, 48000), number(channels, 2)] as const;
 const range = (startSeconds?: number, durationSeconds?: number) =>
   [number(startSeconds, 0), number(durationSeconds, 30)] as const;
-const sameHandle = (handle: Handle): [Handle] => [handle];
+export const sameHandle = (handle: Handle): [Handle] => [handle];
 
 export const mediaRequests = {
   inspectMedia: request<Detailed<MediaInspection>>()(
@@ -162,12 +162,6 @@ export const mediaRequests = {
 };
 
 export const preparationRequests = {
-  prepareNativeAudio: preparing(
-    'morvane-media:prepare-audio',
-    (filePath?: string, sampleRate?: number, channels?: number) => [
-      ...wholeFile(filePath, sampleRate, channels),
-    ],
-  ),
   prepareNativeAudioRange: preparing(
     'morvane-media:prepare-audio-range',
     (
@@ -202,7 +196,6 @@ export const preparationRequests = {
     state: PreparationState;
     error?: string;
   }>()('morvane-media:get-preparation-state', sameHandle),
-  cancelNativeAudioPreparation: noticed('morvane-media:cancel-preparation', sameHandle),
   releaseNativePreparedAudio: released('morvane-media:release-prepared-audio', sameHandle),
   /** With `part` only those frames come along; everything else describes the whole. */
   acquireNativePreparedAudio: preparation<PreparedAudio>()(
@@ -217,7 +210,4 @@ export const preparationRequests = {
     'morvane-media:get-preparation-stats',
     () => [],
   ),
-  shutdownNativeAudioPreparation: request<PreparationReply<unknown> | { ok: true; skipped: true }>(
-    (message) => ({ ok: false, error: { code: 'NATIVE_AUDIO_PREPARATION_UNAVAILABLE', message } }),
-  )('morvane-media:shutdown-preparation', () => []),
 };

@@ -34,12 +34,12 @@ export interface MtcStart {
 /** Where a running timecode output is. */
 export type TimecodeState = Result<{ currentFrame?: number; paused?: boolean } & Skipped>;
 
-const done = request<Result<Skipped>>();
+export const done = request<Result<Skipped>>();
 const ports = request<MidiPort[]>(() => []);
-const opened = request<Result<{ deviceId?: string; deviceName?: string }>>();
-const closed = request<Result<{ deviceId?: string } & Skipped>>();
+export const opened = request<Result<{ deviceId?: string; deviceName?: string }>>();
+export const closed = request<Result<{ deviceId?: string } & Skipped>>();
 const timecode = request<TimecodeState>();
-const device = (deviceId?: string): [string] => [deviceId ?? ''];
+export const device = (deviceId?: string): [string] => [deviceId ?? ''];
 const session = (sessionId: number): [number] => [sessionId];
 
 export const midiRequests = {
@@ -57,10 +57,6 @@ export const midiRequests = {
     device,
   ),
   midiEndLearning: done('midi:end-learning', () => []),
-  midiCloseAllInputs: done('midi:close-all-inputs', () => []),
-  midiOpenOutput: opened('midi:open-output', device),
-  midiCloseOutput: closed('midi:close-output', device),
-  midiCloseAllOutputs: done('midi:close-all-outputs', () => []),
   midiSendMessage: done('midi:send-message', (deviceId?: string, data?: ArrayLike<number>) => [
     deviceId ?? '',
     numbers(data),

@@ -14,6 +14,8 @@ export interface MixerReply {
 export const refused = (why: string) =>
   ({ ok: false, status: 'error', error: why, lastError: why }) satisfies MixerReply;
 
+export const order = request<MixerReply>(refused);
+
 /** The one output stream, in which all voices sound. */
 export interface StreamStatus extends MixerReply {
   /** The stream has a device. */

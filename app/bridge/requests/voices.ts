@@ -1,8 +1,8 @@
-import { finite, number, numbers } from '../arguments';
+import { finite, numbers } from '../arguments';
 import { request } from '../request';
 import type { Handle } from './media';
 import type { Passes, VoicePlace } from './passes';
-import { type MixerReply, refused } from './sound-stream';
+import { type MixerReply, order, refused } from './sound-stream';
 
 /** The mixer's voices. Both native engines play them, and so does whoever asks by ASIO's names. */
 
@@ -59,12 +59,6 @@ export interface VoiceMove {
   starts: boolean;
 }
 
-/** The test buffers are whole sounds, which are cleared together. */
-interface TestBufferReply extends MixerReply {
-  pcmTestBufferLoaded?: boolean;
-  pcmWriterStatus?: string;
-}
-
 /**
  * What is sent about one voice. `name` completes the voice's id, which is a number here and a text by
  * ASIO's names.
@@ -97,10 +91,9 @@ export const telemetryRequest = request<VoiceTelemetry>((error) => ({
   bins: [],
 }));
 
-const order = request<MixerReply>(refused);
 /** Voices are positive whole numbers; 0 is none. */
-const named = (voiceId?: VoiceName): VoiceName => voiceId ?? 0;
-const about = aboutVoice(named);
+export const named = (voiceId?: VoiceName): VoiceName => voiceId ?? 0;
+export const about = aboutVoice(named);
 
 export const voiceRequests = {
   /** All on one frame. */
@@ -111,12 +104,6 @@ export const voiceRequests = {
   nativePlaybackReleaseVoiceGroup: order(
     'morvane-audio:native-playback-release-voice-group',
     (voiceIds?: ArrayLike<number>) => [numbers(voiceIds).filter((id) => id > 0)],
-  ),
-  nativePlaybackPauseVoice: order('morvane-audio:native-playback-pause-voice', about.voice),
-  nativePlaybackResumeVoice: order('morvane-audio:native-playback-resume-voice', about.voice),
-  nativePlaybackSeekVoice: order(
-    'morvane-audio:native-playback-seek-voice',
-    (nativeVoiceId?: VoiceName, seconds?: number) => [named(nativeVoiceId), number(seconds, 0)],
   ),
   nativePlaybackGetVoicePosition: request<VoicePosition>((error) => ({
     ...refused(error),
@@ -174,27 +161,7 @@ export const voiceRequests = {
     ],
   ),
   nativePlaybackDestroyVoice: order('morvane-audio:native-playback-destroy-voice', about.voice),
-  nativePlaybackCleanupFinishedVoices: order(
-    'morvane-audio:native-playback-cleanup-finished-voices',
-    () => [],
-  ),
-  nativePlaybackReleaseProjectResources: order(
-    'morvane-audio:native-playback-release-project-resources',
-    () => [],
-  ),
 
-  nativePlaybackSetVoiceGain: order(
-    'morvane-audio:native-playback-set-voice-gain',
-    (nativeVoiceId?: VoiceName, gain?: number) => [named(nativeVoiceId), finite(gain, 1)],
-  ),
-  nativePlaybackSetVoiceStereoGain: order(
-    'morvane-audio:native-playback-set-voice-stereo-gain',
-    (nativeVoiceId?: VoiceName, leftGain?: number, rightGain?: number) => [
-      named(nativeVoiceId),
-      finite(leftGain, 1),
-      finite(rightGain, 1),
-    ],
-  ),
   nativePlaybackSetVoiceOutputMatrix: order(
     'morvane-audio:native-playback-set-voice-output-matrix',
     about.outputMatrix,
@@ -203,21 +170,5 @@ export const voiceRequests = {
   nativePlaybackGetVoiceProcessorTelemetry: telemetryRequest(
     'morvane-audio:native-playback-get-voice-processor-telemetry',
     about.voice,
-  ),
-
-  nativePlaybackLoadPcmTestBuffer: request<TestBufferReply>(refused)(
-    'morvane-audio:native-playback-load-pcm-test-buffer',
-    (
-      pcm: Float32Array,
-      sampleRate: number,
-      channels: number,
-      frameCount: number,
-      gain?: number,
-      nativeVoiceId?: VoiceName,
-    ) => [pcm, sampleRate, channels, frameCount, finite(gain, 0), named(nativeVoiceId)],
-  ),
-  nativePlaybackClearPcmTestBuffer: order(
-    'morvane-audio:native-playback-clear-pcm-test-buffer',
-    () => [],
   ),
 };

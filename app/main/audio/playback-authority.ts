@@ -1,11 +1,8 @@
 import { text } from '../../bridge/arguments';
 import type { Handlers } from '../../bridge/operations';
 import type { AnyRecord } from '../../bridge/request';
-import type {
-  AudioEngine,
-  AuthorityState,
-  PlaybackDecision,
-} from '../../bridge/requests/audio-authority';
+import type { AudioEngine, AuthorityState } from '../../bridge/requests/audio-authority';
+import type { PlaybackDecision } from '../../bridge/requests/console';
 
 const PHASE = 'Audio playback authority';
 

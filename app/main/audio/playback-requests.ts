@@ -1,4 +1,5 @@
 import type { Handlers, PageLoad } from '../../bridge/operations';
+import type { consoleVoiceRequests } from '../../bridge/requests/console';
 import { type MixerReply, refused, type streamRequests } from '../../bridge/requests/sound-stream';
 import {
   LEVEL_RAMP_MS,
@@ -12,7 +13,8 @@ import { type AudioEngine, type Move, voiceTelemetry } from '../../morvane-nativ
 import { createPageHoldings } from '../page-holdings';
 import { type LeasedPcm, readPcm } from './read-pcm';
 
-type StreamAndVoices = keyof typeof streamRequests | keyof typeof voiceRequests;
+type StreamAndVoices =
+  keyof typeof streamRequests | keyof typeof voiceRequests | keyof typeof consoleVoiceRequests;
 
 export type PlaybackRequests = ReturnType<typeof createPlaybackRequests>;
 

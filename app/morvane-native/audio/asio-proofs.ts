@@ -4,7 +4,10 @@ import { errorText } from '../../morvane-core/error-text';
 import type { AsioStreamControl } from './asio-stream';
 import { normalizeDriverRequest } from './output-foundation';
 
-/** Trial runs of a driver. Each ends by stopping the stream, whatever played on it. */
+/**
+ * Trial runs of a driver. No page starts them: they are for whoever looks into a running application,
+ * from the console of a page. Each ends by stopping the stream, whatever played on it.
+ */
 export interface AsioProofs {
   validateSilentStream(request: AsioDriverRequest): AsioReport;
   validatePersistentCallbackSkeleton(request: AsioDriverRequest): AsioReport;
