@@ -189,6 +189,7 @@ test('a text in the settings answers no question of the workspace', windowSystem
     return (await runs.count()) > 0;
   });
   await until('the film in front', () => screen.focused().includes('Video Output'));
+  await screen.press('alt+F4');
   await pressPad(page, 'stopAll');
   await question.waitFor();
   // It is in front of the film, and has the keyboard.

@@ -17,6 +17,7 @@ import {
   standOn,
   waitForDisplay,
 } from './output-place';
+import { watchCloseRequests } from './page-close';
 import { guardLoads } from './page-load';
 import { pageScript, readPageMessage } from './page-script';
 import { handText } from './page-texts';
@@ -155,6 +156,7 @@ export async function openOutputWindow(
   });
 
   const close = () => unlessGone(browser.send('Target.closeTarget', { targetId }));
+  const onCloseRequested = watchCloseRequests(page);
   const address = `${pathToFileURL(options.page).href}?route=${encodeURIComponent(options.route)}`;
   const script = pageScript(
     options.title,
@@ -175,6 +177,10 @@ export async function openOutputWindow(
     await close();
     throw error;
   }
+  // Alt+F4 in front of a film would end it, and the sound of its cue.
+  onCloseRequested(() => {
+    if (options.isIdle()) close();
+  });
 
   return {
     loaded,
