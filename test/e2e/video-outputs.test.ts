@@ -381,7 +381,7 @@ test('test patterns stand on their displays until the settings window closes', a
     layers: [],
     editorOverlay: null,
   });
-  const patterns = ['Display 1', 'Display 2', 'Display 3'].map((at) => pattern(`on ${at}`, at));
+  const patterns = ['Display 1', 'Display 2', 'Display 4'].map((at) => pattern(`on ${at}`, at));
   const reply = await settings.evaluate((all) => PageBridge.showVideoTestPattern(all), patterns);
   assert.deepEqual(reply.ok && reply.results.map(({ ok }) => ok), [true, true, false]);
 
