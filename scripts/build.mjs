@@ -129,7 +129,7 @@ async function assemblePage(folder, name) {
  * @param {string} file
  * @param {string | Uint8Array} content
  */
-async function replace(file, content) {
+export async function replace(file, content) {
   const next = Buffer.from(content);
   const old = await readFile(file).catch(() => undefined);
   if (old?.equals(next)) return;

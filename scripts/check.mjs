@@ -2,11 +2,14 @@
 import { spawn } from 'node:child_process';
 import path from 'node:path';
 import { build } from './build.mjs';
+import { checkColumns } from './check-columns.mjs';
 import { checkImports } from './check-imports.mjs';
 import { checkStyles } from './check-styles.mjs';
+import { writeElementIds } from './element-ids.mjs';
 import { installPackages } from './packages.mjs';
 
 const root = path.dirname(import.meta.dirname);
+const biome = 'node_modules/@biomejs/biome/bin/biome';
 
 /**
  * Runs a package's program in Node.
@@ -29,15 +32,17 @@ export function runNode(args, stdio) {
 
 /** Answers whether all is well; what isn't is printed. */
 export async function check() {
-  const [built, imports, styles, ...programs] = await Promise.all([
+  await writeElementIds();
+  const [built, imports, styles, columns, ...programs] = await Promise.all([
     build(),
     checkImports(),
     checkStyles(),
-    runNode(['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings'], 'pipe'),
+    checkColumns(),
+    runNode([biome, 'check', '--error-on-warnings', '--diagnostic-level=warn'], 'pipe'),
     runNode(['node_modules/typescript/bin/tsc', '--noEmit'], 'pipe'),
   ]);
   for (const { ok, output } of programs) if (!ok) console.log(output.trim());
-  const problems = [...imports, ...styles];
+  const problems = [...imports, ...styles, ...columns];
   for (const problem of problems) console.log(problem);
   return built && problems.length === 0 && programs.every(({ ok }) => ok);
 }

@@ -11,6 +11,11 @@ test('resources are released once and in order, whatever fails on the way', asyn
   t.after(() => mock.restoreAll());
 
   const release = createResourceRelease({
+    stopNativeAudioCatalogNotifications: () => said.push('catalog'),
+    disableSleepProtection: () => said.push('sleep'),
+    closeAllMidiOutputs: () => said.push('MIDI outputs'),
+    closeVideoTestPatternWindows: () => said.push('patterns'),
+    releaseNativePlaybackProject: () => said.push('project'),
     closeNativePlayback: () => said.push('playback'),
     closeVideoOutputWindows: async () => {
       await setImmediate();
@@ -24,9 +29,14 @@ test('resources are released once and in order, whatever fails on the way', asyn
   await Promise.all([release('before-quit'), release('SIGTERM')]);
   assert.deepEqual(said, [
     '[shutdown] releasing Tavolen resources: before-quit',
+    'catalog',
+    'sleep',
     '[shutdown] MIDI input cleanup failed',
+    'MIDI outputs',
+    'patterns',
     'outputs',
     '[shutdown] video output cleanup failed',
+    'project',
     'playback',
   ]);
 });

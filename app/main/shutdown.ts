@@ -1,18 +1,5 @@
-/**
- * How to release the devices and windows that the process holds. What failed to load is left out.
- */
-export interface Held {
-  stopNativeAudioCatalogNotifications?(): unknown;
-  disableSleepProtection?(): unknown;
-  closeAllMidiInputs?(): unknown;
-  closeAllMidiOutputs?(): unknown;
-  closeVideoTestPatternWindows?(): unknown;
-  closeVideoOutputWindows?(): unknown;
-  releaseNativePlaybackProject?(): unknown;
-  closeNativePlayback?(): unknown;
-}
-
-const steps: readonly [step: keyof Held, warning: string][] = [
+/** The steps that release what the process holds, in their order, with what is said when one fails. */
+const steps = [
   ['stopNativeAudioCatalogNotifications', '[shutdown] audio catalog cleanup failed'],
   ['disableSleepProtection', '[shutdown] sleep blocker cleanup failed'],
   ['closeAllMidiInputs', '[shutdown] MIDI input cleanup failed'],
@@ -21,10 +8,13 @@ const steps: readonly [step: keyof Held, warning: string][] = [
   ['closeVideoOutputWindows', '[shutdown] video output cleanup failed'],
   ['releaseNativePlaybackProject', '[shutdown] native playback project cleanup failed'],
   ['closeNativePlayback', '[shutdown] native playback close failed'],
-];
+] as const;
+
+/** How to release the devices and windows that the process holds. */
+export type Held = Record<(typeof steps)[number][0], () => unknown>;
 
 /**
- * Makes the release of `held`: in a fixed order, each step after the one before it has ended,
+ * Makes the release of `held`: in the order of the steps, each after the one before it has ended,
  * however that went. It runs once; later calls wait for that run.
  */
 export function createResourceRelease(held: Held): (reason: string) => Promise<void> {
@@ -34,7 +24,7 @@ export function createResourceRelease(held: Held): (reason: string) => Promise<v
     console.log(`[shutdown] releasing Tavolen resources: ${reason}`);
     for (const [step, warning] of steps) {
       try {
-        await held[step]?.();
+        await held[step]();
       } catch (error) {
         console.warn(warning, error);
       }

@@ -70,7 +70,7 @@ const pages = {
 const frame = createFrame(pages, needs);
 
 // What the buttons do, and the main process asks for.
-const press = (id: string, act: () => void) => findElement(id).addEventListener('click', act);
+const press = (id: IdInHtml, act: () => void) => findElement(id).addEventListener('click', act);
 press('okButton', async () => {
   if (await save()) window.close();
 });

@@ -13,7 +13,7 @@ const actions = [
   { button: 'resumeSessionBtn', action: 'resume', busy: 'Working...' },
   { button: 'settingsBtn', action: 'settings', busy: 'Working...' },
   { button: 'exitBtn', action: 'exit', busy: 'Working...' },
-];
+] as const;
 
 function say(text: string): void {
   findElement('readyText').textContent = text;

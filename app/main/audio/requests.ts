@@ -7,6 +7,7 @@ import {
   createAudioEngine,
   WasapiDeviceManager,
 } from '../../morvane-native/audio';
+import type { Held } from '../shutdown';
 import type { WatchdogLog } from '../watchdog-log';
 import { createAsioRequests } from './asio-requests';
 import { createDeviceCatalogue } from './device-catalogue';
@@ -72,6 +73,6 @@ export function createAudio({ appFolder, clock, leasedPcm, watchdogLog, broadcas
       stopNativeAudioCatalogNotifications: catalogue.stopNativeAudioCatalogNotifications,
       releaseNativePlaybackProject: voices.handlers.nativePlaybackReleaseProjectResources,
       closeNativePlayback: engine.closeStream,
-    },
+    } satisfies Partial<Held>,
   };
 }

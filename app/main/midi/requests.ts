@@ -3,6 +3,7 @@ import type { Events, Handlers, PageLoad } from '../../bridge/operations';
 import type { Clock } from '../../morvane-core/clock';
 import { loadNativeMidi } from '../../morvane-native/midi';
 import { createPageHoldings } from '../page-holdings';
+import type { Held } from '../shutdown';
 import { createMidiLearning } from './learning';
 import { createMidiSubscriptions } from './subscriptions';
 
@@ -59,6 +60,9 @@ export function createMidi({ appFolder, clock, push }: MidiNeeds) {
       inputs.releaseMidiSubscriptionsOfWindow(page);
       timecodes.end(page);
     },
-    held: { closeAllMidiInputs: midi.closeAllInputs, closeAllMidiOutputs: midi.closeAllOutputs },
+    held: {
+      closeAllMidiInputs: midi.closeAllInputs,
+      closeAllMidiOutputs: midi.closeAllOutputs,
+    } satisfies Partial<Held>,
   };
 }

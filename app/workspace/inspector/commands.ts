@@ -10,7 +10,7 @@ import { sourceField } from './fields/general';
 /** The buttons beside the fields. They store in the same way as the fields, by `Entering`. */
 
 interface Command {
-  readonly id: string;
+  readonly id: IdInHtml;
   /**
    * The types of cues that the command is for, one cue at a time. Without it, the command is for
    * all selected cues at once.

@@ -3,7 +3,7 @@ import type { Cue } from '../show-model';
 
 /** What the inspector says about a cue, in words that nobody can change. */
 export interface Readout {
-  readonly id: string;
+  readonly id: IdInHtml;
   read(cue: Cue): Status;
 }
 

@@ -9,22 +9,19 @@ export function bindTransportButtons(services: Needs<'show' | 'playback' | 'cueL
     const { current } = show.visible.selection;
     if (current) playback.playCue(current, { triggerSource: 'manual' });
   };
-  const buttons: Record<string, () => unknown> = {
-    goBtn() {
-      if (!cueList.isGoButtonAvailable()) {
-        return log('GO pressed but no triggerable cue is available');
-      }
-      const next = getGoCue(show.visible);
-      if (next && next !== show.visible.selection.current) cueList.selectCue(next);
-      play();
-    },
-    previewPlayBtn: play,
-    previewPauseBtn: () => playback.pauseCue(),
-    previewStopBtn: () => playback.stopAll(),
-    v2PreviousCueBtn: () => cueList.selectVisibleCueByOffset(-1),
-    v2NextCueBtn: () => cueList.selectVisibleCueByOffset(1),
-  };
-  for (const [id, press] of Object.entries(buttons)) {
+  const bind = (id: IdInHtml, press: () => unknown) =>
     findElement(id).addEventListener('click', press);
-  }
+  bind('goBtn', () => {
+    if (!cueList.isGoButtonAvailable()) {
+      return log('GO pressed but no triggerable cue is available');
+    }
+    const next = getGoCue(show.visible);
+    if (next && next !== show.visible.selection.current) cueList.selectCue(next);
+    play();
+  });
+  bind('previewPlayBtn', play);
+  bind('previewPauseBtn', () => playback.pauseCue());
+  bind('previewStopBtn', () => playback.stopAll());
+  bind('v2PreviousCueBtn', () => cueList.selectVisibleCueByOffset(-1));
+  bind('v2NextCueBtn', () => cueList.selectVisibleCueByOffset(1));
 }

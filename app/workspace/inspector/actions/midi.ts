@@ -11,7 +11,7 @@ const MIDI = ['MIDI'] as const;
 const messageOf = ({ midiMessage = 'noteOn' }: Cue) => midiMessage;
 
 /** A whole number of a cue; only one kind of MIDI message has a use for it. */
-function numberField(id: string, name: NumberField, message?: Cue['midiMessage']): Field {
+function numberField(id: IdInHtml, name: NumberField, message?: Cue['midiMessage']): Field {
   return textField({
     id,
     types: MIDI,

@@ -13,7 +13,7 @@ export interface Choice {
 /** A property of cues, as the inspector shows and changes it. Each is described once. */
 export interface Field<Value extends Entry = Entry> {
   /** The id of the control that shows the property. */
-  readonly id: string;
+  readonly id: IdInHtml;
   /** The types of cues that have the property. */
   readonly types: 'all' | readonly CueType[];
   /** The undo label when several cues get it; without one the field is for a single cue. */

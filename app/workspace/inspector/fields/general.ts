@@ -115,7 +115,7 @@ export const generalFields: readonly Field[] = [
 /** The cue's colour once more, in the status bar: there it can also be reached in Show mode. */
 export const statusColorField = colorField('statusColorPicker');
 
-function colorField(id: string): Field {
+function colorField(id: IdInHtml): Field {
   return textField({
     id,
     types: 'all',
@@ -126,7 +126,7 @@ function colorField(id: string): Field {
   });
 }
 
-function delayField(id: string, name: 'preWait' | 'postWait'): Field {
+function delayField(id: IdInHtml, name: 'preWait' | 'postWait'): Field {
   return textField({
     id,
     types: 'all',

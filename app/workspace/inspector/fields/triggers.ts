@@ -42,7 +42,7 @@ function withRules(cue: Cue, rules: Rules): CueFields {
   return { startRules: { ...cue.startRules, ...rules } };
 }
 
-function switchField(id: string, name: Switch, shown: (cue: Cue) => Rules = () => ({})): Field {
+function switchField(id: IdInHtml, name: Switch, shown: (cue: Cue) => Rules = () => ({})): Field {
   return boxField({
     id,
     types: 'all',
@@ -52,16 +52,17 @@ function switchField(id: string, name: Switch, shown: (cue: Cue) => Rules = () =
   });
 }
 
-const dayFields = (Object.keys(days) as (keyof typeof days)[]).map((day) =>
-  boxField({
-    id: `propClockDay${day.charAt(0).toUpperCase()}${day.slice(1)}`,
+const dayFields = (['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'] as const).map((name) => {
+  const day = name.toLowerCase() as Lowercase<typeof name>;
+  return boxField({
+    id: `propClockDay${name}`,
     types: 'all',
     several: `Bulk edit startRules.clockDays.${day}`,
     show: ({ startRules }) => startRules?.clockDays?.[day] === true,
     enter: (cue, isOn) =>
       withRules(cue, { clockDays: { ...days, ...cue.startRules?.clockDays, [day]: isOn } }),
-  }),
-);
+  });
+});
 
 /** The cue's hot key. Only the buttons "Capture" and "Clear" write it. */
 export const hotKeyField = textField({

@@ -14,7 +14,7 @@ interface Parts {
 
 /** The buttons and times below the waveform. Returns what draws them. */
 export function bindFields(editor: Editor, { envelope, markers, preview }: Parts) {
-  const button = (id: string, act: (cue: Cue) => void) => {
+  const button = (id: IdInHtml, act: (cue: Cue) => void) => {
     const element = findElement(id, HTMLButtonElement);
     element.addEventListener('click', () => {
       const cue = editor.cue();
@@ -27,7 +27,7 @@ export function bindFields(editor: Editor, { envelope, markers, preview }: Parts
   const gain = button('cueEditorAddGain', envelope.addAtPlayhead);
   const add = button('cueEditorAddMarker', markers.addMarker);
   const clear = button('cueEditorClearMarkers', markers.clearMarkers);
-  const outputs = ['In', 'Out', 'Duration', 'MarkerCount'].map((name) =>
+  const outputs = (['In', 'Out', 'Duration', 'MarkerCount'] as const).map((name) =>
     findElement(`cueEditor${name}`),
   );
 

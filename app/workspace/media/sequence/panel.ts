@@ -225,7 +225,7 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
     },
     { capture: true, passive: false },
   );
-  const bindZoom = (id: string, next: () => number) =>
+  const bindZoom = (id: IdInHtml, next: () => number) =>
     findElement(id).addEventListener('click', () => setZoom(next()));
   bindZoom('sequenceZoomOut', () => stepSequenceZoom(zoom, -1));
   bindZoom('sequenceZoomIn', () => stepSequenceZoom(zoom, 1));

@@ -22,7 +22,7 @@ export function createSourcePanel(
   drawSoon: () => void,
 ): SourcePanel {
   const { show, mixer, editInProgress } = services;
-  const input = (id: string) => findElement(id, HTMLInputElement);
+  const input = (id: IdInHtml) => findElement(id, HTMLInputElement);
   const meter = findElement('mixerSourceMeter');
   const fader = input('mixerSourceDb');
 

@@ -28,7 +28,7 @@ export function setupSplitters(clock: Clock, panels: Panels, mode: () => Workspa
   });
 }
 
-function bindSplitter(clock: Clock, panels: Panels, id: string, edge: Edge): void {
+function bindSplitter(clock: Clock, panels: Panels, id: IdInHtml, edge: Edge): void {
   const splitter = findElement(id);
   let size = 0;
   const resizeSoon = oncePerFrame(clock, () => panels.drag(edge.panel, size));

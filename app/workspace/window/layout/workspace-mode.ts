@@ -34,7 +34,7 @@ export function createWorkspaceModes(clock: Clock, panels: Panels): WorkspaceMod
   }
 
   function markButtons(): void {
-    for (const one of ['edit', 'show']) {
+    for (const one of ['edit', 'show'] as const) {
       const button = findElement(`${one}ModeBtn`);
       button.classList.toggle('active', one === mode);
       button.setAttribute('aria-pressed', String(one === mode));

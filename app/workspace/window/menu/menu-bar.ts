@@ -3,7 +3,7 @@ import { closeByEscape } from '../../../page/popup-menu';
 import { stopWriting } from '../../../page/typing';
 import type { Needs } from '../../services';
 
-const NAMES = ['customFileMenu', 'customEditMenu', 'customViewMenu'];
+const NAMES = ['customFileMenu', 'customEditMenu', 'customViewMenu'] as const;
 
 interface Menu {
   button: HTMLElement;

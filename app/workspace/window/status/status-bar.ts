@@ -6,7 +6,7 @@ import { getGroupPlaybackMode, isGroupCue } from '../../show-model';
 
 /** Shows how much the whole show holds, and how much of it runs. */
 export function showStatusCounts({ show, playback, clock }: Needs<'show' | 'playback' | 'clock'>) {
-  const write = (id: string, count: number) => {
+  const write = (id: IdInHtml, count: number) => {
     findElement(id).textContent = String(count);
   };
   const countCues = oncePerFrame(clock, () => {

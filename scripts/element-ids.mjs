@@ -1,0 +1,15 @@
+// Tells the compiler which elements the pages have: the type `IdInHtml` in build/element-ids.d.ts.
+import { readdir, readFile } from 'node:fs/promises';
+import path from 'node:path';
+import { replace } from './build.mjs';
+
+const root = path.dirname(import.meta.dirname);
+
+export async function writeElementIds() {
+  const app = path.join(root, 'app');
+  const names = (await readdir(app, { recursive: true })).filter((name) => name.endsWith('.html'));
+  const pages = await Promise.all(names.map((name) => readFile(path.join(app, name), 'utf8')));
+  const ids = pages.flatMap((html) => [...html.matchAll(/\sid="([^"]+)"/g)].map(([, id]) => id));
+  const type = [...new Set(ids)].sort().map((id) => `\n  | '${id}'`);
+  await replace(path.join(root, 'build/element-ids.d.ts'), `type IdInHtml =${type.join('')};\n`);
+}
