@@ -10,6 +10,10 @@ export async function writeElementIds() {
   const names = (await readdir(app, { recursive: true })).filter((name) => name.endsWith('.html'));
   const pages = await Promise.all(names.map((name) => readFile(path.join(app, name), 'utf8')));
   const ids = pages.flatMap((html) => [...html.matchAll(/\sid="([^"]+)"/g)].map(([, id]) => id));
-  const type = [...new Set(ids)].sort().map((id) => `\n  | '${id}'`);
-  await replace(path.join(root, 'build/element-ids.d.ts'), `type IdInHtml =${type.join('')};\n`);
+  const lines = [
+    '/** All ids in the HTML of pages. Written by scripts/element-ids.mjs. */',
+    'type IdInHtml =',
+    ...[...new Set(ids)].sort().map((id) => `  | '${id}'`),
+  ];
+  await replace(path.join(root, 'build/element-ids.d.ts'), `${lines.join('\n')};\n`);
 }
