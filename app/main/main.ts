@@ -83,7 +83,7 @@ const watchdogLog = createWatchdogLog({
   date: clock.date,
 });
 const sleepProtection = createSleepProtection(keepDisplayAwake);
-// The browser takes longest, so the native modules are loaded meanwhile.
+// The browser takes longest, so sound, media files and MIDI are made ready meanwhile.
 const startingDesktop = startChromium({
   profile: path.join(userData, 'Browser'),
   displays: testSupport?.displays,

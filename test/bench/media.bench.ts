@@ -2,37 +2,35 @@ import { execFile } from 'node:child_process';
 import { setPriority } from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
-import { unwrapNativeMediaResult } from '../../app/morvane-native/media';
+import { createSystemClock } from '../../app/morvane-core/clock';
+import { within } from '../../app/morvane-core/within';
 import { makeMedia } from '../support/media';
-import { loadMedia } from '../support/native-media';
+import { startMedia } from '../support/media-engine';
 import { showFigure, timeOf } from './figures';
 
-const media = loadMedia();
+const clock = createSystemClock();
+const { preparations, analyse } = startMedia();
 const mp3 = (seconds: number) =>
   makeMedia({ type: 'mp3', seconds, sound: [440, 'noise'], sampleRate: 44_100 });
 const cue = await mp3(119);
 const minute = await mp3(60);
 const hour = await mp3(3600);
 
-async function prepare(begun: ReturnType<typeof media.prepareAudio>): Promise<void> {
-  const { preparationHandle } = unwrapNativeMediaResult(begun);
+async function prepare(file: string, range = {}): Promise<void> {
+  const wanted = { file, sampleRate: 48_000, channels: 2, ...range };
+  const preparation = preparations.prepare(wanted);
   for (let state = 'queued'; state !== 'ready'; await wait(1)) {
-    const now = unwrapNativeMediaResult(media.getPreparationState(preparationHandle));
-    if (now.error) throw new Error(now.error);
+    const now = preparations.state(preparation);
+    if (!now || now.error) throw new Error(now?.error);
     state = now.state;
   }
-  media.releasePreparedAudio(preparationHandle);
+  preparations.release(preparation);
 }
 
-async function analyse(file: string): Promise<void> {
-  const { mediaHandle } = unwrapNativeMediaResult(media.openMedia(file));
-  const { jobId } = unwrapNativeMediaResult(media.startWaveformAnalysis(mediaHandle));
-  for (let state = 'running'; state !== 'completed'; await wait(4)) {
-    ({ state } = unwrapNativeMediaResult(media.getJobStatus(jobId)));
-    if (state === 'failed') throw new Error('The waveform could not be analysed.');
-  }
-  media.releaseJob(jobId);
-  media.releaseMedia(mediaHandle);
+async function drawUp(file: string): Promise<void> {
+  // The time limit also keeps this process alive, which the analysing thread doesn't.
+  const end = await within(clock, 600_000, analyse(file, () => {}).ended);
+  if (end?.state !== 'completed') throw new Error('The waveform could not be analysed.');
 }
 
 /** The same work by the program alone, which throws away what it decodes. */
@@ -47,7 +45,7 @@ await showFigure({
   name: 'Preparing 119 s of MP3, beside ffmpeg alone',
   atMost: 1.5,
   async measure() {
-    const ours = await timeOf(() => prepare(media.prepareAudio(cue, 48_000, 2)));
+    const ours = await timeOf(() => prepare(cue));
     return ours / (await timeOf(() => decodeOnly(cue, ['-ar', '48000', '-ac', '2'])));
   },
 });
@@ -56,14 +54,14 @@ await showFigure({
   name: 'A range 55 minutes into an hour, beside one at its start',
   atMost: 3,
   async measure() {
-    const range = (start: number) =>
-      timeOf(() => prepare(media.prepareAudioRange(hour, 48_000, 2, start, 10)));
+    const range = (startSeconds: number) =>
+      timeOf(() => prepare(hour, { startSeconds, durationSeconds: 10 }));
     return (await range(55 * 60)) / (await range(0));
   },
 });
 
 // Many short ones first, so that both have the same time to leave something behind.
-for (let i = 0; i < 20; i++) await analyse(minute);
+for (let i = 0; i < 20; i++) await drawUp(minute);
 const memoryForMinutes = process.resourceUsage().maxRSS;
 
 await showFigure({
@@ -71,7 +69,7 @@ await showFigure({
   atMost: 1.5,
   runs: 3,
   async measure() {
-    const ours = await timeOf(() => analyse(hour));
+    const ours = await timeOf(() => drawUp(hour));
     return ours / (await timeOf(() => decodeOnly(hour, [], 10)));
   },
 });

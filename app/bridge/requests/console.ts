@@ -8,7 +8,7 @@ import { type AsioReport, driver, report, stream } from './asio';
 import type { AudioEngine, AuthorityState } from './audio-authority';
 import type { PlaybackFormatProfile, WasapiStatus } from './audio-devices';
 import { logged } from './diagnostics';
-import { noticed, type PreparationReply, preparing, sameHandle, wholeFile } from './media';
+import { noticed, preparing, sameHandle, wholeFile } from './media';
 import { closed, device, done, opened } from './midi';
 import { type MixerReply, order, refused } from './sound-stream';
 import { about, aboutVoice, named, type Pcm, telemetryRequest, type VoiceName } from './voices';
@@ -59,9 +59,7 @@ const decodedSoundRequests = {
     ],
   ),
   cancelNativeAudioPreparation: noticed('morvane-media:cancel-preparation', sameHandle),
-  shutdownNativeAudioPreparation: request<PreparationReply<unknown> | { ok: true; skipped: true }>(
-    (message) => ({ ok: false, error: { code: 'NATIVE_AUDIO_PREPARATION_UNAVAILABLE', message } }),
-  )('morvane-media:shutdown-preparation', () => []),
+  shutdownNativeAudioPreparation: noticed('morvane-media:shutdown-preparation', () => []),
 };
 
 /** Which engine plays, and at which format. */

@@ -1,9 +1,10 @@
 import path from 'node:path';
 import { joinHandlers } from '../../bridge/handlers';
 import type { Events, Handlers, PageLoad } from '../../bridge/operations';
+import type { Handle } from '../../bridge/requests/media';
 import type { Clock } from '../../morvane-core/clock';
 import { errorText } from '../../morvane-core/error-text';
-import { loadNativeMedia } from '../../morvane-native/media';
+import { createMediaEngine } from '../../morvane-native/media';
 import { lookAtFile } from '../files/look-at';
 import { findMissingFiles } from '../files/missing-files';
 import { createInspection } from './inspection';
@@ -24,12 +25,12 @@ interface MediaNeeds {
 
 /** What the main process does with media files, for pages and for the sound devices. */
 export function createMedia({ appFolder, userData, clock, usesProbeCache, push }: MediaNeeds) {
-  const native = loadNativeMedia(
-    path.join(appFolder, 'morvane-native/media'),
+  const engine = createMediaEngine(
+    path.join(appFolder, 'morvane-native/media/native/build/Release'),
     findMediaProgram('ffmpeg', appFolder),
     lookAtFile,
   );
-  const preparation = createPreparationRequests(native);
+  const preparation = createPreparationRequests(engine.preparations);
   const inspection = createInspection({
     clock,
     ffprobe: findMediaProgram('ffprobe', appFolder),
@@ -37,7 +38,7 @@ export function createMedia({ appFolder, userData, clock, usesProbeCache, push }
   });
   const waveforms = createWaveformAnalysis({
     clock,
-    media: native,
+    analyse: engine.analyse,
     tellProgress: (page, progress) =>
       push(page, 'morvane-media:native-waveform-progress', progress),
   });
@@ -66,7 +67,7 @@ export function createMedia({ appFolder, userData, clock, usesProbeCache, push }
       preparation.pageGone(page);
       waveforms.pageGone(page);
     },
-    leasedPcm: native.leasedPcm,
+    leasedPcm: (lease: Handle) => engine.preparations.leased(lease),
     mayBeMedia: async (file: string) => mayBeMedia(await inspection.inspectMediaWithFfprobe(file)),
   };
 }

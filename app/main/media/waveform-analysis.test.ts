@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import test from 'node:test';
 import { makeMedia } from '../../../test/support/media';
-import { loadMedia } from '../../../test/support/native-media';
+import { startMedia } from '../../../test/support/media-engine';
 import type { WaveformProgress } from '../../bridge/requests/media';
 import { createSystemClock } from '../../morvane-core/clock';
 import { createWaveformAnalysis } from './waveform-analysis';
@@ -10,7 +10,7 @@ const page = { id: 1, kind: 'workspace' } as const;
 const told: WaveformProgress[] = [];
 const waveforms = createWaveformAnalysis({
   clock: createSystemClock(),
-  media: loadMedia(),
+  analyse: startMedia().analyse,
   tellProgress: (_page, progress) => told.push(progress),
 });
 

@@ -1,139 +1,106 @@
 import type { PageLoad } from '../../bridge/operations';
-import type {
-  Handle,
-  MediaFailure,
-  WaveformAnalysis,
-  WaveformProgress,
-} from '../../bridge/requests/media';
+import type { MediaFailure, WaveformAnalysis, WaveformProgress } from '../../bridge/requests/media';
 import type { Clock } from '../../morvane-core/clock';
+import { errorText } from '../../morvane-core/error-text';
+import { within } from '../../morvane-core/within';
 import {
-  type NativeMedia,
-  NativeMediaError,
-  unwrapNativeMediaResult,
-  type WaveformJob,
+  type MediaEngine,
+  peaksOfParts,
+  type RunningAnalysis,
+  type Waveform,
 } from '../../morvane-native/media';
 import { createPageHoldings } from '../page-holdings';
 
 const MORVANE_NATIVE_WAVEFORM_LEVELS = [256, 1024, 4096, 16384];
 const TIME_LIMIT_MS = 10 * 60 * 1000;
-const POLL_MS = 4;
 /** What a silent file counts as, so that its amplitudes can be divided by it. */
 const LOWEST_MAXIMUM = 0.0001;
 
 interface WaveformNeeds {
   clock: Clock;
-  media: NativeMedia;
+  analyse: MediaEngine['analyse'];
   tellProgress(page: PageLoad, progress: WaveformProgress): void;
 }
 
 /** Draws up the waveforms of media files. One that a page waits for ends with the page. */
-export function createWaveformAnalysis({ clock, media, tellProgress }: WaveformNeeds) {
-  const jobs = createPageHoldings<Handle>(media.cancelJob);
+export function createWaveformAnalysis({ clock, analyse, tellProgress }: WaveformNeeds) {
+  const running = createPageHoldings<RunningAnalysis>((analysis) => analysis.stop());
 
-  async function waitForNativeMediaJob(
-    job: Handle,
-    onProgress: (status: WaveformJob) => void,
-  ): Promise<WaveformJob> {
-    const latest = clock.now() + TIME_LIMIT_MS;
-    for (;;) {
-      const status = unwrapNativeMediaResult(media.getJobStatus(job));
-      const { state, message } = status;
-      onProgress(status);
-      if (state === 'completed') return status;
-      if (state !== 'running') {
-        throw new NativeMediaError(
-          state === 'cancelled' ? 'NATIVE_WAVEFORM_CANCELLED' : 'NATIVE_WAVEFORM_ANALYSIS_FAILED',
-          message || `Native waveform job ${state}.`,
-        );
-      }
-      if (clock.now() >= latest) {
-        throw new NativeMediaError(
-          'NATIVE_WAVEFORM_TIMEOUT',
-          'Native waveform analysis timed out.',
-        );
-      }
-      await new Promise<void>((resolve) => clock.after(POLL_MS, resolve));
-    }
-  }
-
-  async function analyse(
+  async function waitForWaveform(
     page: PageLoad,
-    filePath: string,
-    requestId: string,
-  ): Promise<WaveformAnalysis> {
-    const { mediaHandle } = unwrapNativeMediaResult(media.openMedia(filePath));
-    const { jobId } = unwrapNativeMediaResult(media.startWaveformAnalysis(mediaHandle));
-    jobs.take(page, jobId);
-    let toldPercent = -1;
-    try {
-      const job = await waitForNativeMediaJob(jobId, ({ state, progress }) => {
-        // A message at each look would reach the page between the requests of a GO.
-        const percent = Math.floor(100 * progress);
-        if (state === 'running' && percent === toldPercent) return;
-        toldPercent = percent;
-        tellProgress(page, { requestId, filePath, state, progress });
-      });
-      const info = unwrapNativeMediaResult(media.getMediaInfo(mediaHandle));
-      const peaks = MORVANE_NATIVE_WAVEFORM_LEVELS.map(
-        (count) =>
-          unwrapNativeMediaResult(media.getWaveformRange(jobId, 0, info.frameCount, count)).peaks,
-      );
-      return {
-        source: 'native-media-r5',
-        version: 3,
-        duration: info.durationSeconds,
-        sampleRate: info.sampleRate,
-        channels: info.channels,
-        frameCount: info.frameCount,
-        ...toLevels(peaks),
-        nativeWaveformLevelCount: job.waveformLevelCount,
-        nativeWaveformBaseFramesPerPeak: job.waveformBaseFramesPerPeak,
-      };
-    } finally {
-      jobs.forget(jobId);
-      media.releaseJob(jobId);
-      media.releaseMedia(mediaHandle);
+    file: string,
+    tell: (state: string, progress: number) => void,
+  ): Promise<({ ok: true } & WaveformAnalysis) | MediaFailure> {
+    const analysis = analyse(file, (progress) => tell('running', progress));
+    running.take(page, analysis);
+    tell('running', 0);
+    const end = await within(clock, TIME_LIMIT_MS, analysis.ended);
+    running.forget(analysis);
+    if (!end) {
+      analysis.stop();
+      return failure('NATIVE_WAVEFORM_TIMEOUT', 'Native waveform analysis timed out.');
+    }
+    tell(end.state, end.state === 'completed' ? 1 : 0);
+    switch (end.state) {
+      case 'completed':
+        return { ok: true, ...describe(end.waveform) };
+      case 'failed':
+        return failure(
+          'NATIVE_WAVEFORM_ANALYSIS_FAILED',
+          end.error || 'Native waveform job failed.',
+        );
+      case 'cancelled':
+        return failure('NATIVE_WAVEFORM_CANCELLED', 'Native waveform job cancelled.');
     }
   }
 
   return {
-    pageGone: jobs.end,
+    pageGone: running.end,
 
     async analyzeNativeWaveform(
       page: PageLoad,
       filePath: string,
       requestId: string,
     ): Promise<({ ok: true } & WaveformAnalysis) | MediaFailure> {
-      if (!media.isAvailable()) {
-        return nativeMediaFailure(
-          'NATIVE_MEDIA_ADDON_UNAVAILABLE',
-          'Tavolen Native Media Engine is unavailable.',
-          media.getLoadError() ?? '',
-        );
-      }
       const file = filePath.trim();
       if (file === '' || /^(blob|https?|file):/i.test(file)) {
-        return nativeMediaFailure(
+        return failure(
           'NATIVE_MEDIA_LOCAL_FILE_REQUIRED',
           'Native waveform analysis requires a local media file path.',
         );
       }
       try {
-        return { ok: true, ...(await analyse(page, file, requestId)) };
+        return await waitForWaveform(page, file, (state, progress) =>
+          tellProgress(page, { requestId, filePath: file, state, progress }),
+        );
       } catch (error) {
-        if (!(error instanceof NativeMediaError)) throw error;
-        return nativeMediaFailure(error.code, error.message);
+        return failure('MEDIA_NATIVE_EXCEPTION', errorText(error));
       }
     },
   };
 }
 
-const nativeMediaFailure = (code: string, error: string, detail = ''): MediaFailure => ({
+const failure = (code: string, error: string): MediaFailure => ({
   ok: false,
   code,
   error,
-  detail,
+  detail: '',
 });
+
+function describe(waveform: Waveform): WaveformAnalysis {
+  const { frames, sampleRate, channels, framesPerBlock } = waveform;
+  return {
+    source: 'native-media-r5',
+    version: 3,
+    duration: frames / sampleRate,
+    sampleRate,
+    channels,
+    frameCount: frames,
+    ...toLevels(MORVANE_NATIVE_WAVEFORM_LEVELS.map((count) => peaksOfParts(waveform, count))),
+    nativeWaveformLevelCount: 1,
+    nativeWaveformBaseFramesPerPeak: framesPerBlock,
+  };
+}
 
 /** Pairs of lowest and highest samples as amplitudes, all measured by the loudest one. */
 function toLevels(peaks: readonly Float32Array[]): Pick<WaveformAnalysis, 'maxPeak' | 'levels'> {

@@ -1,4 +1,9 @@
-import type { LookAtFile } from '../../module';
+/** What stands at a path, or why nobody can tell. A drive that is gone may take long to answer. */
+export type LookAtFile = (
+  file: string,
+) => Promise<
+  { isFile: boolean; size: number; modifiedMs: number } | { error: string; isMissing: boolean }
+>;
 
 /** Answers another text when the file was written again. Throws when it is no regular file. */
 export async function identify(file: string, lookAtFile: LookAtFile): Promise<string> {

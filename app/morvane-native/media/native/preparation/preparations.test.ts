@@ -2,8 +2,8 @@ import { test } from 'node:test';
 import { until } from '../../../../../test/support/until';
 import type { Handle } from '../../../../bridge/requests/media';
 import { newSharedSamples } from '../../../shared-samples';
-import type { LookAtFile } from '../../module';
 import type { Order } from '../worker/messages';
+import type { LookAtFile } from './file-identity';
 import { PcmMemory } from './memory';
 import { Preparations } from './preparations';
 
@@ -14,7 +14,7 @@ test('what was readied is there for GO although its drive hangs since', async ()
     preparations.update(order.decode, { state: 'ready', pcm: newSharedSamples(2) });
   };
   const preparations = new Preparations(new PcmMemory(), decode, (file) => look(file));
-  const wanted = { file: '/song.wav', sampleRate: 48_000, channels: 2, from: 0, to: 1 };
+  const wanted = { file: '/song.wav', sampleRate: 48_000, channels: 2 };
   const isReady = (handle: Handle) => preparations.state(handle)?.state === 'ready';
 
   const ahead = preparations.prepare(wanted);

@@ -1,3 +1,4 @@
+import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type {
   Handle,
@@ -7,10 +8,20 @@ import type {
 } from '../../../../bridge/requests/media';
 import { errorText } from '../../../../morvane-core/error-text';
 import { freeSoonAfterUse, letGo } from '../../../shared-samples';
-import type { LookAtFile } from '../../module';
 import type { Decoding, Order, SoundRange } from '../worker/messages';
-import { identify } from './file-identity';
+import { identify, type LookAtFile } from './file-identity';
 import { MEMORY_LIMIT, type PcmMemory } from './memory';
+
+/** The sound of a whole file, or as much of it as is said. */
+export interface WantedSound {
+  file: string;
+  sampleRate: number;
+  channels: number;
+  startSeconds?: number;
+  durationSeconds?: number;
+  /** Its decoder waits for the range that goes on from there. */
+  stream?: string;
+}
 
 /** A sound that is decoded and held once for everybody who wants it. */
 interface Sound {
@@ -50,8 +61,18 @@ export class Preparations {
     private readonly lookAtFile: LookAtFile,
   ) {}
 
-  prepare(wanted: Wanted): Handle {
-    const { sampleRate, channels } = wanted;
+  prepare({
+    startSeconds = 0,
+    durationSeconds = Number.POSITIVE_INFINITY,
+    ...source
+  }: WantedSound): Handle {
+    const { sampleRate, channels } = source;
+    const wanted: Wanted = {
+      ...source,
+      file: path.resolve(source.file),
+      from: Math.round(startSeconds * sampleRate),
+      to: Math.round((startSeconds + durationSeconds) * sampleRate),
+    };
     const preparation: Preparation = { sampleRate, channels, sound: null, ended: null };
     this.#asked.add(wanted);
     // Its medium may have been unplugged since it was readied for GO, or its drive hangs. It stays
@@ -109,7 +130,10 @@ export class Preparations {
     return true;
   }
 
-  /** Null also when the sound isn't ready. */
+  /**
+   * Null also when the sound isn't ready. The samples are shared between all who ask, and must not be
+   * written to. They stay as long as the lease does, also when the preparation is released.
+   */
   acquire(handle: Handle): PreparedAudio | null {
     const { sound, sampleRate = 0, channels = 0 } = this.#preparations.get(handle) ?? {};
     if (sound?.now.state !== 'ready') return null;
@@ -127,6 +151,10 @@ export class Preparations {
     return audio;
   }
 
+  /**
+   * The samples that a page holds by this lease, so that they reach the mixer without passing through
+   * the page. Whoever needs them beyond the lease has to `hold` them (`shared-samples.ts`).
+   */
   leased(lease: Handle): PreparedAudio | null {
     return this.#leases.get(lease)?.audio ?? null;
   }

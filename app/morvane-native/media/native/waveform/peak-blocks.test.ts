@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import test from 'node:test';
-import { PeakBlocks, peaksOfRange } from './peak-blocks';
+import { PeakBlocks, peaksOfParts } from './peak-blocks';
 
 test('peaks stay where they are, however long the sound is', () => {
   for (const frames of [10, 65_536, 65_537, 1_000_000]) {
@@ -15,7 +15,7 @@ test('peaks stay where they are, however long the sound is', () => {
 
     const peaks = blocks.result();
     assert.equal(peaks.frames, frames);
-    const tenths = [...peaksOfRange(peaks, 0, frames, 10)];
+    const tenths = [...peaksOfParts(peaks, 10)];
     const expected = Array(20).fill(0);
     expected[2 * 3] = -500;
     expected[2 * 8 + 1] = 250;

@@ -67,20 +67,17 @@ export class PeakBlocks {
   }
 }
 
-/** The extremes of `count` equal parts of a range, in pairs. */
-export function peaksOfRange(
+/** The lowest and the highest sample of each of `count` equal parts, in pairs. */
+export function peaksOfParts(
   { pairs, framesPerBlock, frames }: Peaks,
-  startFrame: number,
-  endFrame: number,
   count: number,
 ): Float32Array {
-  const first = Math.max(0, startFrame) / framesPerBlock;
-  const blocks = Math.min(frames, endFrame) / framesPerBlock - first;
-  const peaks = new Float32Array(blocks > 0 ? 2 * count : 0);
+  const blocks = frames / framesPerBlock;
+  const peaks = new Float32Array(2 * count);
   for (let part = 0; 2 * part < peaks.length; part++) {
-    const begin = Math.floor(first + (part * blocks) / count);
+    const begin = Math.floor((part * blocks) / count);
     // Shorter than a block, a part shows the block that it lies in.
-    const end = Math.max(begin + 1, Math.floor(first + ((part + 1) * blocks) / count));
+    const end = Math.max(begin + 1, Math.floor(((part + 1) * blocks) / count));
     let lowest = Number.POSITIVE_INFINITY;
     let highest = Number.NEGATIVE_INFINITY;
     for (let block = begin; block < end; block++) {

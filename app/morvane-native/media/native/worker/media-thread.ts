@@ -16,11 +16,16 @@ export interface ThreadListener {
   onLost(): void;
 }
 
-export function createMediaThread(data: ThreadStart, listener: ThreadListener): MediaThread {
+/** `folder` is that of the built threads. */
+export function createMediaThread(
+  folder: string,
+  data: ThreadStart,
+  listener: ThreadListener,
+): MediaThread {
   let running: Worker | null = null;
 
   function run(): Worker {
-    const worker = startNativeThread(path.join(__dirname, 'media-worker.cjs'), data);
+    const worker = startNativeThread(path.join(folder, 'media-worker.cjs'), data);
     worker.on('message', listener.onReport);
     worker.on('error', (error) =>
       console.warn('[media] a decoding or analysing thread failed', error),

@@ -1,7 +1,7 @@
 import type { SoundFile } from '../preparation/sound-reader';
 import type { Waveform } from '../waveform/analyse';
 
-/** The messages between the module and a thread that steers decoders. */
+/** The messages between the main thread and one that steers decoders. */
 
 /** The frames from `from` up to `to`, which is infinite for a whole file. */
 export interface SoundRange extends SoundFile {
