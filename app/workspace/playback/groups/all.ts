@@ -2,8 +2,8 @@ import { type Cue, getDurationSeconds, getPlayableGroupChildren } from '../../sh
 import type { Engine } from '../engine';
 import { isOverAfter } from '../run/place-in-run';
 import { endPhaseAfter, type GroupPlay, type Run } from '../run/run';
-import { launchAudio } from './audio-launch';
 import { getRoundSeconds, getSecondsToWait } from './awaited';
+import { launchMedia } from './media-launch';
 import { createRounds } from './rounds';
 import { seekChild, setGroupClock } from './seek';
 import { launchVideo } from './video-launch';
@@ -42,7 +42,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     const hasBegun = started.some(({ phase }) => phase === 'playing');
     first = hasBegun ? [] : started.filter(isStarting);
     keepReady(started.map(({ cue }) => cue));
-    launchAudio(engine, run);
+    launchMedia(engine, run);
     launchVideo(engine, run, started);
     isOver = getRunning().length === 0;
     if (isOver) endPhaseAfter(run, 0, endPass);

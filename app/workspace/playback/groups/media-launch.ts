@@ -19,7 +19,7 @@ const GRACE_FOR_PICTURES_MS = 150;
  * their sounds on the same frame: also in groups inside it, which have no launches of their own then.
  * Where there is more to hear than films, no sound waits for a picture.
  */
-export function launchAudio(engine: Engine, group: Run): void {
+export function launchMedia(engine: Engine, group: Run): void {
   const { settings, clock, log, watchdogLog } = engine.services;
   const members = getActiveBranch(group, engine.activeCues()).filter(
     ({ cue, phase }) => phase === 'starting' && isMediaCue(cue),
