@@ -23,7 +23,7 @@ const forMain = {
   ...forNode,
   format: 'esm',
   packages: 'bundle',
-  external: ['yauzl', 'koffi'],
+  external: ['yauzl', 'koffi', '@julusian/midi'],
   // What is imported by `import(…)` becomes a file of its own, which is only read then.
   splitting: true,
   chunkNames: 'main/parts/[name]-[hash]',
@@ -47,11 +47,11 @@ function builderOf(file, pages) {
   if (/(^|\/)main\.ts$|^main\/.+-worker\.ts$/.test(file)) {
     return () => bundle(file, file.replace(/\.ts$/, '.js'), forMain);
   }
-  // Each file that lies directly in native/ is a module or a worker thread of one.
+  // Each file that lies directly in native/ is a worker thread.
   const native = file.match(/^(morvane-native\/[^/]+\/native)\/([^/.]+)\.ts$/);
   if (native) {
-    const module = `${native[1]}/build/Release/${native[2]}.cjs`;
-    return () => bundle(file, module, { ...forNode, format: 'cjs' });
+    const thread = `${native[1]}/build/Release/${native[2]}.cjs`;
+    return () => bundle(file, thread, { ...forNode, format: 'cjs' });
   }
   if (file === 'assets/fonts.css') return () => buildFonts(file);
   if (file.startsWith('assets/') || file.endsWith('.manifest')) {

@@ -119,7 +119,7 @@ audio.connectToApplication({
     }),
 });
 
-const midi = createMidi({ appFolder, clock, push: (...event) => bridge.push(...event) });
+const midi = await createMidi({ appFolder, clock, push: (...event) => bridge.push(...event) });
 const networkControl = createNetworkControl({
   clock,
   sendToWorkspace: (commands) => windows.workspace?.push('network-osc-command', commands),

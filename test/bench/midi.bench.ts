@@ -1,7 +1,7 @@
-import { createRequire } from 'node:module';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { MidiModule } from '../../app/morvane-native/midi/module';
+import { createSystemClock } from '../../app/morvane-core/clock';
+import { createMidiEngine } from '../../app/morvane-native/midi';
 import { showFigure } from './figures';
 
 const LOOPBACK = 'Tavolen Loopback';
@@ -9,11 +9,12 @@ const rate = { actualFps: 30_000 / 1001, nominalFps: 30, mtcRateCode: 2, dropFra
 const MS_PER_MESSAGE = 1000 / rate.actualFps / 4;
 const app = path.resolve(import.meta.dirname, '../../build/app');
 
-const midi: MidiModule = createRequire(import.meta.url)(
-  path.join(app, 'morvane-native/midi/native/build/Release/morvane-midi.cjs'),
+const midi = createMidiEngine(
+  path.join(app, 'morvane-native/midi/native/build/Release'),
+  createSystemClock(),
 );
 let sentAt: number[] = [];
-midi.setMessageCallback(({ data, timestamp }) => {
+midi.onMessage(({ data, timestamp }) => {
   if (data[0] === 0xf1) sentAt.push(timestamp);
 });
 midi.openInput(LOOPBACK);

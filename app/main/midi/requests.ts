@@ -1,7 +1,6 @@
 import path from 'node:path';
 import type { Events, Handlers, PageLoad } from '../../bridge/operations';
 import type { Clock } from '../../morvane-core/clock';
-import { loadNativeMidi } from '../../morvane-native/midi';
 import { createPageHoldings } from '../page-holdings';
 import type { Held } from '../shutdown';
 import { createMidiLearning } from './learning';
@@ -14,8 +13,11 @@ interface MidiNeeds {
 }
 
 /** The machine's MIDI, for pages and for the application's end. */
-export function createMidi({ appFolder, clock, push }: MidiNeeds) {
-  const midi = loadNativeMidi(path.join(appFolder, 'morvane-native/midi'));
+export async function createMidi({ appFolder, clock, push }: MidiNeeds) {
+  // Its library takes a while to load, for which the browser's start needn't wait.
+  const { createMidiEngine } = await import('../../morvane-native/midi');
+  const threads = path.join(appFolder, 'morvane-native/midi/native/build/Release');
+  const midi = createMidiEngine(threads, clock);
   const inputs = createMidiSubscriptions({ midi, push });
   const learning = createMidiLearning(clock);
   const timecodes = createPageHoldings<number>(midi.stopMtcOutput);

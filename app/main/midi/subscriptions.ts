@@ -1,10 +1,10 @@
 import type { Events, PageLoad, Result } from '../../bridge/operations';
 import type { Skipped } from '../../bridge/request';
 import type { MidiMessage } from '../../bridge/requests/midi';
-import type { NativeMidi } from '../../morvane-native/midi';
+import type { MidiEngine } from '../../morvane-native/midi';
 
 interface SubscriptionNeeds {
-  midi: Pick<NativeMidi, 'listInputs' | 'openInput' | 'closeInput'>;
+  midi: Pick<MidiEngine, 'listInputs' | 'openInput' | 'closeInput'>;
   push<E extends keyof Events>(page: PageLoad, event: E, payload: Events[E]): void;
 }
 

@@ -1,6 +1,6 @@
+import type { Result } from '../../../../bridge/request';
 import type { Clock } from '../../../../morvane-core/clock';
 import { errorText } from '../../../../morvane-core/error-text';
-import type { OpenedPort } from '../../module';
 import type { Port } from './port-names';
 
 /**
@@ -9,7 +9,9 @@ import type { Port } from './port-names';
  */
 const LOOK_AGAIN_MS = 250;
 
-interface Connections {
+export type OpenedPort = Result<{ deviceId: string; deviceName: string }>;
+
+export interface Connections {
   open(id: string): OpenedPort;
   isOpen(id: string): boolean;
   close(id: string): void;

@@ -1,15 +1,14 @@
-import type { TimecodeState } from '../../../../bridge/requests/midi';
-import type { MidiModule } from '../../module';
+import type { MtcStart, TimecodeState } from '../../../../bridge/requests/midi';
 import type { MtcOrder } from './mtc-sender';
 import { frameAt, threadTime } from './timeline';
 
-type Operations = {
-  [Name in keyof MidiModule as Name extends `${string}Mtc${string}`
-    ? Name
-    : never]: MidiModule[Name];
-};
-
-interface MtcSessions extends Operations {
+interface MtcSessions {
+  startMtcOutput(options: MtcStart): TimecodeState;
+  pauseMtcOutput(session: number): TimecodeState;
+  resumeMtcOutput(session: number): TimecodeState;
+  seekMtcOutput(session: number, frame: number): TimecodeState;
+  stopMtcOutput(session: number): TimecodeState;
+  getMtcOutputState(session: number): TimecodeState;
   /** Ends the sessions of an output, or all of them. */
   end(why: string, output?: string): void;
 }

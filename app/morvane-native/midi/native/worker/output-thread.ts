@@ -20,15 +20,18 @@ interface ThreadListener {
   onDied(): void;
 }
 
-export function createOutputThread({ onReport, onDied }: ThreadListener): OutputThread {
+/** `threads` is the folder of the built threads. */
+export function createOutputThread(
+  threads: string,
+  { onReport, onDied }: ThreadListener,
+): OutputThread {
   let running: ReturnType<typeof run> | null = null;
 
   function run() {
     const { port1: orders, port2 } = new MessageChannel();
     const bell = new Int32Array(new SharedArrayBuffer(4));
     const start: ThreadStart = { orders: port2, bell };
-    // In the build, the worker's bundle lies beside that of this module.
-    const file = path.join(__dirname, 'midi-worker.cjs');
+    const file = path.join(threads, 'midi-worker.cjs');
     const worker = startNativeThread(file, start, { transfer: [port2], wake: () => ring(bell) });
     worker.on('message', onReport);
     worker.on('error', (error) => console.warn('[midi] the output thread failed', error));
