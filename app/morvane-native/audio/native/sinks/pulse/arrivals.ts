@@ -1,5 +1,5 @@
 import { BLOCK } from '../mix-ahead';
-import { operationState, type Pointer, pulse, readTimingInfo } from './library';
+import { operationState, type Pointer, pulse, readTimingInfo, type TimingInfo } from './library';
 
 /**
  * Learns how long frames take to the server that take the place of others. One that comes too late is
@@ -8,8 +8,8 @@ import { operationState, type Pointer, pulse, readTimingInfo } from './library';
 export interface Arrivals {
   /** So many frames the server may play meanwhile. */
   readonly slack: number;
-  /** These frames were written, in the place of others or behind them. */
-  wrote(frames: number, inPlaceOfOthers: boolean): void;
+  /** A block was written, in the place of others or behind them. */
+  wroteBlock(inPlaceOfOthers: boolean): void;
 }
 
 const LEAST_SLACK = BLOCK;
@@ -21,34 +21,38 @@ const CALMS_TO = 0.9;
 
 export function createArrivals(stream: Pointer, bytesAFrame: number): Arrivals {
   let slack = LEAST_SLACK;
-  let question: Pointer | null = null;
-  /** Frames written since the place about which the server was asked, with the first one there. */
-  let since = 0;
+  /** The server is asked how far it has played, right behind a block that begins at `from`. */
+  let question: { operation: Pointer; from: number } | null = null;
+
+  function timing(): TimingInfo | null {
+    const known = pulse.pa_stream_get_timing_info(stream);
+    return known ? readTimingInfo(known) : null;
+  }
 
   function takeAnswer(): void {
-    if (!question || pulse.pa_operation_get_state(question) === operationState.running) return;
-    pulse.pa_operation_unref(question);
+    if (!question) return;
+    const { operation, from } = question;
+    if (pulse.pa_operation_get_state(operation) === operationState.running) return;
+    pulse.pa_operation_unref(operation);
     question = null;
-    const timing = pulse.pa_stream_get_timing_info(stream);
-    if (!timing) return;
-    const { write_index: written, read_index: taken } = readTimingInfo(timing);
-    const left = (written - taken) / bytesAFrame - since;
-    slack =
-      left < LEAST_LEFT
-        ? Math.min(MOST_SLACK, slack + LEAST_LEFT - left)
-        : Math.max(LEAST_SLACK, slack * CALMS_TO);
+    const played = timing()?.read_index ?? Number.NaN;
+    const left = (from - played) / bytesAFrame;
+    if (left < LEAST_LEFT) slack = Math.min(MOST_SLACK, slack + LEAST_LEFT - left);
+    else if (left >= LEAST_LEFT) slack = Math.max(LEAST_SLACK, slack * CALMS_TO);
   }
 
   return {
     get slack() {
       return Math.round(slack);
     },
-    wrote(frames, inPlaceOfOthers) {
-      since += frames;
+    wroteBlock(inPlaceOfOthers) {
       takeAnswer();
       if (!inPlaceOfOthers || question) return;
-      since = frames;
-      question = pulse.pa_stream_update_timing_info(stream, null, null);
+      // Nobody knows it before the first answer, and after a block that was placed by what is played.
+      const now = timing();
+      const end = now && !now.write_index_corrupt ? now.write_index : Number.NaN;
+      const operation = pulse.pa_stream_update_timing_info(stream, null, null);
+      if (operation) question = { operation, from: end - BLOCK * bytesAFrame };
     },
   };
 }

@@ -134,7 +134,9 @@ export interface BufferAttr {
 }
 
 /** Where a stream is written and played, in bytes since its beginning. */
-interface TimingInfo {
+export interface TimingInfo {
+  /** Nobody knows where it is written, since the last place was told by what is played. */
+  write_index_corrupt: number;
   write_index: number;
   read_index: number;
 }

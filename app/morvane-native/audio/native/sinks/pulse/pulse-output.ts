@@ -100,7 +100,7 @@ export function createPulseOutput({
     } else {
       const offset = -back * bytesAFrame;
       pulse.pa_stream_write(stream, block, byteLength, null, offset, seekFrom.written);
-      arrivals.wrote(BLOCK, back > 0);
+      arrivals.wroteBlock(back > 0);
     }
     back = 0;
   }
