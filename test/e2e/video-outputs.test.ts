@@ -207,9 +207,10 @@ test('a film stays until the next one is seen, and GO brings it back', async () 
     await errorOf(name);
     await seen(output, 'red');
   }
-  for (const clip of ['runs', 'is over']) {
+  for (const clip of ['runs', 'is paused with it', 'is over']) {
     await go('Clip');
     await seen(output, 'green');
+    if (clip === 'is paused with it') await page.locator('#previewPauseBtn').click();
     if (clip === 'is over') {
       await stop('Clip');
       await seen(output, 'black');

@@ -49,8 +49,9 @@ export function createGo(engine: Engine): Go {
         start(cue, how);
         return true;
       case 'paused':
-        // A cue doesn't start twice.
+        // A cue doesn't start twice. A film may have lost its place to another one as well.
         engine.resumeCue();
+        if (engine.mayStart(cue, how.startedBy) === 'is shown again') start(cue, how);
         return true;
       default:
         engine.logRefusal(verdict, cue);
