@@ -131,7 +131,8 @@ export type DialogPage = PageLoad & { readonly [mayOpenFileDialog]: true };
 
 /** The main process answers each request with exactly one of these, by the name that pages call. */
 export type Handlers = {
-  [Name in RequestName]: (
+  // Under another name for these keys, "find references" would not lead from a call to its answer.
+  [Name in keyof Requests]: (
     from: Requests[Name] extends OpensFileDialog ? DialogPage : PageLoad,
     ...args: ReturnType<Requests[Name]['complete']>
   ) => ReplyOf<Name> | Promise<ReplyOf<Name>>;
