@@ -43,7 +43,9 @@ test('colour and box go to the cues that were in sight when they were pressed', 
   await coloursAre(blue, grey, grey);
 
   await rows.nth(0).click();
-  await page.locator('#propName').fill('Rain');
+  const name = page.locator('#propName');
+  await untilEqual(() => name.inputValue(), 'Hold Cue 1');
+  await name.fill('Rain');
   await rows.nth(2).dispatchEvent('click');
   await page.locator('#statusEnabledToggle').click();
   const switchedOff = page.locator('.disabled-cue-row .cue-name-text');
