@@ -37,6 +37,7 @@ export function createArrivals(stream: Pointer, bytesAFrame: number): Arrivals {
     question = null;
     const played = timing()?.read_index ?? Number.NaN;
     const left = (from - played) / bytesAFrame;
+    // Where a place isn't known, neither is true, and the slack stays.
     if (left < LEAST_LEFT) slack = Math.min(MOST_SLACK, slack + LEAST_LEFT - left);
     else if (left >= LEAST_LEFT) slack = Math.max(LEAST_SLACK, slack * CALMS_TO);
   }

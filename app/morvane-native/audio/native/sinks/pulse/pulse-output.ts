@@ -94,7 +94,8 @@ export function createPulseOutput({
   function write(): void {
     const { byteLength } = block;
     if (back > 0 && mayWait) {
-      // Wherever the server is by then, it plays this after the same time. So the way there needs no slack.
+      // Wherever the server is by then, it plays this after the same time, so the way there needs no
+      // slack.
       const offset = (waiting - back - arrivals.slack) * bytesAFrame;
       pulse.pa_stream_write(stream, block, byteLength, null, offset, seekFrom.played);
     } else {
