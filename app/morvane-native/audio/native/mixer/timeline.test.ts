@@ -97,8 +97,13 @@ const cases: [what: string, first: Orders, second?: Orders][] = [
   ['a monitor', (mixer, { monitor }) => mixer.watch('a', monitor)],
 ];
 
-/** What a device plays that is given so many blocks ahead, and what is told all along. */
-function play([, first, second]: (typeof cases)[number], ahead: number) {
+/**
+ * What a device plays that is given so many blocks ahead, and what is told all along. Each time it
+ * keeps so many frames `more` than before, so that orders also act within a piece.
+ */
+function play([, first, second]: (typeof cases)[number], ahead: number, more: number) {
+  const keptAt = (block: number) => (more * block) % BLOCK;
+  let kept = 0;
   const mixer = new Mixer();
   const told: Told = {
     report: new Float64Array(REPORT_LENGTH),
@@ -111,13 +116,14 @@ function play([, first, second]: (typeof cases)[number], ahead: number) {
   const timeline = createTimeline({
     mixer,
     replaceable: () => ({
-      frames: waiting.length / 2,
+      frames: waiting.length / 2 - kept,
       look() {},
       replace: (frames) => void waiting.splice(-2 * frames),
     }),
     tell(now) {
       mixer.tell(now);
-      peak = peakOf(now.heard, 0);
+      // It falls piece by piece, so it depends on where they begin.
+      if (more === 0) peak = peakOf(now.heard, 0);
     },
   });
   timeline.change(() => {
@@ -127,13 +133,15 @@ function play([, first, second]: (typeof cases)[number], ahead: number) {
   });
   const news: unknown[] = [];
   for (let block = 0; block < BLOCKS; block += 1) {
+    kept = keptAt(block);
     timeline.change(() => {
       if (block === 3) first(mixer, told);
       if (block === 3 + SECOND_ORDER) second?.(mixer, told);
     });
     news.push(structuredClone({ ...told, peak }));
-    while (waiting.length < 2 * BLOCK * ahead) {
-      const next = new Float32Array(2 * BLOCK);
+    const wanted = 2 * (ahead * BLOCK + keptAt(block + 1));
+    while (waiting.length < wanted) {
+      const next = new Float32Array(ahead === 1 ? wanted - waiting.length : 2 * BLOCK);
       timeline.render(next, 2);
       waiting.push(...next);
     }
@@ -144,11 +152,13 @@ function play([, first, second]: (typeof cases)[number], ahead: number) {
 
 test('with each order the mixer is where it would be if it had never been ahead', () => {
   for (const one of cases) {
-    const [what] = one;
-    const expected = play(one, 1);
-    const actual = play(one, 11);
-    const differs = actual.heard.findIndex((sample, i) => sample !== expected.heard[i]);
-    assert.equal(differs, -1, `${what}: differs from frame ${differs >> 1} on`);
-    assert.deepEqual(actual.news, expected.news, what);
+    for (const more of [0, 37]) {
+      const what = `${one[0]}, ${more}`;
+      const expected = play(one, 1, more);
+      const actual = play(one, 11, more);
+      const differs = actual.heard.findIndex((sample, i) => sample !== expected.heard[i]);
+      assert.equal(differs, -1, `${what}: differs from frame ${differs >> 1} on`);
+      assert.deepEqual(actual.news, expected.news, what);
+    }
   }
 });

@@ -35,30 +35,47 @@ interface TimelineNeeds {
 }
 
 export function createTimeline({ mixer, replaceable, tell }: TimelineNeeds): Timeline {
-  /** The pieces that can be mixed anew. Nobody goes back behind the last order. */
+  /**
+   * The pieces that can be mixed anew, the first of them perhaps only in part. Nobody goes back behind
+   * the last order.
+   */
   const open: { before: MixerState; frames: number }[] = [];
   let openFrames = 0;
+  let outputs = 0;
   let replacedFrames = 0;
   let told: MixerState | null = null;
 
-  /** What can't be replaced any more is as good as heard. The device hasn't got the `newest` frames yet. */
-  function settle(newest = 0): void {
+  /**
+   * What can't be replaced any more is as good as heard. The device hasn't got the `newest` frames yet.
+   * Answers how many frames can be mixed anew.
+   */
+  function settle(newest = 0): number {
     const most = open.length > 0 ? newest + (replaceable()?.frames ?? 0) : 0;
-    while (openFrames > most) openFrames -= open.shift()?.frames ?? openFrames;
+    for (let [first] = open; first && openFrames - first.frames >= most; [first] = open) {
+      openFrames -= first.frames;
+      open.shift();
+    }
     const now = open[0]?.before ?? mixer.state;
     if (now !== told) tell(now);
     told = now;
+    return Math.min(most, openFrames);
   }
 
   function goBack(): void {
-    replaceable()?.look();
-    settle();
+    if (open.length > 0) replaceable()?.look();
+    const frames = settle();
     const [first] = open;
     if (!first) return;
-    const { sounding, fading, ltc } = first.before;
-    replaceable()?.replace(openFrames, sounding + fading.length + ltc.size === 0);
-    replacedFrames += openFrames;
     mixer.goBack(first.before);
+    // The order acts behind what is settled of the first piece.
+    const settled = openFrames - frames;
+    if (settled > 0) {
+      mixer.render(new Float32Array(settled * outputs), outputs);
+      tell(mixer.state);
+    }
+    const { sounding, fading, ltc } = mixer.state;
+    replaceable()?.replace(frames, sounding + fading.length + ltc.size === 0);
+    replacedFrames += frames;
     open.length = 0;
     openFrames = 0;
   }
@@ -73,6 +90,7 @@ export function createTimeline({ mixer, replaceable, tell }: TimelineNeeds): Tim
 
     render(target, channels) {
       const frames = target.length / channels;
+      outputs = channels;
       if (replaceable()) {
         open.push({ before: mixer.keepState(), frames });
         openFrames += frames;

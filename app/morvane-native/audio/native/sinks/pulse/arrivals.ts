@@ -1,5 +1,6 @@
 import { BLOCK } from '../mix-ahead';
-import { operationState, type Pointer, pulse, readTimingInfo, type TimingInfo } from './library';
+import type { Pointer } from './library';
+import { askForTiming, getTiming, type TimingQuestion } from './timing';
 
 /**
  * Learns how long frames take to the server that take the place of others. One that comes too late is
@@ -12,30 +13,23 @@ export interface Arrivals {
   wroteBlock(inPlaceOfOthers: boolean): void;
 }
 
-const LEAST_SLACK = BLOCK;
+const LEAST_SLACK = BLOCK / 2;
 const MOST_SLACK = 8 * BLOCK;
 /** So much time is to be left when they arrive. */
-const LEAST_LEFT = BLOCK / 2;
+const LEAST_LEFT = BLOCK / 4;
 /** After each arrival in time the slack shrinks to this share. */
 const CALMS_TO = 0.9;
 
 export function createArrivals(stream: Pointer, bytesAFrame: number): Arrivals {
   let slack = LEAST_SLACK;
   /** The server is asked how far it has played, right behind a block that begins at `from`. */
-  let question: { operation: Pointer; from: number } | null = null;
-
-  function timing(): TimingInfo | null {
-    const known = pulse.pa_stream_get_timing_info(stream);
-    return known ? readTimingInfo(known) : null;
-  }
+  let question: { timing: TimingQuestion; from: number } | null = null;
 
   function takeAnswer(): void {
-    if (!question) return;
-    const { operation, from } = question;
-    if (pulse.pa_operation_get_state(operation) === operationState.running) return;
-    pulse.pa_operation_unref(operation);
+    if (!question?.timing.isAnswered) return;
+    const { timing, from } = question;
     question = null;
-    const played = timing()?.read_index ?? Number.NaN;
+    const played = timing.end()?.read_index ?? Number.NaN;
     const left = (from - played) / bytesAFrame;
     // Where a place isn't known, neither is true, and the slack stays.
     if (left < LEAST_LEFT) slack = Math.min(MOST_SLACK, slack + LEAST_LEFT - left);
@@ -50,10 +44,10 @@ export function createArrivals(stream: Pointer, bytesAFrame: number): Arrivals {
       takeAnswer();
       if (!inPlaceOfOthers || question) return;
       // Nobody knows it before the first answer, and after a block that was placed by what is played.
-      const now = timing();
+      const now = getTiming(stream);
       const end = now && !now.write_index_corrupt ? now.write_index : Number.NaN;
-      const operation = pulse.pa_stream_update_timing_info(stream, null, null);
-      if (operation) question = { operation, from: end - BLOCK * bytesAFrame };
+      const timing = askForTiming(stream);
+      if (timing) question = { timing, from: end - BLOCK * bytesAFrame };
     },
   };
 }

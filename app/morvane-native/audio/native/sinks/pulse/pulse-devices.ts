@@ -83,7 +83,7 @@ export async function findPulseDevices({
         endpoint,
         map,
         source,
-        takeNews: () => server.takeNews(0),
+        takeNews: server.takeNews,
       });
       await until(() => output.state !== 'opening', LONGEST_OPENING_MS);
       if (output.state !== 'open') {

@@ -14,6 +14,7 @@ import {
   streamFlags,
   streamState,
 } from './library';
+import { askForTiming } from './timing';
 
 export interface PulseOutput extends Sink {
   readonly state: 'opening' | 'open' | 'failed';
@@ -28,9 +29,13 @@ interface PulseOutputNeeds {
   endpoint: Endpoint;
   map: ChannelMap;
   source: SoundSource;
-  /** Takes what the server has sent until now. */
-  takeNews(): void;
+  /** Sends what was written and takes what the server has sent, and waits so long for it at most. */
+  takeNews(longestMs: number): void;
 }
+
+/** A server that hangs for longer may have gone, and the next orders wait. */
+const LONGEST_ANSWER_MS = 50;
+const ANSWER_TURN_MS = 1;
 
 /** One device of the sound server, played with its own channels and on no other device ever. */
 export function createPulseOutput({
@@ -53,6 +58,8 @@ export function createPulseOutput({
   let waiting = 0;
   let room = 0;
   let taken = BLOCK;
+  /** So much more it had taken when it was last asked for that, just before an order. */
+  let untold = 0;
 
   const done = (operation: Pointer) => operation && pulse.pa_operation_unref(operation);
 
@@ -91,13 +98,25 @@ export function createPulseOutput({
     taken = minreq / bytesAFrame;
   }
 
+  /**
+   * The server tells in steps, and late, what it has taken, so it is asked before each order. While it
+   * doesn't answer, it wouldn't take the order's sound either.
+   */
+  function askWhatIsTaken(): void {
+    const question = askForTiming(stream);
+    const latest = performance.now() + LONGEST_ANSWER_MS;
+    while (question?.isAnswered === false && performance.now() < latest) takeNews(ANSWER_TURN_MS);
+    const timing = question?.end();
+    askServer();
+    if (!timing || timing.write_index_corrupt) return;
+    untold = Math.max(0, waiting - (timing.write_index - timing.read_index) / bytesAFrame);
+  }
+
   function write(): void {
     const { byteLength } = block;
     if (back > 0 && mayWait) {
-      // Wherever the server is by then, it plays this after the same time, so the way there needs no
-      // slack.
-      const offset = (waiting - back - arrivals.slack) * bytesAFrame;
-      pulse.pa_stream_write(stream, block, byteLength, null, offset, seekFrom.played);
+      // Wherever the server is by then, it plays this next.
+      pulse.pa_stream_write(stream, block, byteLength, null, 0, seekFrom.played);
     } else {
       const offset = -back * bytesAFrame;
       pulse.pa_stream_write(stream, block, byteLength, null, offset, seekFrom.written);
@@ -123,9 +142,9 @@ export function createPulseOutput({
     replaceable: {
       get frames() {
         askServer();
-        return Math.max(0, waiting - back - taken - arrivals.slack);
+        return Math.max(0, waiting - untold - back - taken - arrivals.slack);
       },
-      look: takeNews,
+      look: askWhatIsTaken,
       replace(frames, areSilent) {
         back += frames;
         mayWait = areSilent;
@@ -154,9 +173,13 @@ export function createPulseOutput({
       if (gap !== lastGap) gaps += 1;
       lastGap = gap;
       askServer();
+      untold = 0;
       for (let left = room + back; left >= BLOCK; left -= BLOCK) {
         source.render(block, channels);
+        const isUrgent = back > 0;
         write();
+        // The first frames that take the place of others don't wait until all that follows is mixed.
+        if (isUrgent) takeNews(0);
       }
     },
   };
