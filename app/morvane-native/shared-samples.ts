@@ -65,13 +65,16 @@ export function letGo(samples: Float32Array): void {
   if (isShared(samples)) Atomics.sub(headOf(samples.buffer), HOLDERS, 1);
 }
 
+/** A GO hands its sound over and starts it at once, and no garbage collection may come between. */
+const AFTER_A_START_MS = 100;
+
 /**
  * Lets the memory of samples that another thread has made be freed soon after their last use in this
  * one. Every thread that is handed shared samples calls this.
  */
 export function freeSoonAfterUse(samples: Float32Array): Float32Array {
   const isNew = isShared(samples) && Atomics.load(headOf(samples.buffer), FILLINGS) === 1;
-  if (isNew) weigh(samples, samples.byteLength);
+  if (isNew) setTimeout(weigh, AFTER_A_START_MS, samples, samples.byteLength).unref();
   return samples;
 }
 
