@@ -7,8 +7,8 @@ export interface Replaceable {
   /** Takes the device's latest news. */
   look(): void;
   /**
-   * What the device is given next takes the place of the last so many. Those of mere silence may last
-   * a little longer, so that nothing of a sound is lost that comes late to the device.
+   * What the device is given next takes the place of the last so many. Mere silence before them needn't
+   * be waited for, and nothing is lost of what comes late over silence.
    */
   replace(frames: number, areSilent: boolean): void;
 }

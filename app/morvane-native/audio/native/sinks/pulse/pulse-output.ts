@@ -29,7 +29,7 @@ interface PulseOutputNeeds {
   endpoint: Endpoint;
   map: ChannelMap;
   source: SoundSource;
-  /** Sends what was written and takes what the server has sent, and waits so long for it at most. */
+  /** Takes what the server has sent, and waits so long for it at most. */
   takeNews(longestMs: number): void;
 }
 
@@ -53,7 +53,7 @@ export function createPulseOutput({
   let gaps = 0;
   /** The next frames begin so many frames before the end of what the server has. */
   let back = 0;
-  let mayWait = false;
+  let isOverSilence = false;
   /** So many frames wait in the server, so many more have room, and so many it takes at once. */
   let waiting = 0;
   let room = 0;
@@ -114,7 +114,7 @@ export function createPulseOutput({
 
   function write(): void {
     const { byteLength } = block;
-    if (back > 0 && mayWait) {
+    if (back > 0 && isOverSilence) {
       // Wherever the server is by then, it plays this next.
       pulse.pa_stream_write(stream, block, byteLength, null, 0, seekFrom.played);
     } else {
@@ -147,7 +147,7 @@ export function createPulseOutput({
       look: askWhatIsTaken,
       replace(frames, areSilent) {
         back += frames;
-        mayWait = areSilent;
+        isOverSilence = areSilent;
       },
     },
 
@@ -176,10 +176,7 @@ export function createPulseOutput({
       untold = 0;
       for (let left = room + back; left >= BLOCK; left -= BLOCK) {
         source.render(block, channels);
-        const isUrgent = back > 0;
         write();
-        // The first frames that take the place of others don't wait until all that follows is mixed.
-        if (isUrgent) takeNews(0);
       }
     },
   };
