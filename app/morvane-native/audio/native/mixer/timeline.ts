@@ -7,8 +7,8 @@ export interface Replaceable {
   /** Takes the device's latest news. */
   look(): void;
   /**
-   * What the device is given next takes the place of the last so many. Mere silence before them needn't
-   * be waited for, and nothing is lost of what comes late over silence.
+   * What the device is given next takes the place of the last so many. Where those are mere silence it
+   * may begin as soon as it arrives, so that nothing of it is lost on the way.
    */
   replace(frames: number, areSilent: boolean): void;
 }
