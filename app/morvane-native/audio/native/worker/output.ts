@@ -1,35 +1,8 @@
-import type { Clock } from '../../../../morvane-core/clock';
-import { errorText } from '../../../../morvane-core/error-text';
 import { createQueue } from '../../../../morvane-core/queue';
 import { LtcSignal } from '../mixer/ltc-signal';
-import type { Mixer } from '../mixer/mixer';
-import { framesOf } from '../mixer/rate';
-import { createTimeline } from '../mixer/timeline';
-import { createCaptureDevice } from '../sinks/capture-device';
-import { MOST_WAITING } from '../sinks/mix-ahead';
-import type { Endpoint, OutputDevices, Sink } from '../sinks/output-devices';
-import { findEndpoint } from './find-endpoint';
-import { createLeftDevices } from './left-devices';
+import type { Endpoint } from '../sinks/output-devices';
 import type { LtcOrder, StreamOrder } from './messages';
-import { inNumbers, type StreamState, tellStream } from './stream-state';
-
-/**
- * A device plays on for so long after it was stopped or closed: what fades out is heard to its end,
- * and the next cue finds the device running.
- */
-const LINGER_MS = 1000;
-const LOOK_MS = 500;
-/**
- * A device that asks for no sound during so many looks has died, whatever the system says of it.
- */
-const LOOKS = 5;
-/** The same after a start: some devices take long before they first ask for sound. */
-const LOOKS_AT_START = 20;
-/**
- * A device that stands still takes as much sound as it can hold. One that asks for more than this
- * plays.
- */
-const MORE_THAN_HELD = MOST_WAITING + framesOf(100);
+import { createOutputDevice, LINGER_MS, type OutputDeviceNeeds } from './output-device';
 
 export interface Output {
   /** Carries out one order after the other. Rejects with a text for the operator. */
@@ -43,211 +16,25 @@ export interface Output {
   end(): void;
 }
 
-interface OutputNeeds {
-  clock: Clock;
-  devices: OutputDevices;
-  mixer: Mixer;
-  state: StreamState;
-  /** The device has gone: voices and timecode play on, and nobody hears them. */
-  lost(error: string): void;
-  /** The device plays again. */
-  restored(): void;
-}
-
-interface OpenDevice {
-  endpoint: Endpoint;
-  sink: Sink;
-  /** The device has gone. Until it is back, `sink` is a stand-in that nobody hears. */
-  isGone: boolean;
-}
-
 /**
  * The one output stream. Pages open it for their voices; timecode keeps its device playing also
  * while the voices are held or the stream is closed.
  */
-export function createOutput({
-  clock,
-  devices,
-  mixer,
-  state,
-  lost,
-  restored,
-}: OutputNeeds): Output {
-  let open: OpenDevice | null = null;
-  /**
-   * The device that has gone, there again, while it plays silence to show that it plays at all: it has
-   * asked for so many frames.
-   */
-  let onTrial: { endpoint: Endpoint; sink: Sink; asked: number } | null = null;
-  let running = false;
-  let looksLeft = 0;
+export function createOutput(needs: Omit<OutputDeviceNeeds, 'queue'>): Output {
+  const { clock, mixer } = needs;
+  const queue = createQueue();
+  const device = createOutputDevice({ ...needs, queue });
+  const { change } = device;
   /** Whether the stream is open for voices. Timecode may need its device without that. */
   let forVoices = false;
-  const queue = createQueue();
   let stopSettling = () => {};
-  const left = createLeftDevices(clock, LINGER_MS);
-  const { change, render: mix } = createTimeline({
-    mixer,
-    replaceable: () => open?.sink.replaceable,
-    tell(now) {
-      mixer.tell(now);
-      tellStream(state, now, open?.sink);
-    },
-  });
   change(() => mixer.holdVoices());
-
-  function render(target: Float32Array, channels: number): void {
-    // A device that stands still is given the same frames again and again.
-    if (mix(target, channels)) looksLeft = LOOKS;
-  }
-
-  const voices = () => mixer.state.sounding + mixer.state.ltc.size;
-
-  /** The device plays the mixer's sound as long as it is the open one. */
-  async function openSink(endpoint: Endpoint): Promise<Sink> {
-    const sink: Sink = await devices.open(endpoint, {
-      render(target, channels) {
-        if (open?.sink === sink) return render(target, channels);
-        left.render(sink, target);
-        if (onTrial?.sink === sink) watchTrial(onTrial, target.length / channels);
-      },
-      voices,
-      lost: (error) =>
-        queue(async () => (onTrial?.sink === sink ? endTrial() : loseDevice(sink, error))),
-    });
-    return sink;
-  }
-
-  async function openDevice(endpointId: string): Promise<Endpoint> {
-    const endpoint = findEndpoint(await devices.endpoints(), endpointId);
-    if (open?.endpoint.id === endpoint.id && !open.isGone) return open.endpoint;
-    const wasRunning = running;
-    const wasGone = open?.isGone === true;
-    endTrial();
-    const sink = await openSink(endpoint);
-    leaveDevice();
-    open = { endpoint, sink, isGone: false };
-    state.numbers[inNumbers.lead] = sink.lead;
-    if (wasRunning) {
-      try {
-        await startDevice();
-      } catch (error) {
-        await loseDevice(sink, errorText(error), wasRunning);
-        throw error;
-      }
-    }
-    if (wasGone) restored();
-    return endpoint;
-  }
-
-  /**
-   * Puts a stand-in in the place of a device that has gone, so that cues and timecode run on and
-   * are where they should be when it comes back.
-   */
-  async function loseDevice(gone: Sink, error: string, wasRunning = running): Promise<void> {
-    if (open?.sink !== gone) return;
-    const { endpoint } = open;
-    closeDevice();
-    const nobody = createCaptureDevice({ outputs: endpoint.channels });
-    const sink = await nobody.open(endpoint, { render, voices, lost() {} });
-    open = { endpoint, sink, isGone: true };
-    if (wasRunning) await startDevice();
-    lost(error);
-  }
-
-  /** It may be there and still stand still, so the stand-in plays on until the device does. */
-  async function tryDevice(endpoint: Endpoint): Promise<void> {
-    const sink = await openSink(endpoint);
-    onTrial = { endpoint, sink, asked: 0 };
-    await sink.start().catch(endTrial);
-  }
-
-  function watchTrial(trial: NonNullable<typeof onTrial>, frames: number): void {
-    trial.asked += frames;
-    if (trial.asked > MORE_THAN_HELD) queue(async () => takeBack(trial));
-  }
-
-  /** The device plays, so it takes the place of its stand-in. */
-  function takeBack(trial: NonNullable<typeof onTrial>): void {
-    if (onTrial !== trial) return;
-    const { endpoint, sink } = trial;
-    onTrial = null;
-    leaveDevice();
-    open = { endpoint, sink, isGone: false };
-    running = true;
-    looksLeft = LOOKS;
-    restored();
-  }
-
-  function endTrial(): void {
-    onTrial?.sink.close();
-    onTrial = null;
-  }
-
-  /** Finds out whether the device has died, and asks for it again once it has. */
-  async function lookAfterDevice(): Promise<void> {
-    if (open?.isGone) {
-      if (onTrial) return;
-      const { id } = open.endpoint;
-      const endpoint = (await devices.endpoints()).find((one) => one.id === id);
-      if (!endpoint) return;
-      // A device that still refuses is asked again at the next look.
-      await (running ? tryDevice(endpoint) : openDevice(id)).catch(() => {});
-    } else if (open && running) {
-      looksLeft -= 1;
-      const { endpoint, sink } = open;
-      if (looksLeft === 0) await loseDevice(sink, `${endpoint.name} has stopped playing.`);
-    }
-  }
-  /** One look after the other: a device may take long to refuse, and orders wait for it. */
-  function lookLater(): void {
-    clock.after(LOOK_MS, () => queue(lookAfterDevice).finally(lookLater));
-  }
-  lookLater();
-
-  /**
-   * What waits in the device is heard to its end. Voices that go on elsewhere fade out there, and fade
-   * in again on the next device.
-   */
-  function leaveDevice(): void {
-    if (!open) return;
-    const { sink, endpoint } = open;
-    change(() => mixer.breakOff());
-    if (running) {
-      left.add(sink, mixer.takeFading(endpoint.channels));
-      running = false;
-      open = null;
-    }
-    closeDevice();
-  }
-
-  async function startDevice(): Promise<void> {
-    if (!open) throw new Error('No audio output is open.');
-    if (running) return;
-    looksLeft = LOOKS_AT_START;
-    await open.sink.start();
-    running = true;
-  }
-
-  /** The mixer is then where the device was. */
-  function stopDevice(): void {
-    endTrial();
-    change(() => mixer.halt());
-    open?.sink.stop();
-    running = false;
-  }
-
-  function closeDevice(): void {
-    stopDevice();
-    open?.sink.close();
-    open = null;
-  }
 
   /** Stops or closes the device when neither voices nor timecode need it any more. */
   async function settle(): Promise<void> {
     if (mixer.state.ltc.size > 0) return;
-    if (!forVoices) closeDevice();
-    else if (mixer.state.voicesHeld) stopDevice();
+    if (!forVoices) device.close();
+    else if (mixer.state.voicesHeld) device.stop();
   }
   function settleSoon(): void {
     stopSettling();
@@ -269,11 +56,11 @@ export function createOutput({
   async function carryOut(order: StreamOrder): Promise<void> {
     switch (order.stream) {
       case 'open':
-        await openDevice(order.endpointId);
+        await device.open(order.endpointId);
         forVoices = true;
         return;
       case 'start':
-        await startDevice();
+        await device.start();
         change(() => mixer.letVoicesGo());
         return;
       case 'stop':
@@ -282,10 +69,10 @@ export function createOutput({
       case 'close':
         change(() => mixer.holdVoices());
         forVoices = false;
-        if (order.atOnce) closeDevice();
+        if (order.atOnce) device.close();
         return settleSoon();
       case 'start-ltc': {
-        const endpoint = open?.endpoint ?? (await openDevice(''));
+        const endpoint = device.endpoint() ?? (await device.open(''));
         const { output } = order.settings;
         if (output >= endpoint.channels) {
           settleSoon();
@@ -293,7 +80,7 @@ export function createOutput({
             `Output ${output + 1} doesn't exist: ${endpoint.name} has ${endpoint.channels}.`,
           );
         }
-        await startDevice();
+        await device.start();
         change(() => mixer.setTimecode(order.session, LtcSignal.of(order.settings)));
       }
     }
@@ -301,12 +88,9 @@ export function createOutput({
 
   return {
     order: (order) => queue(() => carryOut(order)),
-    endpoint: () => open?.endpoint ?? null,
+    endpoint: device.endpoint,
     change,
-    end() {
-      closeDevice();
-      left.end();
-    },
+    end: device.end,
 
     timecode(order) {
       if (order.ltc === 'stop') queue(() => stopTimecode(order.session));
