@@ -78,3 +78,16 @@ test('a cue whose file is away says which one, until that is back', async (t) =>
     renameSync(file, away);
   }
 });
+
+test('a film that no output can show says so, until it is converted in its place', async (t) => {
+  const film = (encoder: string) =>
+    makeMedia({ type: 'mp4', seconds: 1, picture: '#ff0000', encoding: ['-c:v', encoder] });
+  const file = path.join(temporaryFolder(), 'holiday.mp4');
+  copyFileSync(await film('mpeg4'), file);
+  const [app, page] = await startWithShow([{ type: 'Video', name: 'Holiday', file }]);
+  t.after(app.close);
+  const sign = page.getByRole('button', { name: 'MPEG-4 part 2 can’t be shown' });
+  await sign.waitFor();
+  copyFileSync(await film('libx264'), file);
+  await sign.waitFor({ state: 'detached' });
+});

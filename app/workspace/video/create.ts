@@ -7,6 +7,7 @@ import type { Video, VideoStart } from '.';
 import { createFollowing } from './following';
 import { Picture } from './picture';
 import { createToMessage } from './play-message';
+import { getUnshownFormat } from './unshown-format';
 
 /** A picture that takes longer to load appears later, and the sound begins without it. */
 const LONGEST_LOADING_MS = 5000;
@@ -228,6 +229,8 @@ export function createVideo(
       );
       return missing?.missingDisplay ?? '';
     },
+
+    getUnshownFormat,
 
     handleWaiting({ ids, display }) {
       for (const picture of pictures.values()) {

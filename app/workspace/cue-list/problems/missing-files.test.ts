@@ -17,7 +17,14 @@ test('files that are there are seldom looked at, until one has gone', async () =
     },
   };
   const media = { updateCueDurationFromSource() {}, isUnreadable: () => false };
-  const services = { bridge, clock, media, show: { lists: [{ cues }] } } as unknown as Services;
+  const video = { getUnshownFormat: () => '' };
+  const services = {
+    bridge,
+    clock,
+    media,
+    video,
+    show: { lists: [{ cues }] },
+  } as unknown as Services;
   const isMissing = watchCueFiles(services, () => {});
   const missing = () => cues.filter(isMissing).length;
 

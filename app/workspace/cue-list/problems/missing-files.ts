@@ -13,7 +13,7 @@ const AT_ONCE = 100;
  * Answers whether a cue's file was missing at the last look; `onNews` is called when that changes.
  */
 export function watchCueFiles(
-  { bridge, clock, show, media }: Needs<'bridge' | 'clock' | 'show' | 'media'>,
+  { bridge, clock, show, media, video }: Needs<'bridge' | 'clock' | 'show' | 'media' | 'video'>,
   onNews: () => void,
 ): (cue: Cue) => boolean {
   /** Whether each file was missing, the oldest look first. */
@@ -58,6 +58,9 @@ export function watchCueFiles(
     const isUnread = (cue: Cue) => getDurationSeconds(cue) === 0 || media.isUnreadable(cue);
     const unread = cues.filter((cue) => isThere(cue) && isUnread(cue));
     media.updateCueDurationFromSource(unread.slice(0, AT_ONCE), { unsaved: false });
+    // The operator may have converted a film in its place.
+    const unshown = cues.filter((cue) => isThere(cue) && video.getUnshownFormat(cue) !== '');
+    for (const cue of unshown.slice(0, AT_ONCE)) media.updateWhenWrittenOver(cue);
   }
 
   clock.after(0, look);

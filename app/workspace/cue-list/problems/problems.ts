@@ -47,6 +47,7 @@ export function createProblems(
       isFileMissing,
       isUnreadable: (cue) => services.media.isUnreadable(cue),
       getCueAudioRoutingHealth: mixer.getCueAudioRoutingHealth,
+      getUnshownFormat: (cue) => services.video.getUnshownFormat(cue),
       getMissingDisplay: (cue) => services.video.getMissingDisplay(cue),
     });
     found.set(cue, warnings);

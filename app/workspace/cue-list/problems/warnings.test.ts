@@ -10,6 +10,7 @@ const around = {
   getMissingDisplay: ({ videoOutput }: Cue) => (videoOutput === 'hall' ? 'Display 2' : ''),
   isFileMissing: ({ file }: Cue) => file === '/stick/a.wav',
   isUnreadable: ({ file }: Cue) => file === '/half.mp4',
+  getUnshownFormat: ({ file }: Cue) => (file === '/phone.mov' ? 'HEVC' : ''),
   getCueAudioRoutingHealth: ({ audioOutput }: Cue) => (audioOutput === 'gone' ? 'Gone' : ''),
 };
 
@@ -21,6 +22,11 @@ test('each type of cue says what keeps it from playing', () => {
     [{ type: 'Video', file: '/stick/a.wav' }, ['Missing file: /stick/a.wav']],
     [{ type: 'Video', file: '/half.mp4' }, ['File can’t be read: /half.mp4']],
     [{ type: 'Video', file: '/stage.JPG' }, ['Still pictures can’t be shown']],
+    [
+      { type: 'Video', file: '/phone.mov' },
+      ['HEVC can’t be shown. Convert the film to H.264 in an MP4 file.'],
+    ],
+    [{ type: 'Audio', file: '/phone.mov' }, []],
     [{ type: 'Video', file: 'blob:1' }, ['No video source assigned']],
     [{ type: 'Video', file: '/a.mp4' }, []],
     [

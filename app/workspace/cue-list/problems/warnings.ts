@@ -28,6 +28,8 @@ export interface Surroundings {
   isFileMissing(cue: Cue): boolean;
   /** The cue's file is there and holds no sound or film: it may have been copied by half. */
   isUnreadable(cue: Cue): boolean;
+  /** The format of the cue's film when no output can show it; else empty. */
+  getUnshownFormat(cue: Cue): string;
   /** What is wrong with the devices on which the cue is to be heard; empty when nothing is. */
   getCueAudioRoutingHealth(cue: Cue): string;
   /** The display for which the cue's film waits; empty when it is seen, or doesn't run. */
@@ -97,6 +99,13 @@ function sourceOf(cue: Cue, isAssigned: boolean, around: Surroundings) {
     ? 'Missing file'
     : around.isUnreadable(cue) && 'File can’t be read';
   if (isAssigned && unplayable) return { ok: false, message: `${unplayable}: ${cue.file}` };
+  const format = cue.type === 'Video' ? around.getUnshownFormat(cue) : '';
+  if (isAssigned && format !== '') {
+    return {
+      ok: false,
+      message: `${format} can’t be shown. Convert the film to H.264 in an MP4 file.`,
+    };
+  }
   return { ok: isAssigned, message: `No ${cue.type.toLowerCase()} source assigned` };
 }
 

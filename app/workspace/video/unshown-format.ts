@@ -1,0 +1,32 @@
+import type { Cue } from '../show-model';
+
+/**
+ * How the browser is asked whether it shows films of each encoding. That differs between machines:
+ * some show HEVC. It shows none of any other.
+ */
+const QUESTIONS: Readonly<Record<string, string>> = {
+  h264: 'video/mp4; codecs="avc1.640028"',
+  hevc: 'video/mp4; codecs="hvc1.1.6.L93.B0"',
+  vp8: 'video/webm; codecs="vp8"',
+  vp9: 'video/webm; codecs="vp9"',
+  av1: 'video/mp4; codecs="av01.0.08M.08"',
+};
+const CONTAINERS = /\b(mp4|matroska|webm)\b/;
+
+/**
+ * What no output can show of the cue's film: its kind of file, or its encoding. Empty when it can be
+ * shown, and when nobody has looked into the file yet.
+ */
+export function getUnshownFormat({ mvmedia }: Cue): string {
+  const { container, video } = mvmedia ?? {};
+  if (!video?.present) return '';
+  if (container?.formatName && !CONTAINERS.test(container.formatName)) {
+    return withoutExplanation(container.formatLongName || container.formatName);
+  }
+  const question = QUESTIONS[video.codec];
+  const isShown = question && document.createElement('video').canPlayType(question) !== '';
+  return isShown || !video.codec ? '' : withoutExplanation(video.codecLongName || video.codec);
+}
+
+/** Of "AVI (Audio Video Interleaved)", "AVI". */
+const withoutExplanation = (name: string) => name.replace(/ \(.*$/, '');
