@@ -23,9 +23,20 @@ export function getUnshownFormat({ mvmedia }: Cue): string {
   if (container?.formatName && !CONTAINERS.test(container.formatName)) {
     return withoutExplanation(container.formatLongName || container.formatName);
   }
-  const question = QUESTIONS[video.codec];
-  const isShown = question && document.createElement('video').canPlayType(question) !== '';
-  return isShown || !video.codec ? '' : withoutExplanation(video.codecLongName || video.codec);
+  const isShown = video.codec === '' || isEncodingShown(video.codec);
+  return isShown ? '' : withoutExplanation(video.codecLongName || video.codec);
+}
+
+/** The browser's answers: a show has thousands of cues, and each question takes a player. */
+const answers = new Map<string, boolean>();
+
+function isEncodingShown(codec: string): boolean {
+  const known = answers.get(codec);
+  if (known !== undefined) return known;
+  const question = QUESTIONS[codec];
+  const isShown = !!question && document.createElement('video').canPlayType(question) !== '';
+  answers.set(codec, isShown);
+  return isShown;
 }
 
 /** Of "AVI (Audio Video Interleaved)", "AVI". */
