@@ -17,6 +17,7 @@ import {
   isMediaCue,
   MEDIA_SOURCE_TYPES,
   withNumber,
+  withTarget,
 } from '../../show-model';
 import { boxField, type Field, textField } from '../editing/field';
 
@@ -45,11 +46,7 @@ export const createTargetField = (services: Needs<'playback'>) =>
     types: CONTROL_TYPES,
     stored: 'typing',
     show: (cue) => readTarget(services, cue, cue.actionCueId ?? ''),
-    enter(cue, text) {
-      const actionCueId = readTarget(services, cue, text);
-      const isRelease = cue.type === 'Release';
-      return { actionCueId, ...(isRelease && { devampTarget: actionCueId || 'None' }) };
-    },
+    enter: (cue, text) => withTarget(cue, readTarget(services, cue, text)),
   });
 
 /** The target that was entered. Older versions could leave the label "Note" in this field. */

@@ -119,6 +119,24 @@ test('new lists and copies take names, ids and numbers that are free', () => {
   assert.equal(drums.name, 'Act 1');
 });
 
+test('copies of control cues act on what was copied with them', () => {
+  const { show, list } = openShow({ A: '1 2 3 4 4 5 6', B: '' });
+  const A = list('A');
+  const targets = ['', ' 1', '9', '', '', '4', '1'];
+  show.edit({}, (write) => {
+    for (const [row, actionCueId] of targets.entries()) {
+      const cue = A.cues[row];
+      if (cue && actionCueId) write.cue(cue, { type: row === 6 ? 'Release' : 'Stop', actionCueId });
+    }
+  });
+  const targetsIn = (name: string) => list(name).cues.map((cue) => cue.actionCueId ?? '');
+  show.duplicateCueList(A);
+  assert.deepEqual(targetsIn('A Copy'), ['', '7', '9', '', '', '4', '7']);
+  assert.equal(list('A Copy').cues.at(-1)?.devampTarget, '7');
+  show.transferCues(A, list('B'), A.cues.slice(1, 2), 'copy');
+  assert.deepEqual(targetsIn('B'), [' 1'], 'its song stays behind');
+});
+
 test('the menu of a list that is still open when another show comes changes nothing there', () => {
   const { show, names, list } = openShow({ A: 'a', B: 'b' });
   const a = list('A');

@@ -40,6 +40,11 @@ export function withNumber({ startRules }: Cue, number: string): CueFields {
   return { number, startRules: { ...startRules, oscAddress } };
 }
 
+/** The fields that change when a control cue gets another target. */
+export function withTarget({ type }: Cue, actionCueId: string): CueFields {
+  return { actionCueId, ...(type === 'Release' && { devampTarget: actionCueId || 'None' }) };
+}
+
 /**
  * What gives the cues of a list that have no number that of their row. Where another cue of the show
  * has it, they stay without: a Stop cue aimed at that one would find two, and stop neither.
