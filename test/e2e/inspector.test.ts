@@ -319,6 +319,9 @@ test('every problem is listed with the way to it, and goes with its cause', asyn
     'its length',
     async () => (await page.locator('#propDuration').inputValue()) === '00:02',
   );
+  // The Fade cue still names the old number.
+  await page.locator('#propNumber').fill('4');
+  await counter.getByText('1').waitFor();
 
   await page.keyboard.press('Control+Shift+F12');
   await page.getByText('Lifecycle diagnostics copied to clipboard.').waitFor();

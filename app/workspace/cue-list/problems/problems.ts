@@ -2,7 +2,7 @@ import { midiProfiles } from '../../../morvane-core/settings/midi-profiles';
 import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Needs } from '../../services';
-import type { Cue } from '../../show-model';
+import { type Cue, isControlCue } from '../../show-model';
 import type { CueListView } from '..';
 import { watchCueFiles } from './missing-files';
 import { createProblemsPanel } from './panel';
@@ -22,6 +22,7 @@ export function createProblems(
     | 'settings'
     | 'show'
     | 'mixer'
+    | 'playback'
     | 'media'
     | 'video'
     | 'control'
@@ -29,10 +30,10 @@ export function createProblems(
     | 'inspector'
   >,
 ): Problems {
-  const { show, settings, mixer } = services;
+  const { show, settings, mixer, playback } = services;
   /**
    * The warnings of each cue that was checked. An edit only has its own cue checked again, since a
-   * list may hold thousands.
+   * list may hold thousands. Control cues aren't kept: theirs depend on the numbers of others.
    */
   let found = new WeakMap<Cue, readonly CueWarning[]>();
   const isFileMissing = watchCueFiles(services, () => services.cueList.checkAgain());
@@ -48,9 +49,13 @@ export function createProblems(
       isUnreadable: (cue) => services.media.isUnreadable(cue),
       getCueAudioRoutingHealth: mixer.getCueAudioRoutingHealth,
       getUnshownFormat: (cue) => services.video.getUnshownFormat(cue),
+      getTargetFault: (cue) =>
+        playback.resolveActionTarget(cue).status === 'ok'
+          ? ''
+          : `Action: ${playback.getCueListActionDisplay(cue)}`,
       getMissingDisplay: (cue) => services.video.getMissingDisplay(cue),
     });
-    found.set(cue, warnings);
+    if (!isControlCue(cue)) found.set(cue, warnings);
     return warnings;
   }
 

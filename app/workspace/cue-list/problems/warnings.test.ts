@@ -8,6 +8,7 @@ const around = {
   networkProfiles: [{ id: 'net', enabled: true, osc: { send: true } } as NetworkProfile],
   midiProfiles: [{ id: 'keys', enabled: true, send: true, outputName: 'None' } as MidiProfile],
   getMissingDisplay: ({ videoOutput }: Cue) => (videoOutput === 'hall' ? 'Display 2' : ''),
+  getTargetFault: ({ actionCueId }: Cue) => (actionCueId === '12' ? '12 (Not Found)' : ''),
   isFileMissing: ({ file }: Cue) => file === '/stick/a.wav',
   isUnreadable: ({ file }: Cue) => file === '/half.mp4',
   getUnshownFormat: ({ file }: Cue) => (file === '/phone.mov' ? 'HEVC' : ''),
@@ -39,6 +40,7 @@ test('each type of cue says what keeps it from playing', () => {
     [{ type: 'Timecode', timecodeSource: 'ltc' }, ['No Mixer Output Assigned']],
     [{ type: 'Timecode', audioOutput: 'gone' }, ['Gone']],
     [{ type: 'Fade', actionCueId: ' None ' }, ['No Action target assigned']],
+    [{ type: 'Stop', actionCueId: '12' }, ['12 (Not Found)']],
     [{ type: 'Release', actionCueId: '1' }, []],
     [{ type: 'Hold' }, []],
   ];

@@ -32,6 +32,8 @@ export interface Surroundings {
   getUnshownFormat(cue: Cue): string;
   /** What is wrong with the devices on which the cue is to be heard; empty when nothing is. */
   getCueAudioRoutingHealth(cue: Cue): string;
+  /** Why a control cue acts on nothing, such as "Action: 12 (Not Found)"; empty when it does. */
+  getTargetFault(cue: Cue): string;
   /** The display for which the cue's film waits; empty when it is seen, or doesn't run. */
   getMissingDisplay(cue: Cue): string;
 }
@@ -50,9 +52,9 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
 
   if (isControlCue(cue)) {
     const target = cue.actionCueId?.trim() ?? '';
-    const ok = target !== '' && target !== 'None';
-    const missing = { ok, message: 'No Action target assigned' };
-    return unless(missing, 'missing_action_target', 'Missing Action');
+    const isAssigned = target !== '' && target !== 'None';
+    const message = isAssigned ? around.getTargetFault(cue) : 'No Action target assigned';
+    return unless({ ok: message === '', message }, 'missing_action_target', 'Missing Action');
   }
   switch (cue.type) {
     case 'Audio': {
