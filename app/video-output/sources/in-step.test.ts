@@ -21,7 +21,7 @@ function startVideo(delayMs: number, jumpMs = delayMs) {
       return place + (playedMs / 1000) * speed;
     },
     set currentTime(seconds) {
-      place = seconds;
+      place = Math.min(seconds, video.duration);
       if (video.paused) return;
       video.jumps += 1;
       goOnAfter(jumpMs);
@@ -141,4 +141,14 @@ test('a video learns how long its jumps take, so that it needn’t go there twic
     jumps.push(video.jumps);
   }
   assert.deepEqual(jumps, [2, 1]);
+});
+
+test('a video whose sound is over goes to its end once, and is over there', async () => {
+  const { clock, video, inStep } = startVideo(20, 300);
+  video.play();
+  await clock.move(500);
+  inStep.moveTo(99.9);
+  await clock.move(5000);
+  assert.equal(video.jumps, 1);
+  assert.ok(video.currentTime > video.duration, 'it stands still before its end');
 });

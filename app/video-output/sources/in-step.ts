@@ -96,7 +96,8 @@ export function createInStep(clock: Clock, video: HTMLVideoElement, follows: boo
     const took = Math.min(LONGEST_DELAY, (systemTime() - movedAt) / 1000);
     delays.move = Math.max(RESERVE * took, (delays.move + took) / 2);
     const early = video.currentTime - now();
-    if (early < -CATCH_UP.farthest) {
+    // Behind its end there is nowhere to go: it would jump there for ever, and never be over.
+    if (early < -CATCH_UP.farthest && now() < video.duration) {
       moveTo(now());
       return;
     }
