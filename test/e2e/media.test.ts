@@ -79,15 +79,28 @@ test('a cue whose file is away says which one, until that is back', async (t) =>
   }
 });
 
-test('a film that no output can show says so, until it is converted in its place', async (t) => {
+test('a file that can’t be played says so, until it is converted in its place', async (t) => {
   const film = (encoder: string) =>
     makeMedia({ type: 'mp4', seconds: 1, picture: '#ff0000', encoding: ['-c:v', encoder] });
-  const file = path.join(temporaryFolder(), 'holiday.mp4');
-  copyFileSync(await film('mpeg4'), file);
-  const [app, page] = await startWithShow([{ type: 'Video', name: 'Holiday', file }]);
+  const key = '0123456789abcdef'.repeat(2);
+  const scheme = ['-encryption_scheme', 'cenc-aes-ctr'];
+  const locked = [...scheme, '-encryption_key', key, '-encryption_kid', key];
+  const folder = temporaryFolder();
+  const holiday = path.join(folder, 'holiday.mp4');
+  const song = path.join(folder, 'song.m4a');
+  copyFileSync(await film('mpeg4'), holiday);
+  copyFileSync(await makeNoise('m4a', 1, locked), song);
+  const [app, page] = await startWithShow([
+    { type: 'Video', name: 'Holiday', file: holiday },
+    { type: 'Audio', name: 'Song', file: song },
+  ]);
   t.after(app.close);
-  const sign = page.getByRole('button', { name: 'MPEG-4 part 2 can’t be shown' });
-  await sign.waitFor();
-  copyFileSync(await film('libx264'), file);
-  await sign.waitFor({ state: 'detached' });
+  const cases = [
+    ['MPEG-4 part 2 can’t be shown', holiday, await film('libx264')],
+    ['No sound can be read from this file', song, await makeNoise('m4a', 1)],
+  ] as const;
+  const signs = cases.map(([name]) => page.getByRole('button', { name }));
+  for (const sign of signs) await sign.waitFor();
+  for (const [, file, converted] of cases) copyFileSync(converted, file);
+  for (const sign of signs) await sign.waitFor({ state: 'detached' });
 });

@@ -43,6 +43,9 @@ export function createWaveformAnalysis({ clock, analyse, tellProgress }: Wavefor
     tell(end.state, end.state === 'completed' ? 1 : 0);
     switch (end.state) {
       case 'completed':
+        if (end.waveform.frames === 0) {
+          return failure('NATIVE_WAVEFORM_INVALID_METADATA', `${file} holds no sound.`);
+        }
         return { ok: true, ...describe(end.waveform) };
       case 'failed':
         return failure(

@@ -34,6 +34,11 @@ export interface Analyses {
   getAudioAnalysisKey(cue: Cue): string;
   /** How far the work on the cue's waveform is; null when nobody has asked for it. */
   getScan(cue: Cue): WaveformScan | null;
+  /**
+   * Whether an Audio cue's file holds no sound that can be decoded, though it says how long it is:
+   * a silent film, a protected song, or one of which only the beginning was copied.
+   */
+  isMute(cue: Cue): boolean;
   /** How long the file's sound is, when this very file was counted. */
   getCountedSeconds(cue: Cue, identity: Identity): number | null;
   /** Calls the listener with the key of a file whenever the work on its waveform has got on. */

@@ -16,7 +16,11 @@ test('files that are there are seldom looked at, until one has gone', async () =
       return { ok: true, missing: files.filter((file) => gone.includes(file)) };
     },
   };
-  const media = { updateCueDurationFromSource() {}, isUnreadable: () => false };
+  const media = {
+    updateCueDurationFromSource() {},
+    isUnreadable: () => false,
+    isMute: () => false,
+  };
   const video = { getUnshownFormat: () => '' };
   const services = {
     bridge,

@@ -58,9 +58,10 @@ export function watchCueFiles(
     const isUnread = (cue: Cue) => getDurationSeconds(cue) === 0 || media.isUnreadable(cue);
     const unread = cues.filter((cue) => isThere(cue) && isUnread(cue));
     media.updateCueDurationFromSource(unread.slice(0, AT_ONCE), { unsaved: false });
-    // The operator may have converted a film in its place.
-    const unshown = cues.filter((cue) => isThere(cue) && video.getUnshownFormat(cue) !== '');
-    for (const cue of unshown.slice(0, AT_ONCE)) media.updateWhenWrittenOver(cue);
+    // The operator may have converted a film or song in its place.
+    const isUnplayable = (cue: Cue) => video.getUnshownFormat(cue) !== '' || media.isMute(cue);
+    const unplayable = cues.filter((cue) => isThere(cue) && isUnplayable(cue));
+    for (const cue of unplayable.slice(0, AT_ONCE)) media.updateWhenWrittenOver(cue);
   }
 
   clock.after(0, look);

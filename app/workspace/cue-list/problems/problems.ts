@@ -47,6 +47,7 @@ export function createProblems(
       midiProfiles: midiProfiles(settings.document.control.midi),
       isFileMissing,
       isUnreadable: (cue) => services.media.isUnreadable(cue),
+      isMute: (cue) => services.media.isMute(cue),
       getCueAudioRoutingHealth: mixer.getCueAudioRoutingHealth,
       getUnshownFormat: (cue) => services.video.getUnshownFormat(cue),
       getTargetFault: (cue) =>

@@ -11,6 +11,7 @@ const around = {
   getTargetFault: ({ actionCueId }: Cue) => (actionCueId === '12' ? '12 (Not Found)' : ''),
   isFileMissing: ({ file }: Cue) => file === '/stick/a.wav',
   isUnreadable: ({ file }: Cue) => file === '/half.mp4',
+  isMute: ({ file }: Cue) => file === '/protected.m4a',
   getUnshownFormat: ({ file }: Cue) => (file === '/phone.mov' ? 'HEVC' : ''),
   getCueAudioRoutingHealth: ({ audioOutput }: Cue) => (audioOutput === 'gone' ? 'Gone' : ''),
 };
@@ -22,6 +23,10 @@ test('each type of cue says what keeps it from playing', () => {
     [{ type: 'Audio', file: '/stick/a.wav' }, ['Missing file: /stick/a.wav']],
     [{ type: 'Video', file: '/stick/a.wav' }, ['Missing file: /stick/a.wav']],
     [{ type: 'Video', file: '/half.mp4' }, ['File can’t be read: /half.mp4']],
+    [
+      { type: 'Audio', file: '/protected.m4a' },
+      ['No sound can be read from this file: /protected.m4a'],
+    ],
     [{ type: 'Video', file: '/stage.JPG' }, ['Still pictures can’t be shown']],
     [
       { type: 'Video', file: '/phone.mov' },

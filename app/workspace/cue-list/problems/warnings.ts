@@ -28,6 +28,8 @@ export interface Surroundings {
   isFileMissing(cue: Cue): boolean;
   /** The cue's file is there and holds no sound or film: it may have been copied by half. */
   isUnreadable(cue: Cue): boolean;
+  /** The cue's file is there and holds no sound that can be heard. */
+  isMute(cue: Cue): boolean;
   /** The format of the cue's film when no output can show it; else empty. */
   getUnshownFormat(cue: Cue): string;
   /** What is wrong with the devices on which the cue is to be heard; empty when nothing is. */
@@ -99,7 +101,9 @@ function sourceOf(cue: Cue, isAssigned: boolean, around: Surroundings) {
   if (isStillPicture(cue.file ?? '')) return { ok: false, message: NO_STILL_PICTURES };
   const unplayable = around.isFileMissing(cue)
     ? 'Missing file'
-    : around.isUnreadable(cue) && 'File can’t be read';
+    : around.isUnreadable(cue)
+      ? 'File can’t be read'
+      : around.isMute(cue) && 'No sound can be read from this file';
   if (isAssigned && unplayable) return { ok: false, message: `${unplayable}: ${cue.file}` };
   const format = cue.type === 'Video' ? around.getUnshownFormat(cue) : '';
   if (isAssigned && format !== '') {

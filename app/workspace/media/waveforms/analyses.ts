@@ -3,6 +3,7 @@ import { createSignal } from '../../../morvane-core/signal';
 import type { Needs } from '../../services';
 import { type Cue, getCueFilePath } from '../../show-model';
 import type { Analyses, Identity, WaveformScan } from '..';
+import { resolveCueEmbeddedAudioState } from '../embedded-audio';
 import type { PerformanceCacheManager } from '../performance-cache';
 import {
   type AudioAnalysis,
@@ -34,11 +35,13 @@ const AUDIO_ANALYSIS_MAX_WORKERS = 2;
 const PAUSE_MS = 15;
 const SCAN_AFTER_MS = 350;
 const SHOW_FIRST_MS = 100;
+/** So a scan fails that has gone through the whole file. */
+const NO_SOUND = 'NATIVE_WAVEFORM_INVALID_METADATA';
 const LOCAL_FILE_REQUIRED =
   'NATIVE_MEDIA_LOCAL_FILE_REQUIRED: Native waveform analysis requires the cue local file path.';
 
 export function createAnalyses(
-  services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'playback' | 'log'>,
+  services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'playback' | 'cueList' | 'log'>,
   cache: PerformanceCacheManager,
   /** Called when the length of a file's sound has been counted. */
   onLength: (key: string, seconds: number) => void,
@@ -155,6 +158,7 @@ export function createAnalyses(
     const isNews = entries.get(key)?.scan.state !== 'failed';
     tell(key, { state: 'failed', error });
     if (isNews) services.log(`Native waveform failed: ${path || key}: ${error}`);
+    if (error.startsWith(NO_SOUND)) services.cueList.checkAgain();
   }
 
   function requestAudioAnalysis(cue: Cue, { isShown = false } = {}): AudioAnalysis | null {
@@ -174,6 +178,11 @@ export function createAnalyses(
     requestAudioAnalysis,
     getAudioAnalysisKey,
     getScan: (cue) => entries.get(getAudioAnalysisKey(cue))?.scan ?? null,
+    isMute(cue) {
+      const scan = entries.get(getAudioAnalysisKey(cue))?.scan;
+      const isEmpty = scan?.state === 'failed' && scan.error.startsWith(NO_SOUND);
+      return cue.type === 'Audio' && (isEmpty || resolveCueEmbeddedAudioState(cue) === false);
+    },
     getCountedSeconds(cue, identity) {
       const entry = entries.get(getAudioAnalysisKey(cue));
       return entry?.seconds && isSameFile(entry.identity, identity) ? entry.seconds : null;

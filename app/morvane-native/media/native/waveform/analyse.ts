@@ -16,7 +16,8 @@ export interface Analysis {
 
 /**
  * Goes once through the sound of a file, at its own rate and with all its channels. The progress
- * runs from 0 to 1, as far as the file tells its length.
+ * runs from 0 to 1, as far as the file tells its length. Sound that can't be decoded, such as a
+ * protected song's, has no frames.
  */
 export function analyse(
   ffmpeg: string,
@@ -41,7 +42,6 @@ export function analyse(
     }
     const failure = await decoder.failure();
     if (failure instanceof DecoderDied) throw failure;
-    if (blocks.frames === 0) throw new Error(`${file} holds no sound.`);
     const { pairs, ...peaks } = blocks.result();
     const levels = pairs.map((sample) => sample / FULL_LEVEL);
     return { ...peaks, pairs: levels, channels, sampleRate };
