@@ -28,6 +28,7 @@ before(async () => {
     makeMedia({ type: 'mp4', seconds, picture: RED, size: { width: 320, height: 180 }, ...more });
   const film = await video(600, { sound: [440, 440] });
   const shortSound = await video(10, { sound: [440], encoding: ['-af', 'atrim=end=1'] });
+  const damagedSound = await video(4, { sound: ['noise'], encoding: ['-bsf:a', 'noise=1000'] });
   const fading = await video(4, {
     type: 'webm',
     encoding: ['-vf', 'format=yuva420p,fade=out:st=2:d=1:alpha=1', '-pix_fmt', 'yuva420p'],
@@ -62,6 +63,7 @@ before(async () => {
     cue('Later', film, { duration: '10:00' }),
     cue('Short here', shortSound, { videoOutput: '' }),
     cue('Short sound', shortSound, { postWait: '00:01' }),
+    cue('Damaged sound', damagedSound),
     // The default output bends it.
     cue('Fading', fading, { videoOutput: '', postWait: '10:00' }),
     cue('ProRes', proRes),
@@ -181,6 +183,13 @@ test('a picture that is longer than its sound plays to its end, and goes after i
   await seen(output, 'black');
   const ms = performance.now() - begun;
   assert.ok(ms > 10_000, `it had gone after ${ms} ms`);
+  await stopAll();
+});
+
+test('a film whose sound is damaged is seen to its end', async () => {
+  await go('Damaged sound');
+  await seen(await app.page('output', 'Display 2'), 'red');
+  await page.getByText('Cue Damaged sound finished').waitFor({ state: 'attached' });
   await stopAll();
 });
 

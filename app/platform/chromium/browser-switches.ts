@@ -52,6 +52,8 @@ export function browserSwitches(
       'WebUIOmniboxAimPopup',
       'WebUIOmniboxFullPopup',
     ]}`,
+    // Lets a page leave out the sound of a film.
+    '--enable-features=AudioVideoTracks',
     // The name by which a Linux desktop groups the windows.
     '--class=Tavolen',
   ];

@@ -13,6 +13,11 @@ export interface OwnSound {
   setVolume(volume: number, rampMs: number): void;
   /** Something that moves while the video sounds. The browser doesn't tell how loud it is. */
   getLevel(): { l: number; r: number };
+  /**
+   * One damaged byte of its sound ends a film in the browser, also when that is heard from elsewhere.
+   * This loads the film again without. False when there is nothing to leave out.
+   */
+  leaveOut(): boolean;
   end(): void;
 }
 
@@ -25,6 +30,7 @@ export function createOwnSound(
   onMuted: (error: string) => void,
 ): OwnSound {
   let endRamp = () => {};
+  let isLeftOut = false;
   video.muted = sound === null;
   video.volume = limited(sound?.volume ?? 1);
 
@@ -62,6 +68,18 @@ export function createOwnSound(
       const { currentTime: t } = video;
       const l = 0.1 + (Math.sin(21 * t) + 1) * 0.04 + (Math.sin(47 * t) + 1) * 0.025;
       return { l, r: l * 0.92 };
+    },
+
+    leaveOut() {
+      if (sound || isLeftOut) return false;
+      isLeftOut = true;
+      const { audioTracks = [] } = video as { audioTracks?: Iterable<{ enabled: boolean }> };
+      const leaveOut = () => {
+        for (const track of audioTracks) track.enabled = false;
+      };
+      video.addEventListener('loadedmetadata', leaveOut, { once: true });
+      video.load();
+      return true;
     },
 
     end: () => endRamp(),

@@ -133,6 +133,12 @@ export function createPicture(
     else if (wanted === 'play') begin();
   });
   listen('error', () => {
+    const seconds = inStep.now();
+    if (video.error?.code === MediaError.MEDIA_ERR_DECODE && sound.leaveOut()) {
+      [hasLoaded, isReady] = [false, false];
+      video.currentTime = seconds;
+      return;
+    }
     const error = 'The file is missing, damaged or of a kind that can’t be played';
     fail(error, `${play.src}: ${video.error?.message}`);
   });
