@@ -17,9 +17,9 @@ const CONTAINERS = /\b(mp4|matroska|webm)\b/;
  * What no output can show of the cue's film: its kind of file, or its encoding. Empty when it can be
  * shown, and when nobody has looked into the file yet.
  */
-export function getUnshownFormat({ mvmedia }: Cue): string {
+export function getUnshownFormat({ type, mvmedia }: Cue): string {
   const { container, video } = mvmedia ?? {};
-  if (!video?.present) return '';
+  if (type !== 'Video' || !video?.present) return '';
   if (container?.formatName && !CONTAINERS.test(container.formatName)) {
     return withoutExplanation(container.formatLongName || container.formatName);
   }

@@ -41,37 +41,41 @@ export interface Surroundings {
 }
 
 export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWarning[] {
+  /** None for an empty message. */
+  const warn = (message: string, code: CueWarning['code'], title: string) =>
+    message === '' ? [] : [{ code, title, message }];
   const unless = (
     { ok, message }: { ok: boolean; message: string },
     code: CueWarning['code'],
     title: string,
-  ) => (ok ? [] : [{ code, title, message }]);
+  ) => warn(ok ? '' : message, code, title);
 
-  const routing = () => {
-    const message = around.getCueAudioRoutingHealth(cue);
-    return unless({ ok: message === '', message }, 'audio_routing', 'Audio Routing');
-  };
+  const routing = () =>
+    warn(around.getCueAudioRoutingHealth(cue), 'audio_routing', 'Audio Routing');
 
   if (isControlCue(cue)) {
     const target = cue.actionCueId?.trim() ?? '';
     const isAssigned = target !== '' && target !== 'None';
     const message = isAssigned ? around.getTargetFault(cue) : 'No Action target assigned';
-    return unless({ ok: message === '', message }, 'missing_action_target', 'Missing Action');
+    return warn(message, 'missing_action_target', 'Missing Action');
   }
   switch (cue.type) {
     case 'Audio': {
-      const source = sourceOf(cue, hasSound(cue), around);
-      return [...unless(source, 'missing_audio_source', 'Missing Audio Source'), ...routing()];
+      const mute = around.isMute(cue) ? `No sound can be read from this file: ${cue.file}` : '';
+      const fault = getSourceFault(cue, hasSound(cue), around) || mute;
+      return [...warn(fault, 'missing_audio_source', 'Missing Audio Source'), ...routing()];
     }
     case 'Video': {
       // A video output can't reach a file that only this page holds.
       const ok = Boolean(cue.file) && !/^blob:/i.test(cue.file ?? '');
-      const source = sourceOf(cue, ok, around);
+      const format = around.getUnshownFormat(cue);
+      const unshown = `${format} can’t be shown. Convert the film to H.264 in an MP4 file.`;
+      const fault = getSourceFault(cue, ok, around) || (format && unshown);
       const display = around.getMissingDisplay(cue);
-      const message = `${display} is not connected. The film is seen once it is back.`;
+      const away = `${display} is not connected. The film is seen once it is back.`;
       return [
-        ...unless(source, 'missing_video_source', 'Missing Video Source'),
-        ...unless({ ok: display === '', message }, 'missing_display', 'Missing Display'),
+        ...warn(fault, 'missing_video_source', 'Missing Video Source'),
+        ...warn(display && away, 'missing_display', 'Missing Display'),
         ...routing(),
       ];
     }
@@ -97,22 +101,12 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
   }
 }
 
-function sourceOf(cue: Cue, isAssigned: boolean, around: Surroundings) {
-  if (isStillPicture(cue.file ?? '')) return { ok: false, message: NO_STILL_PICTURES };
-  const unplayable = around.isFileMissing(cue)
-    ? 'Missing file'
-    : around.isUnreadable(cue)
-      ? 'File can’t be read'
-      : around.isMute(cue) && 'No sound can be read from this file';
-  if (isAssigned && unplayable) return { ok: false, message: `${unplayable}: ${cue.file}` };
-  const format = cue.type === 'Video' ? around.getUnshownFormat(cue) : '';
-  if (isAssigned && format !== '') {
-    return {
-      ok: false,
-      message: `${format} can’t be shown. Convert the film to H.264 in an MP4 file.`,
-    };
-  }
-  return { ok: isAssigned, message: `No ${cue.type.toLowerCase()} source assigned` };
+/** What is wrong with any cue's file; empty when nothing is. */
+function getSourceFault(cue: Cue, isAssigned: boolean, around: Surroundings): string {
+  if (isStillPicture(cue.file ?? '')) return NO_STILL_PICTURES;
+  if (!isAssigned) return `No ${cue.type.toLowerCase()} source assigned`;
+  if (around.isFileMissing(cue)) return `Missing file: ${cue.file}`;
+  return around.isUnreadable(cue) ? `File can’t be read: ${cue.file}` : '';
 }
 
 function hasSound({ file, fileBlob, fileObjectUrl }: Cue): boolean {

@@ -35,8 +35,6 @@ const AUDIO_ANALYSIS_MAX_WORKERS = 2;
 const PAUSE_MS = 15;
 const SCAN_AFTER_MS = 350;
 const SHOW_FIRST_MS = 100;
-/** So a scan fails that has gone through the whole file. */
-const NO_SOUND = 'NATIVE_WAVEFORM_INVALID_METADATA';
 const LOCAL_FILE_REQUIRED =
   'NATIVE_MEDIA_LOCAL_FILE_REQUIRED: Native waveform analysis requires the cue local file path.';
 
@@ -156,9 +154,10 @@ export function createAnalyses(
 
   function fail({ key, path }: Job, error: string): void {
     const isNews = entries.get(key)?.scan.state !== 'failed';
-    tell(key, { state: 'failed', error });
+    const scan = { state: 'failed', error } as const;
+    tell(key, scan);
     if (isNews) services.log(`Native waveform failed: ${path || key}: ${error}`);
-    if (error.startsWith(NO_SOUND)) services.cueList.checkAgain();
+    if (foundNoSound(scan)) services.cueList.checkAgain();
   }
 
   function requestAudioAnalysis(cue: Cue, { isShown = false } = {}): AudioAnalysis | null {
@@ -179,9 +178,9 @@ export function createAnalyses(
     getAudioAnalysisKey,
     getScan: (cue) => entries.get(getAudioAnalysisKey(cue))?.scan ?? null,
     isMute(cue) {
+      if (cue.type !== 'Audio') return false;
       const scan = entries.get(getAudioAnalysisKey(cue))?.scan;
-      const isEmpty = scan?.state === 'failed' && scan.error.startsWith(NO_SOUND);
-      return cue.type === 'Audio' && (isEmpty || resolveCueEmbeddedAudioState(cue) === false);
+      return foundNoSound(scan) || resolveCueEmbeddedAudioState(cue) === false;
     },
     getCountedSeconds(cue, identity) {
       const entry = entries.get(getAudioAnalysisKey(cue));
@@ -199,6 +198,11 @@ export function createAnalyses(
       });
     },
   };
+}
+
+/** Whether the scan has gone through the whole file in vain. */
+function foundNoSound(scan: WaveformScan | undefined): boolean {
+  return scan?.state === 'failed' && scan.error.startsWith('NATIVE_WAVEFORM_INVALID_METADATA');
 }
 
 function once(work: () => void): () => void {

@@ -228,7 +228,6 @@ export function createOutputDevice({
     running = true;
   }
 
-  /** The mixer is then where the device was. */
   function stopDevice(): void {
     endTrial();
     change(() => mixer.halt());

@@ -1,19 +1,17 @@
 import { createQueue } from '../../../../morvane-core/queue';
 import { LtcSignal } from '../mixer/ltc-signal';
-import type { Endpoint } from '../sinks/output-devices';
 import type { LtcOrder, StreamOrder } from './messages';
-import { createOutputDevice, LINGER_MS, type OutputDeviceNeeds } from './output-device';
+import {
+  createOutputDevice,
+  LINGER_MS,
+  type OutputDevice,
+  type OutputDeviceNeeds,
+} from './output-device';
 
-export interface Output {
+export interface Output extends Pick<OutputDevice, 'endpoint' | 'change' | 'end'> {
   /** Carries out one order after the other. Rejects with a text for the operator. */
   order(order: StreamOrder): Promise<void>;
-  /** The endpoint that is open. */
-  endpoint(): Endpoint | null;
   timecode(order: LtcOrder): void;
-  /** Carries out orders to voices, on the first frame that can still be changed. */
-  change(order: () => void): void;
-  /** Lets the device go at once. */
-  end(): void;
 }
 
 /**
