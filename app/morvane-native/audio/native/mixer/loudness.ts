@@ -48,4 +48,10 @@ export function rmsOf(last: LastHeard, output: number): number {
   return Math.sqrt(energy / Math.max(SHOWN, framesIn(last)));
 }
 
+/** How many frames have been silent by now, as far as that is remembered. */
+export function silenceOf(last: LastHeard): number {
+  const sound = last.findLastIndex(({ peaks }) => peaks.some((peak) => peak > 0));
+  return framesIn(last.slice(sound + 1));
+}
+
 const framesIn = (heard: LastHeard) => heard.reduce((sum, { frames }) => sum + frames, 0);

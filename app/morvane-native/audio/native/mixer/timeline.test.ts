@@ -162,3 +162,26 @@ test('with each order the mixer is where it would be if it had never been ahead'
     }
   }
 });
+
+test('an order tells how long it has been silent, so that no end of a sound is taken for silence', () => {
+  const silences: number[] = [];
+  const mixed = 10 * BLOCK;
+  for (const orderAt of [300, 550, 650, 900]) {
+    const mixer = new Mixer();
+    const timeline = createTimeline({
+      mixer,
+      replaceable: () => ({
+        frames: mixed - orderAt,
+        look() {},
+        replace: (_, silence) => silences.push(silence),
+      }),
+      tell() {},
+    });
+    const report = new Float64Array(REPORT_LENGTH);
+    mixer.load('a', { ...atRest, pcm: sound(500), last: true, armed: false, report });
+    mixer.setLevels('a', [1], [0, 1], 0);
+    for (let at = 0; at < mixed; at += BLOCK) timeline.render(new Float32Array(2 * BLOCK), 2);
+    timeline.change(() => {});
+  }
+  assert.deepEqual(silences, [0, 50, 150, 400]);
+});

@@ -1,3 +1,4 @@
+import { silenceOf } from './loudness';
 import type { Mixer, MixerState } from './mixer';
 
 /** The last frames that a device was given, as far as it lets them be replaced. */
@@ -7,10 +8,11 @@ export interface Replaceable {
   /** Takes the device's latest news. */
   look(): void;
   /**
-   * What the device is given next takes the place of the last so many. Where those are mere silence it
-   * may begin as soon as it arrives, so that nothing of it is lost on the way.
+   * What the device is given next takes the place of the last so many. Where those are mere silence, and
+   * all that it still has before them, too, it may begin as soon as it arrives, so that nothing of it is
+   * lost on the way. `silence`: so many frames before them are silent, or 0 where they sound themselves.
    */
-  replace(frames: number, areSilent: boolean): void;
+  replace(frames: number, silence: number): void;
 }
 
 /**
@@ -73,8 +75,9 @@ export function createTimeline({ mixer, replaceable, tell }: TimelineNeeds): Tim
       mixer.render(new Float32Array(settled * outputs), outputs);
       tell(mixer.state);
     }
-    const { sounding, fading, ltc } = mixer.state;
-    replaceable()?.replace(frames, sounding + fading.length + ltc.size === 0);
+    const { sounding, fading, ltc, heard } = mixer.state;
+    const sounds = sounding + fading.length + ltc.size > 0;
+    replaceable()?.replace(frames, sounds ? 0 : silenceOf(heard));
     replacedFrames += frames;
     open.length = 0;
     openFrames = 0;

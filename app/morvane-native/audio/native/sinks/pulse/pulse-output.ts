@@ -145,9 +145,10 @@ export function createPulseOutput({
         return Math.max(0, waiting - untold - back - taken - arrivals.slack);
       },
       look: askWhatIsTaken,
-      replace(frames, areSilent) {
+      replace(frames, silence) {
         back += frames;
-        isOverSilence = areSilent;
+        // Else the last sound before them, which still waits here, would be cut off.
+        isOverSilence = silence >= waiting - untold - back;
       },
     },
 
