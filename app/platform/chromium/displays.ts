@@ -1,6 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Display } from '../platform';
-import type { Session } from './debugging-pipe';
+import type { Session } from './browser/debugging-pipe';
 
 /** Whether there is a screen on which windows can appear. */
 export function hasScreen(

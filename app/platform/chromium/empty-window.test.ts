@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { DebuggingPipe } from './debugging-pipe';
+import type { DebuggingPipe } from './browser/debugging-pipe';
 import { openEmptyWindows } from './empty-window';
 
 test('a window opens, also after the browser has refused one that looks like it', async () => {

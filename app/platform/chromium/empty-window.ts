@@ -1,6 +1,6 @@
 import type { WindowOptions } from '../platform';
-import { type DebuggingPipe, type Session, unlessGone } from './debugging-pipe';
-import { emptyPage } from './own-pages';
+import { type DebuggingPipe, type Session, unlessGone } from './browser/debugging-pipe';
+import { emptyPage } from './page/own-pages';
 
 /** A new window that shows nothing yet, and the way to speak with its page. */
 export interface EmptyWindow {

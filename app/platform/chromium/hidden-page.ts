@@ -1,6 +1,6 @@
 import { pathToFileURL } from 'node:url';
 import type { HiddenPage, HiddenPageOptions } from '../platform';
-import { type DebuggingPipe, unlessGone } from './debugging-pipe';
+import { type DebuggingPipe, unlessGone } from './browser/debugging-pipe';
 
 /** The browser makes hidden pages only once it has shown a window. */
 export async function openHiddenPage(

@@ -1,5 +1,5 @@
 import type { Rect } from '../platform';
-import { type DebuggingPipe, unlessGone } from './debugging-pipe';
+import { type DebuggingPipe, unlessGone } from './browser/debugging-pipe';
 import type { EmptyWindow } from './empty-window';
 import { createHeldKeys, type HeldKeys } from './held-keys';
 

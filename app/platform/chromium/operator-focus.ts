@@ -1,7 +1,7 @@
 import type { Rect } from '../platform';
-import { type DebuggingPipe, unlessGone } from './debugging-pipe';
+import { type DebuggingPipe, unlessGone } from './browser/debugging-pipe';
 import { findFilmsOn, type LastUsed, locate } from './last-used';
-import type { PassedKey } from './output-page';
+import type { PassedKey } from './output/output-page';
 
 /** The keyboard, which stays with the window that the operator used last. */
 export interface OperatorFocus {

@@ -1,6 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Rect, Size } from '../platform';
-import { type DebuggingPipe, unlessGone } from './debugging-pipe';
+import { type DebuggingPipe, unlessGone } from './browser/debugging-pipe';
 import type { EmptyWindow } from './empty-window';
 
 /** While the operator drags a border, the window is left alone. */

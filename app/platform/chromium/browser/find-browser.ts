@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { posix } from 'node:path';
-import programs from '../programs.json' with { type: 'json' };
+import programs from '../../programs.json' with { type: 'json' };
 
 /** The places where this system may have a browser that can draw the windows, the best first. */
 export function browserPlaces(

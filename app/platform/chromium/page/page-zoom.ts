@@ -1,6 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
-import type { Size } from '../platform';
-import { type Session, unlessGone } from './debugging-pipe';
+import type { Size } from '../../platform';
+import { type Session, unlessGone } from '../browser/debugging-pipe';
 import { PAGE_SCALE } from './page-drag';
 
 /** One step of the zoom level makes the page larger by this. */

@@ -1,10 +1,10 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
 import type { Protocol } from 'devtools-protocol';
-import type { Curtain, Curtains } from '../curtain';
-import type { Display, Rect } from '../platform';
-import type { DebuggingPipe } from './debugging-pipe';
-import type { EmptyWindow } from './empty-window';
+import type { Curtain, Curtains } from '../../curtain';
+import type { Display, Rect } from '../../platform';
+import type { DebuggingPipe } from '../browser/debugging-pipe';
+import type { EmptyWindow } from '../empty-window';
 
 /** The window manager carries out a change when it likes. */
 const LONGEST_CHANGE_MS = 1000;

@@ -1,4 +1,4 @@
-import type { Display, Rect } from '../platform';
+import type { Display, Rect } from '../../platform';
 
 /** Where an output stands. Nothing else keeps that, since displays move, change their size and go. */
 export interface OutputPlace {

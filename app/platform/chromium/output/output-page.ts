@@ -1,5 +1,5 @@
 import type { Protocol } from 'devtools-protocol';
-import type { PageMessage } from './page-guard';
+import type { PageMessage } from '../page/page-guard';
 
 /** A key that was pressed in an output, as the browser takes it for another page. */
 export type PassedKey = Pick<

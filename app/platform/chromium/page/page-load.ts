@@ -1,4 +1,4 @@
-import { type Session, unlessGone } from './debugging-pipe';
+import { type Session, unlessGone } from '../browser/debugging-pipe';
 
 export interface PageLoads {
   /** Resolves once a page of the application has finished loading. */

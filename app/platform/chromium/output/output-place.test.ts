@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Display } from '../platform';
+import type { Display } from '../../platform';
 import { besideDisplay, followDisplay, standOn, waitForDisplay } from './output-place';
 
 test('an output goes with its display, and never to one that was there all the time', () => {

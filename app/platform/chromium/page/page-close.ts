@@ -1,5 +1,5 @@
-import { createSignal } from '../../morvane-core/signal';
-import type { Session } from './debugging-pipe';
+import { createSignal } from '../../../morvane-core/signal';
+import type { Session } from '../browser/debugging-pipe';
 
 /** Asked for with a user's gesture: without one, the browser closes a page that wants to stay. */
 const STAY = {

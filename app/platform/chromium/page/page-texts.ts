@@ -1,4 +1,4 @@
-import type { Session } from './debugging-pipe';
+import type { Session } from '../browser/debugging-pipe';
 
 /** Where a page keeps the function that takes texts of the application. */
 export const PAGE_TEXTS = 'desktop.texts';

@@ -1,5 +1,5 @@
-import type { MenuKey } from '../platform';
-import type { PassedKey } from './output-page';
+import type { MenuKey } from '../../platform';
+import type { PassedKey } from '../output/output-page';
 import type { judgeKey } from './page-keys';
 
 /** What a page tells the desktop. */

@@ -1,4 +1,4 @@
-import type { WindowOptions } from '../platform';
+import type { WindowOptions } from '../../platform';
 import type { PageMessage } from './page-guard';
 import { MESSAGE_BINDING } from './page-script';
 

@@ -1,4 +1,4 @@
-import type { Rect } from '../platform';
+import type { Rect } from '../../platform';
 
 export interface VirtualDisplay extends Rect {
   workArea?: Rect;

@@ -1,4 +1,4 @@
-import type { Session } from './debugging-pipe';
+import type { Session } from '../browser/debugging-pipe';
 import type { PageMessage } from './page-guard';
 
 /** Where a page keeps the files whose paths it waits for. */

@@ -1,5 +1,5 @@
+import { holdKeys, PAGE_KEYS } from '../held-keys';
 import { HELD_FILES, holdFiles } from './file-paths';
-import { holdKeys, PAGE_KEYS } from './held-keys';
 import { aimDrags, PAGE_SCALE } from './page-drag';
 import { guardPage, type PageMessage } from './page-guard';
 import { judgeKey } from './page-keys';

@@ -1,4 +1,4 @@
-import type { MenuKey } from '../platform';
+import type { MenuKey } from '../../platform';
 
 export type KeyPress = Pick<
   KeyboardEvent,
