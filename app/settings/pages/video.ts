@@ -9,15 +9,15 @@ import { isOverlayOpen } from '../../page/overlays';
 import { isTypingText } from '../../page/typing';
 import { checkField } from '../fields';
 import type { PageNeeds, SettingsPage } from '../settings-page';
-import { drawVideoConfig } from '../video/cards';
+import { drawVideoConfig } from '../video/cards/cards';
 import { duplicateSelectedVideoItem } from '../video/commands';
 import { createDisplays } from '../video/displays';
 import { createMappingEditor } from '../video/editor';
 import { createLivePattern } from '../video/live-pattern';
 import { withMask } from '../video/mapping';
 import { createOutputTree } from '../video/output-tree';
-import { closeDrawing, isBeingDrawn } from '../video/pencil';
-import { createPreview } from '../video/preview';
+import { closeDrawing, isBeingDrawn } from '../video/preview/pencil';
+import { createPreview } from '../video/preview/preview';
 
 /** The outputs, and the zones and masks that are laid on the stage with them. */
 export function createVideoPage(needs: PageNeeds): SettingsPage {

@@ -16,8 +16,8 @@ import {
 } from './commands';
 import { createMappingEditor, type MappingEditor } from './editor';
 import { selectedOf, withItemName, withMask, withZone } from './mapping';
-import { moveMeshPoint } from './mesh';
-import { beginDrawing, closeDrawing, drawPoint, isBeingDrawn } from './pencil';
+import { moveMeshPoint } from './preview/mesh';
+import { beginDrawing, closeDrawing, drawPoint, isBeingDrawn } from './preview/pencil';
 
 const FULL_HD = { width: 1920, height: 1080 };
 

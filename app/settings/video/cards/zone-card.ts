@@ -1,13 +1,16 @@
 import { html } from 'lit-html';
-import type { VideoZone } from '../../bridge/requests/video';
-import { FIT_MODE, GEOMETRY_MODE } from '../../morvane-core/settings/video-profiles';
-import type { Size } from '../../morvane-core/video/box';
-import { VIDEO_LIMITS } from '../../morvane-core/video/limits';
-import { keepZoneInside } from '../../morvane-core/video/outputs';
-import { resetZoneToFullOutput, setZoneGeometryMode } from '../../morvane-core/video/zone-geometry';
-import type { MappingEditor } from './editor';
+import type { VideoZone } from '../../../bridge/requests/video';
+import { FIT_MODE, GEOMETRY_MODE } from '../../../morvane-core/settings/video-profiles';
+import type { Size } from '../../../morvane-core/video/box';
+import { VIDEO_LIMITS } from '../../../morvane-core/video/limits';
+import { keepZoneInside } from '../../../morvane-core/video/outputs';
+import {
+  resetZoneToFullOutput,
+  setZoneGeometryMode,
+} from '../../../morvane-core/video/zone-geometry';
+import type { MappingEditor } from '../editor';
+import { withZone } from '../mapping';
 import { fieldsOf, toolButton } from './item-fields';
-import { withZone } from './mapping';
 
 const SIGNS: Record<VideoZone['geometryMode'], string> = {
   transform: '▭',

@@ -1,5 +1,5 @@
-import type { Point, VideoZone } from '../../bridge/requests/video';
-import type { Box, Size } from '../../morvane-core/video/box';
+import type { Point, VideoZone } from '../../../bridge/requests/video';
+import type { Box, Size } from '../../../morvane-core/video/box';
 import { type Edges, type Handle, smallestOn, within } from './box';
 
 /** Zones are drawn to the edges and the middles of their output and of each other. */

@@ -1,5 +1,5 @@
-import { isRecord } from '../../morvane-core/settings/stored-values';
-import { ROUTING_PREVIEW } from '../../morvane-core/video/routing-preview';
+import { isRecord } from '../../../morvane-core/settings/stored-values';
+import { ROUTING_PREVIEW } from '../../../morvane-core/video/routing-preview';
 
 const MODES = new Map([
   ['duplicate-zones', 'Duplicate to Zones'],

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
-import { VIDEO_LIMITS } from '../../morvane-core/video/limits';
-import { type Choice, checkField, choiceField, numberField, textField } from '../fields';
-import type { MappingEditor } from './editor';
+import { VIDEO_LIMITS } from '../../../morvane-core/video/limits';
+import { type Choice, checkField, choiceField, numberField, textField } from '../../fields';
+import type { MappingEditor } from '../editor';
 
 /**
  * The fields of a zone or mask. Each belongs to the item that it was drawn for. It stores every

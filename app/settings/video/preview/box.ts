@@ -1,4 +1,4 @@
-import type { Box, Size } from '../../morvane-core/video/box';
+import type { Box, Size } from '../../../morvane-core/video/box';
 
 /** Moving and resizing what has a rectangle on the output, in output pixels. */
 

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
-import { parseVideoProfileResolution } from '../../morvane-core/video/video-routes';
-import type { Displays } from './displays';
-import type { MappingEditor } from './editor';
+import { parseVideoProfileResolution } from '../../../morvane-core/video/video-routes';
+import type { Displays } from '../displays';
+import type { MappingEditor } from '../editor';
 import { drawMaskCard } from './mask-card';
 import { drawOutputCard } from './output-card';
 import { drawZoneCard } from './zone-card';

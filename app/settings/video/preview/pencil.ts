@@ -1,6 +1,6 @@
-import type { Point, VideoMask } from '../../bridge/requests/video';
-import type { Size } from '../../morvane-core/video/box';
-import { VIDEO_LIMITS } from '../../morvane-core/video/limits';
+import type { Point, VideoMask } from '../../../bridge/requests/video';
+import type { Size } from '../../../morvane-core/video/box';
+import { VIDEO_LIMITS } from '../../../morvane-core/video/limits';
 import { within } from './box';
 
 /** Drawing a mask point by point. Until it is closed it covers the whole output and cuts nothing. */

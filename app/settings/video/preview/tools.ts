@@ -1,10 +1,10 @@
 import { html, svg } from 'lit-html';
-import type { Point, VideoMask, VideoZone } from '../../bridge/requests/video';
-import { type Box, type Size, scaleBox } from '../../morvane-core/video/box';
-import { maskOutline } from '../../morvane-core/video/mask-outline';
-import { zoneBoundsFromPoints } from '../../morvane-core/video/zone-geometry';
+import type { Point, VideoMask, VideoZone } from '../../../bridge/requests/video';
+import { type Box, type Size, scaleBox } from '../../../morvane-core/video/box';
+import { maskOutline } from '../../../morvane-core/video/mask-outline';
+import { zoneBoundsFromPoints } from '../../../morvane-core/video/zone-geometry';
+import type { Selected } from '../mapping';
 import { HANDLE_REACH, HANDLES, type Handle } from './box';
-import type { Selected } from './mapping';
 import { linesOf, perimeterOf } from './mesh';
 import { isBeingDrawn } from './pencil';
 import type { Guides } from './snap';

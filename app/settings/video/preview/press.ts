@@ -1,8 +1,8 @@
-import type { Point } from '../../bridge/requests/video';
-import type { Size } from '../../morvane-core/video/box';
+import type { Point } from '../../../bridge/requests/video';
+import type { Size } from '../../../morvane-core/video/box';
+import type { MappingEditor } from '../editor';
+import { type Selected, withMask, withZone } from '../mapping';
 import { boxOf, HANDLES, type Handle, moveBox, resizeBox } from './box';
-import type { MappingEditor } from './editor';
-import { type Selected, withMask, withZone } from './mapping';
 import { moveMeshPoint } from './mesh';
 import {
   type Guides,

@@ -1,13 +1,13 @@
 import { html } from 'lit-html';
-import type { VideoMask } from '../../bridge/requests/video';
-import { MASK_SHAPE } from '../../morvane-core/settings/video-profiles';
-import type { Size } from '../../morvane-core/video/box';
-import { VIDEO_LIMITS } from '../../morvane-core/video/limits';
-import { keepInside } from '../../morvane-core/video/outputs';
-import type { MappingEditor } from './editor';
+import type { VideoMask } from '../../../bridge/requests/video';
+import { MASK_SHAPE } from '../../../morvane-core/settings/video-profiles';
+import type { Size } from '../../../morvane-core/video/box';
+import { VIDEO_LIMITS } from '../../../morvane-core/video/limits';
+import { keepInside } from '../../../morvane-core/video/outputs';
+import type { MappingEditor } from '../editor';
+import { selectedOf, withMask } from '../mapping';
+import { beginDrawing, isBeingDrawn } from '../preview/pencil';
 import { fieldsOf, toolButton } from './item-fields';
-import { selectedOf, withMask } from './mapping';
-import { beginDrawing, isBeingDrawn } from './pencil';
 
 const OPACITIES = [25, 50, 75, 100].map((percent) => [percent, `${percent}%`] as const);
 const SIGNS: Record<VideoMask['shape'], string> = {

@@ -1,13 +1,13 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { VideoZone } from '../../bridge/requests/video';
-import { defaultVideoOutput, defaultVideoZone } from '../../morvane-core/settings/defaults';
-import { boxOf, resizeBox } from './box';
+import type { VideoZone } from '../../../bridge/requests/video';
+import { defaultVideoOutput, defaultVideoZone } from '../../../morvane-core/settings/defaults';
 import {
   chooseDisplayForNewOutput,
   selectedVideoDisplayOption,
   videoDisplayOptionsForOutput,
-} from './display-options';
+} from '../display-options';
+import { boxOf, resizeBox } from './box';
 import { snapMovingVideoZone, snapResizingVideoZone, videoZoneSnapTargets } from './snap';
 import { WHOLE, zoomByWheel } from './view';
 

@@ -1,13 +1,13 @@
 import { html } from 'lit-html';
-import type { VideoOutputProfile } from '../../morvane-core/settings/profiles';
-import { REFRESH_RATES } from '../../morvane-core/settings/video-profiles';
-import { VIDEO_LIMITS } from '../../morvane-core/video/limits';
-import { withResolution } from '../../morvane-core/video/outputs';
-import { checkField, choiceField, shownField, textField } from '../fields';
-import { selectedVideoDisplayOption, videoDisplayOptionsForOutput } from './display-options';
-import type { Displays } from './displays';
-import type { MappingEditor } from './editor';
-import { withOutput } from './mapping';
+import type { VideoOutputProfile } from '../../../morvane-core/settings/profiles';
+import { REFRESH_RATES } from '../../../morvane-core/settings/video-profiles';
+import { VIDEO_LIMITS } from '../../../morvane-core/video/limits';
+import { withResolution } from '../../../morvane-core/video/outputs';
+import { checkField, choiceField, shownField, textField } from '../../fields';
+import { selectedVideoDisplayOption, videoDisplayOptionsForOutput } from '../display-options';
+import type { Displays } from '../displays';
+import type { MappingEditor } from '../editor';
+import { withOutput } from '../mapping';
 
 const RESOLUTIONS = ['1920x1080', '2560x1440', '3840x2160', '3840x1080', '1280x720', '1920x1200'];
 

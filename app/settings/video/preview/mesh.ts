@@ -1,7 +1,7 @@
-import type { Point, VideoZone } from '../../bridge/requests/video';
-import type { Size } from '../../morvane-core/video/box';
-import { gridSize } from '../../morvane-core/video/warp';
-import { withMeshPoints } from '../../morvane-core/video/zone-geometry';
+import type { Point, VideoZone } from '../../../bridge/requests/video';
+import type { Size } from '../../../morvane-core/video/box';
+import { gridSize } from '../../../morvane-core/video/warp';
+import { withMeshPoints } from '../../../morvane-core/video/zone-geometry';
 import { within } from './box';
 
 /** The points and lines by which a warped zone is bent. */

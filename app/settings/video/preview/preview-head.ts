@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
-import { parseVideoProfileResolution } from '../../morvane-core/video/video-routes';
-import type { MappingEditor } from './editor';
+import { parseVideoProfileResolution } from '../../../morvane-core/video/video-routes';
+import type { MappingEditor } from '../editor';
 import { readRoutingPreview } from './routing-preview';
 
 interface Tools {

@@ -1,5 +1,5 @@
-import type { Point } from '../../bridge/requests/video';
-import type { Size } from '../../morvane-core/video/box';
+import type { Point } from '../../../bridge/requests/video';
+import type { Size } from '../../../morvane-core/video/box';
 import { HANDLE_REACH } from './box';
 
 /** How the preview is looked at. */
