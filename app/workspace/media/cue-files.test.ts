@@ -4,7 +4,14 @@ import { setImmediate as otherWorkDone } from 'node:timers/promises';
 import type { HandClock } from '../../../test/support/clock';
 import { openShow } from '../../../test/support/run-show';
 import type { PageBridge } from '../../bridge/page-bridge';
-import { type Cue, type CueFields, getCueLoopRange, mediaLengthFields } from '../show-model';
+import { type GainKeyframe, keyframesOf } from '../../morvane-core/sound/gain-envelope';
+import {
+  type Cue,
+  type CueFields,
+  getCueEditorRuntimeModel,
+  getCueLoopRange,
+  mediaLengthFields,
+} from '../show-model';
 import { createMedia } from './create';
 import type { Media } from './index';
 
@@ -99,6 +106,25 @@ test('points stay where they are when the same file comes from elsewhere', async
   media.updateCueDurationFromSource([cue]);
   await answer['/found/song.wav']?.(572, 4000);
   assert.equal(cue.durationSeconds, 572, 'another sound');
+});
+
+test('points stay on their beat when a song is exported again with another length', async () => {
+  const markers = [{ percent: 50, loopCount: 3 }];
+  const keyframes = [20, 100].map((percent) => ({ percent, gainDb: -6 }) as GainKeyframe);
+  const pointsAt = async (seconds: number) => {
+    media.updateCueDurationFromSource([cue]);
+    await answer['/song.wav']?.(seconds, seconds);
+    const model = getCueEditorRuntimeModel(cue);
+    const gains = keyframesOf(cue).map(({ percent }) => (percent * seconds) / 100);
+    return [model?.inSeconds, ...(model?.markers ?? []).map((one) => one.seconds), ...gains];
+  };
+  edit({
+    ...mediaLengthFields(cue, 40),
+    cueEditorMarkers: { in: 25, out: 100, markers },
+    cueEditorGainEnvelope: { keyframes },
+  });
+  assert.deepEqual(await pointsAt(5), [0, 5, 5], 'it is still being written');
+  assert.deepEqual(await pointsAt(80), [10, 20, 8, 80], 'it is whole');
 });
 
 test('a loop over the whole file stays one when the file gets longer', async () => {

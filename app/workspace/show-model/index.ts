@@ -17,6 +17,7 @@ export * from './cue/cue-sound';
 export * from './cue/cue-state';
 export * from './cue/cue-types';
 export * from './cue/durations';
+export * from './cue/media-length';
 export * from './cue/message-cues';
 export { createCue } from './cue/new-cue';
 export * from './cue/number-fields';

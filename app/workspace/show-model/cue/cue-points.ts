@@ -1,5 +1,5 @@
 import { isRecord, recordOf } from '../../../morvane-core/settings/stored-values';
-import type { Cue, CueEditorMarkers } from './cue';
+import type { Cue, CueEditorMarkers, CueFields } from './cue';
 import { cueLoopIsEnabled } from './cue-loop';
 import { getDurationSeconds } from './durations';
 
@@ -56,9 +56,23 @@ export function getCueEditorRuntimeModel(cue: Cue): CueEditorModel | null {
   };
 }
 
-/** Reads a cue's points, whatever the show holds. Older shows have slices in their place. */
+/** Reads a cue's points, whatever the show holds. */
 export function normalizeData(stored: unknown): CueEditorMarkers {
+  const points = readPoints(stored, (percent) => percent);
+  const limited = readPoints(points, (percent) => Math.min(100, Math.max(0, percent)));
+  // In lies behind the end of a song that has become shorter: better all of it than silence.
+  const ends = [points.in, points.out];
+  const isBehind = Math.min(...ends) >= 100 && Math.max(...ends) > 100;
+  return isBehind ? { ...limited, in: 0 } : limited;
+}
+
+/** Older shows have slices in place of markers. */
+function readPoints(stored: unknown, place: (percent: number) => number): CueEditorMarkers {
   const points = recordOf(stored);
+  const percentOf = (value: unknown) => {
+    const percent = value === undefined ? Number.NaN : Number(value);
+    return Number.isFinite(percent) ? place(percent) : null;
+  };
   const listed = [points.markers, points.slices].find(Array.isArray) ?? [];
   return {
     in: percentOf(points.in) ?? 0,
@@ -67,6 +81,24 @@ export function normalizeData(stored: unknown): CueEditorMarkers {
       const marker = isRecord(entry) ? entry : { percent: entry ?? undefined };
       const percent = percentOf(marker.percent);
       return percent === null ? [] : { percent, loopCount: normalizeLoopCount(marker.loopCount) };
+    }),
+  };
+}
+
+/**
+ * The cue's points and envelope where its media is `share` times as long as it will be: they stay at
+ * their seconds, but what stands at the end stays there. Some may lie behind the end for a while, since a
+ * file that is just being written grows.
+ */
+export function pointsAtNewLength(cue: Cue, share: number): CueFields {
+  const { cueEditorMarkers: points, cueEditorGainEnvelope: envelope } = cue;
+  const place = (percent: number) => (percent === 100 ? 100 : percent * share);
+  return {
+    ...(points && { cueEditorMarkers: readPoints(points, place) }),
+    ...(envelope?.keyframes && {
+      cueEditorGainEnvelope: {
+        keyframes: envelope.keyframes.map((one) => ({ ...one, percent: place(one.percent) })),
+      },
     }),
   };
 }
@@ -84,9 +116,4 @@ export function hasCuePoints({ cueEditorMarkers, cueEditorGainEnvelope }: Cue): 
 /** A whole loop count; -1, without end, for every negative one. */
 export function normalizeLoopCount(value: unknown): number {
   return Math.max(-1, Math.trunc(Number(value)) || 0);
-}
-
-function percentOf(stored: unknown): number | null {
-  const percent = stored === undefined ? Number.NaN : Number(stored);
-  return Number.isFinite(percent) ? Math.min(100, Math.max(0, percent)) : null;
 }

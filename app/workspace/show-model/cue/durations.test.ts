@@ -4,7 +4,8 @@ import { cuesOf } from '../../../../test/support/cue-outline';
 import { getGroupLengths, getTotalSeconds, updateAllGroupDurations } from '../groups/group-lengths';
 import type { Cue } from './cue';
 import { getCueLoopRange, type LoopRange } from './cue-loop';
-import { getDurationDisplay, getDurationSeconds, mediaLengthFields } from './durations';
+import { getDurationDisplay, getDurationSeconds } from './durations';
+import { mediaLengthFields } from './media-length';
 
 const cueOf = (fields: Partial<Cue>) => ({ ...cuesOf('a')[0], ...fields }) as Cue;
 const media = (durationSeconds: number) => mediaLengthFields(cueOf({}), durationSeconds)?.mvmedia;

@@ -3,12 +3,8 @@ import {
   getTimecodeCueRange,
   getTimecodeRateInfo,
 } from '../../../morvane-core/control/timecode';
-import {
-  formatDuration,
-  formatDurationPrecise,
-  parseDurationToSeconds,
-} from '../../../morvane-core/time-text';
-import type { Cue, CueFields } from './cue';
+import { formatDuration, parseDurationToSeconds } from '../../../morvane-core/time-text';
+import type { Cue } from './cue';
 import { getCueTypeRecord } from './cue-types';
 
 /** How long cues last, in seconds. */
@@ -71,28 +67,8 @@ export function loopsToEnd(cue: Cue): boolean {
   return end > 0 && parseDurationToSeconds(cue.loopOut) > end - 0.001;
 }
 
-/** What a cue stores of its media's length; null when that isn't known. */
-export function mediaLengthFields(cue: Cue, seconds: number): CueFields | null {
-  if (known(seconds) === undefined) return null;
-  const duration = formatDuration(seconds);
-  return {
-    durationSeconds: seconds,
-    duration,
-    ...(isOpenEnd(cue.endTime) && { endTime: duration }),
-    ...(loopsToEnd(cue) && { loopOut: formatDurationPrecise(seconds) }),
-    mvmedia: {
-      format: 'mvmedia',
-      version: 2,
-      mediaType: cue.type === 'Video' ? 'Video' : 'Audio',
-      sourcePath: cue.file ?? '',
-      ...cue.mvmedia,
-      durationSeconds: seconds,
-      durationDisplay: duration,
-    },
-  };
-}
-
-function known(seconds: unknown): number | undefined {
+/** A length that a cue has; undefined for one that says nothing. */
+export function known(seconds: unknown): number | undefined {
   return typeof seconds === 'number' && Number.isFinite(seconds) && seconds > 0
     ? seconds
     : undefined;

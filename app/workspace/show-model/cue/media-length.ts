@@ -1,0 +1,30 @@
+import { formatDuration, formatDurationPrecise } from '../../../morvane-core/time-text';
+import type { Cue, CueFields } from './cue';
+import { pointsAtNewLength } from './cue-points';
+import { isOpenEnd, known, loopsToEnd } from './durations';
+
+/**
+ * What a cue stores of its media's length; null when that isn't known. Its points stay where they are in
+ * the media: a song that was exported again with a longer end is still looped on the beat.
+ */
+export function mediaLengthFields(cue: Cue, seconds: number): CueFields | null {
+  if (known(seconds) === undefined) return null;
+  const duration = formatDuration(seconds);
+  const before = known(cue.durationSeconds) ?? known(cue.mvmedia?.durationSeconds);
+  return {
+    durationSeconds: seconds,
+    duration,
+    ...(isOpenEnd(cue.endTime) && { endTime: duration }),
+    ...(before && before !== seconds && pointsAtNewLength(cue, before / seconds)),
+    ...(loopsToEnd(cue) && { loopOut: formatDurationPrecise(seconds) }),
+    mvmedia: {
+      format: 'mvmedia',
+      version: 2,
+      mediaType: cue.type === 'Video' ? 'Video' : 'Audio',
+      sourcePath: cue.file ?? '',
+      ...cue.mvmedia,
+      durationSeconds: seconds,
+      durationDisplay: duration,
+    },
+  };
+}
