@@ -122,9 +122,10 @@ const range = (startSeconds?: number, durationSeconds?: number) =>
 export const sameHandle = (handle: Handle): [Handle] => [handle];
 
 export const mediaRequests = {
+  /** What GO waits for, or soon may, doesn't stand behind the files of an import. */
   inspectMedia: request<Detailed<MediaInspection>>()(
     'morvane-media:inspect',
-    (filePath?: string) => [text(filePath)],
+    (filePath?: string, isForGo?: boolean) => [text(filePath), isForGo === true],
   ),
   /** Answers those of the files that aren't there, and none of which nobody can tell. */
   findMissingFiles: request<Result<{ missing: string[] }>>()(

@@ -1,5 +1,13 @@
 import assert from 'node:assert/strict';
-import { chmodSync, copyFileSync, existsSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  copyFileSync,
+  existsSync,
+  readFileSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
 import test from 'node:test';
 import { createHandClock } from '../../../test/support/clock';
@@ -106,6 +114,33 @@ test('the time limit of an inspection begins when its turn comes', shellScripts,
   await clock.move(1);
   assert.equal(codes.length, 9);
 });
+
+test(
+  'GO waits for its own file, and not for all that were imported with it',
+  shellScripts,
+  async () => {
+    const begun = path.join(folder, 'begun');
+    const ffprobe = program(
+      `for file; do :; done; echo "$file" >> ${begun}; for i in $(seq 6000); do [ -e "$file.end" ] && break; sleep 0.01; done; echo {}`,
+    );
+    const inspection = createInspection({ clock, ffprobe, usesProbeCache: async () => true });
+    const songs = Array.from({ length: 12 }, (_, i) => path.join(folder, `song ${i}`));
+    for (const song of songs) writeFileSync(song, '');
+    const programs = () =>
+      existsSync(begun) ? readFileSync(begun, 'utf8').split('\n').length - 1 : 0;
+
+    const imported = songs.map((song) => inspection.inspectMediaWithFfprobe(song));
+    await until('the first turns', () => programs() === 8);
+    const [last = ''] = songs.slice(-1);
+    writeFileSync(`${last}.end`, '');
+    assert.ok((await inspection.inspectMediaWithFfprobe(last, true)).ok);
+    assert.equal(programs(), 9);
+
+    for (const song of songs) writeFileSync(`${song}.end`, '');
+    assert.ok((await Promise.all(imported)).every(({ ok }) => ok));
+    assert.equal(programs(), songs.length, 'each file once');
+  },
+);
 
 /** A program of its own in place of the real one. */
 function program(script: string): string {

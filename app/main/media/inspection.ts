@@ -18,9 +18,13 @@ interface InspectionNeeds {
 }
 
 export interface Inspection {
-  /** What the file holds. Asked again for an unchanged file, it answers from memory. */
+  /**
+   * What the file holds. Asked again for an unchanged file, it answers from memory. What GO waits for
+   * doesn't stand behind the files of an import.
+   */
   inspectMediaWithFfprobe(
     filePath: string,
+    isForGo?: boolean,
   ): Promise<({ ok: true } & MediaInspection) | MediaFailure>;
   /** Forgets what is remembered, and answers how many files that were. */
   clear(): number;
@@ -30,6 +34,7 @@ export function createInspection({ clock, ffprobe, usesProbeCache }: InspectionN
   /** What files hold. The one that was asked for last stands last. */
   const known = new Map<string, MediaInspection>();
   const queue = createQueue(AT_ONCE);
+  const queueForGo = createQueue(AT_ONCE);
 
   function remember(key: string, inspection: MediaInspection): void {
     known.delete(key);
@@ -39,7 +44,7 @@ export function createInspection({ clock, ffprobe, usesProbeCache }: InspectionN
   }
 
   return {
-    async inspectMediaWithFfprobe(filePath) {
+    async inspectMediaWithFfprobe(filePath, isForGo = false) {
       const sourcePath = filePath.trim();
       if (sourcePath === '') return refusal('EMPTY_PATH', 'Media path is empty');
       if (/^(https?|data|blob):/i.test(sourcePath)) {
@@ -55,17 +60,22 @@ export function createInspection({ clock, ffprobe, usesProbeCache }: InspectionN
 
       const remembers = await usesProbeCache();
       const key = `${sourcePath}|${facts.size}|${facts.modifiedMs}`;
-      const before = remembers && known.get(key);
-      if (before) {
+      const recall = () => {
+        const before = remembers && known.get(key);
+        if (!before) return null;
         remember(key, before);
-        return { ok: true, ...before, cacheHit: true };
-      }
-
-      const probed = await queue(() => runFfprobe(ffprobe, file, clock));
-      if (!probed.ok) return probed;
-      const inspection = normalizeFfprobeResult(probed.report, sourcePath, facts);
-      if (remembers) remember(key, inspection);
-      return { ok: true, ...inspection };
+        return { ok: true, ...before, cacheHit: true } as const;
+      };
+      const inspect = async () => {
+        const probed = await runFfprobe(ffprobe, file, clock);
+        if (!probed.ok) return probed;
+        const inspection = normalizeFfprobeResult(probed.report, sourcePath, facts);
+        if (remembers) remember(key, inspection);
+        return { ok: true, ...inspection } as const;
+      };
+      const takeTurn = isForGo ? queueForGo : queue;
+      // By then the file may have been inspected for somebody else.
+      return recall() ?? takeTurn(async () => recall() ?? inspect());
     },
 
     clear() {

@@ -46,9 +46,9 @@ export function createMedia({ appFolder, userData, clock, usesProbeCache, push }
 
   return {
     handlers: joinHandlers(preparation.handlers, {
-      inspectMedia: (_from, filePath) =>
+      inspectMedia: (_from, filePath, isForGo) =>
         inspection
-          .inspectMediaWithFfprobe(filePath)
+          .inspectMediaWithFfprobe(filePath, isForGo)
           .catch((error) => ({ ok: false, code: 'INSPECTION_ERROR', error: errorText(error) })),
       findMissingFiles: async (_from, files) => ({
         ok: true,

@@ -11,7 +11,7 @@ export async function ensureNativeHybridDurationForPreparation(
 ): Promise<void> {
   if (cue.durationSeconds || cue.mvmedia?.durationSeconds) return;
   const path = getCueFilePath(cue);
-  const reply = await bridge.inspectMedia(path);
+  const reply = await bridge.inspectMedia(path, true);
   if (!reply.ok) throw new Error(reply.error || `${path} could not be read.`);
   const fields =
     cue.file && getCueFilePath(cue) === path && mediaLengthFields(cue, reply.durationSeconds);
