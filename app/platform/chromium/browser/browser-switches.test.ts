@@ -9,7 +9,7 @@ test('the browser starts with what was asked for', () => {
   const cases: [Partial<BrowserOptions>, wanted: string[], unwanted: string[]][] = [
     [
       { displays: 'real' },
-      ['--force-app-mode'],
+      ['--force-app-mode', '--window-position=0,0', '--window-size=1,1'],
       ['--headless=new', '--remote-debugging-port=0', '--disable-gpu', '--no-sandbox'],
     ],
     [

@@ -60,7 +60,7 @@ export function browserSwitches(
   // With a buffer of half the size, a Linux sound server runs dry whenever the browser has to wait
   // for a core. Windows takes sound in pieces of its own, of which this leaves hardly any reserve.
   if (system === 'linux') switches.push('--audio-buffer-size=512');
-  if (displays === 'real') switches.push('--force-app-mode');
+  if (displays === 'real') switches.push('--force-app-mode', ...FIRST_PLACE);
   else switches.push('--headless=new', `--screen-info=${displays.map(screenInfo).join('')}`);
   if (options.debuggingPort) switches.push('--remote-debugging-port=0');
   if (options.gpuAcceleration === false) switches.push('--disable-gpu');
@@ -87,6 +87,12 @@ export function windowSwitches(
  * the new process lacks the debugging pipe.
  */
 const STAY_ONE_PROCESS = ['--edge-skip-compat-layer-relaunch', '--do-not-de-elevate'];
+
+/**
+ * The browser shows a new window for a moment before that goes where it was asked to. Without these
+ * the moment is spent on the display of the last film, in front of it, and in its size.
+ */
+const FIRST_PLACE = ['--window-position=0,0', '--window-size=1,1'];
 
 /** Root has no sandbox; the second switch hides the browser's warning about that. */
 const rootSwitches = (asRoot: boolean) => (asRoot ? ['--no-sandbox', '--test-type'] : []);
