@@ -58,7 +58,8 @@ export function createPictures(clock: Clock) {
       clock.after(FOLLOW_MS, clear);
     } else {
       end(id);
-      if (playing?.state === 'waits') clear();
+      // Where no engine can play its sound, the same film comes once more, with its own.
+      if (playing?.state === 'waits') clock.after(FOLLOW_MS, clear);
     }
   }
 
