@@ -1,4 +1,10 @@
-import type { VideoLayer, VideoLayout, VideoMask, VideoZone } from '../../bridge/requests/video';
+import type {
+  VideoLayer,
+  VideoLayout,
+  VideoMask,
+  VideoPlay,
+  VideoZone,
+} from '../../bridge/requests/video';
 
 /** What lies above what on an output, and which masks cut into which zones. */
 
@@ -25,6 +31,18 @@ export function orderedVisibleZones(layout: VideoLayout): VideoZone[] {
     ...stacked.sort((a, b) => placeOf(a) - placeOf(b)),
     ...others.sort((a, b) => (a.zIndex ?? 0) - (b.zIndex ?? 0)),
   ];
+}
+
+/** The zones on which a picture is seen, the lowest first. */
+export function zonesOfPicture({
+  layout,
+  playbackMode,
+  selectedZoneIds,
+}: Pick<VideoPlay, 'layout' | 'playbackMode' | 'selectedZoneIds'>): VideoZone[] {
+  const all = orderedVisibleZones(layout);
+  return playbackMode === 'selected-zones'
+    ? all.filter(({ id }) => selectedZoneIds.includes(id))
+    : all;
 }
 
 /**

@@ -80,6 +80,18 @@ export function videoLayoutPayloadForProfile(output: Output): VideoLayout {
   };
 }
 
+/** Where a cue's picture stands on this output. */
+export function placeOnOutput(
+  cue: VideoRouted,
+  output: Output,
+): Pick<VideoPlay, 'layout' | 'playbackMode' | 'selectedZoneIds'> {
+  return {
+    layout: videoLayoutPayloadForProfile(output),
+    playbackMode: getVideoPlaybackMode(cue),
+    selectedZoneIds: ensureVideoSelectedZones(cue),
+  };
+}
+
 /** How a cue's picture is laid over the zones of its output. */
 export function getVideoPlaybackMode(cue: VideoRouted): VideoPlay['playbackMode'] {
   return normalizeVideoPlaybackMode(cue.videoRouting?.playbackMode || cue.videoPlaybackMode);

@@ -1,10 +1,6 @@
 import type { VideoPlay, VideoZone } from '../../bridge/requests/video';
 import type { Size } from '../../morvane-core/video/box';
-import {
-  activeMasksForZone,
-  orderedVisibleZones,
-  zoneRuns,
-} from '../../morvane-core/video/layer-order';
+import { activeMasksForZone, zoneRuns, zonesOfPicture } from '../../morvane-core/video/layer-order';
 import { createRectangles } from './rectangles';
 import { createCanvas, type Frame, type Scene, type Surface } from './surface';
 import { createWarpedRun } from './warped-run';
@@ -28,11 +24,12 @@ export interface Shown extends Pick<VideoPlay, 'layout' | 'playbackMode'> {
 }
 
 /** Which zones a picture plays on. */
-export function zonesToShow({ layout, playbackMode, selectedZoneIds }: VideoPlay): Shown {
-  const all = orderedVisibleZones(layout);
-  const isSelection = playbackMode === 'selected-zones';
-  const zones = isSelection ? all.filter(({ id }) => selectedZoneIds.includes(id)) : all;
-  const isMasked = !isSelection || zones.some(({ geometryMode }) => geometryMode !== 'transform');
+export function zonesToShow(play: VideoPlay): Shown {
+  const { layout, playbackMode } = play;
+  const zones = zonesOfPicture(play);
+  const isMasked =
+    playbackMode !== 'selected-zones' ||
+    zones.some(({ geometryMode }) => geometryMode !== 'transform');
   return { layout, playbackMode, zones, isMasked };
 }
 

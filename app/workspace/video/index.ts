@@ -32,6 +32,8 @@ export interface Video {
 
   /** The display that the running cue's picture waits for, as the settings name it; else ''. */
   getMissingDisplay(cue: Cue): string;
+  /** The name of the cue's output when none of its zones shows the film; else ''. */
+  getOutputWithoutZone(cue: Cue): string;
   /** The format of the cue's film when no output can show it; else ''. */
   getUnshownFormat(cue: Cue): string;
 

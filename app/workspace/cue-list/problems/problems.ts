@@ -55,6 +55,7 @@ export function createProblems(
           ? ''
           : `Action: ${playback.getCueListActionDisplay(cue)}`,
       getMissingDisplay: (cue) => services.video.getMissingDisplay(cue),
+      getOutputWithoutZone: (cue) => services.video.getOutputWithoutZone(cue),
     });
     if (!isControlCue(cue)) found.set(cue, warnings);
     return warnings;

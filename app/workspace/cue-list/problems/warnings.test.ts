@@ -8,6 +8,7 @@ const around = {
   networkProfiles: [{ id: 'net', enabled: true, osc: { send: true } } as NetworkProfile],
   midiProfiles: [{ id: 'keys', enabled: true, send: true, outputName: 'None' } as MidiProfile],
   getMissingDisplay: ({ videoOutput }: Cue) => (videoOutput === 'hall' ? 'Display 2' : ''),
+  getOutputWithoutZone: ({ videoOutput }: Cue) => (videoOutput === 'side' ? 'Side' : ''),
   getTargetFault: ({ actionCueId }: Cue) => (actionCueId === '12' ? '12 (Not Found)' : ''),
   isFileMissing: ({ file }: Cue) => file === '/stick/a.wav',
   isUnreadable: ({ file }: Cue) => file === '/half.mp4',
@@ -38,6 +39,10 @@ test('each type of cue says what keeps it from playing', () => {
     [
       { type: 'Video', file: '/a.mp4', videoOutput: 'hall' },
       ['Display 2 is not connected. The film is seen once it is back.'],
+    ],
+    [
+      { type: 'Video', file: '/a.mp4', videoOutput: 'side' },
+      ['No zone of Side shows the film. Choose its zones on the tab “Routing”.'],
     ],
     [{ type: 'OSC', oscProfileId: 'net', oscMessage: 'go' }, ['OSC Message Must Start With /']],
     [{ type: 'OSC', oscProfileId: 'net', oscMessage: '/go' }, []],

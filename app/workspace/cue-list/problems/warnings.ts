@@ -12,6 +12,7 @@ export interface CueWarning {
     | 'audio_routing'
     | 'missing_video_source'
     | 'missing_display'
+    | 'missing_zone'
     | 'osc_action'
     | 'midi_action'
     | 'timecode_action'
@@ -36,6 +37,8 @@ export interface Surroundings {
   getCueAudioRoutingHealth(cue: Cue): string;
   /** Why a control cue acts on nothing, such as "Action: 12 (Not Found)"; empty when it does. */
   getTargetFault(cue: Cue): string;
+  /** The cue's output when none of its zones shows the film, such as one that was deleted; else empty. */
+  getOutputWithoutZone(cue: Cue): string;
   /** The display for which the cue's film waits; empty when it is seen, or doesn't run. */
   getMissingDisplay(cue: Cue): string;
 }
@@ -73,9 +76,12 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
       const fault = getSourceFault(cue, ok, around) || (format && unshown);
       const display = around.getMissingDisplay(cue);
       const away = `${display} is not connected. The film is seen once it is back.`;
+      const output = around.getOutputWithoutZone(cue);
+      const unseen = `No zone of ${output} shows the film. Choose its zones on the tab “Routing”.`;
       return [
         ...warn(fault, 'missing_video_source', 'Missing Video Source'),
         ...warn(display && away, 'missing_display', 'Missing Display'),
+        ...warn(output && unseen, 'missing_zone', 'Missing Zone'),
         ...routing(),
       ];
     }
