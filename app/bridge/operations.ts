@@ -23,7 +23,6 @@ import { streamRequests } from './requests/sound-stream';
 import {
   type VideoOutputEvents,
   type VideoReports,
-  type VideoWaiting,
   videoReports,
   videoRequests,
 } from './requests/video';
@@ -101,7 +100,6 @@ export const subscriptions = {
   onVideoOutputEnded: subscription<VideoReports['video-output-ended']>()('video-output-ended'),
   onVideoOutputError: subscription<VideoReports['video-output-error']>()('video-output-error'),
   onVideoOutputStatus: subscription<VideoReports['video-output-status']>()('video-output-status'),
-  onVideoOutputWaiting: subscription<VideoWaiting>()('video-output-waiting'),
   onMidiMessage: subscription<MidiMessage>()('midi:message', recordsForAll),
   onNativeWaveformProgress: subscription<WaveformProgress>()(
     'morvane-media:native-waveform-progress',

@@ -185,12 +185,6 @@ export interface VideoReports {
   'video-output-ended': { id: string };
 }
 
-/** The display of these pictures is unplugged, and they are seen once it is back; null when it is. */
-export interface VideoWaiting {
-  ids: readonly string[];
-  display: string | null;
-}
-
 export const videoReports = [
   'video-output-status',
   'video-output-error',

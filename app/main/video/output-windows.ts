@@ -48,15 +48,13 @@ interface Kind {
   staysBehind: boolean;
   /** Whether it has nothing to show. */
   isIdle(output: Output): boolean;
-  /** Its display has been unplugged, or has come. */
-  onDisplay?(output: Output): void;
   /** The output's window has gone, or its page has crashed, though nobody here closed it. */
   onLost?(output: Output): void;
 }
 
 export function createOutputWindows(
   needs: Omit<PageWindowNeeds, 'onPageGone'>,
-  { title, staysBehind, isIdle, onDisplay, onLost }: Kind,
+  { title, staysBehind, isIdle, onLost }: Kind,
 ): OutputWindows {
   /** Those that nobody has closed, also while they still open. */
   const windows = new Map<Output, Promise<PageWindow<OutputWindow>>>();
@@ -140,9 +138,7 @@ export function createOutputWindows(
         },
       };
       const opening = open(output, (next) => {
-        const hasChanged = (next === null) !== (display === null);
         display = next;
-        if (hasChanged) onDisplay?.(output);
       });
       // Until its page has loaded, the page's script hears nothing. It never does when it goes before.
       const loaded = opening.then(async (ready) => {

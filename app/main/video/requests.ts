@@ -21,10 +21,7 @@ export interface Video {
 }
 
 interface VideoNeeds extends Omit<PageWindowNeeds, 'onPageGone'> {
-  tellWorkspace<R extends keyof VideoReports | 'video-output-waiting'>(
-    event: R,
-    report: Events[R],
-  ): void;
+  tellWorkspace<R extends keyof VideoReports>(event: R, report: Events[R]): void;
   getRenderingDevice(): Promise<SettingsDocument['video']['renderingDevice']>;
 }
 
@@ -35,7 +32,6 @@ export function createVideo(needs: VideoNeeds): Video {
     title: (route) => `Tavolen Video Output - ${route}`,
     staysBehind: false,
     isIdle: ({ pictures }) => ![...pictures.values()].includes(true),
-    onDisplay: tellWaiting,
     onLost({ pictures }) {
       const error = 'The window of its video output was closed, or its page has crashed.';
       for (const id of pictures.keys()) tellWorkspace('video-output-error', { id, error });
@@ -65,11 +61,6 @@ export function createVideo(needs: VideoNeeds): Video {
     // The next film doesn't wait until their windows have gone.
     const { gone } = await inOrder(() => ({ gone: cueOutputs.close() }));
     await gone;
-  }
-
-  function tellWaiting({ name, display, pictures }: Output): void {
-    const missing = display ? null : name;
-    tellWorkspace('video-output-waiting', { ids: [...pictures.keys()], display: missing });
   }
 
   async function logRenderingDevice(what: string, route: string): Promise<void> {
@@ -135,7 +126,6 @@ export function createVideo(needs: VideoNeeds): Video {
           return chosen;
         });
         await output.opened;
-        if (!output.display) tellWaiting(output);
         return { ok: true };
       },
 

@@ -49,6 +49,7 @@ export type PanelNeeds = Needs<
   | 'transport'
   | 'mixer'
   | 'media'
+  | 'video'
   | 'cueList'
   | 'inspector'
   | 'workspaceWindow'

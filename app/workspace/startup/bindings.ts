@@ -7,6 +7,7 @@ import { bindVideoEvents } from './video-events';
 
 export type BindingNeeds = Needs<
   | 'bridge'
+  | 'clock'
   | 'settings'
   | 'show'
   | 'playback'

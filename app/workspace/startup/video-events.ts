@@ -9,23 +9,35 @@ const REPEATED: readonly VideoStatus['type'][] = [
   'composition-performance',
 ];
 
-/** Hands on what the pages of the video outputs report. */
+/** How often the displays are looked at: a projector may be switched on or off at any time. */
+const DISPLAYS_MS = 1000;
+
+/** Hands on what the pages of the video outputs report, and which displays there are. */
 export function bindVideoEvents({
   bridge,
+  clock,
+  show,
   video,
   log,
   watchdogLog,
-}: Needs<'bridge' | 'video' | 'log' | 'watchdogLog'>): void {
+}: Needs<'bridge' | 'clock' | 'show' | 'video' | 'log' | 'watchdogLog'>): void {
   bridge.onVideoOutputStatus((report) => {
     video.handleStatus(report);
     if (report.type === 'vu') return;
     if (REPEATED.includes(report.type)) watchdogLog('video-output-status', { status: report });
     else log(`Video output: ${report.type}${'error' in report ? ` - ${report.error}` : ''}`);
   });
-  bridge.onVideoOutputWaiting((waiting) => video.handleWaiting(waiting));
   bridge.onVideoOutputEnded((report) => video.handleEnded(report));
   bridge.onVideoOutputError((report) => {
     if (report.details) log(`Video output: ${report.details}`);
     video.handleError(report);
   });
+
+  async function lookForDisplays(): Promise<void> {
+    const hasFilms = show.lists.some(({ cues }) => cues.some(({ type }) => type === 'Video'));
+    const reply = hasFilms ? await bridge.getVideoDisplays() : null;
+    if (reply?.ok) video.handleDisplays(reply.displays);
+    clock.after(DISPLAYS_MS, lookForDisplays);
+  }
+  void lookForDisplays();
 }

@@ -50,19 +50,12 @@ export function createVideo(
     return inspection.ok && inspection.video.present;
   }
 
-  function noteMissing(picture: Picture, display: string): void {
-    if (picture.missingDisplay === display) return;
-    picture.missingDisplay = display;
-    services.cueList.checkAgain();
-  }
-
   function stop(active: ActiveCue): void {
     const picture = pictures.get(active);
     if (!picture) return;
     const { id, hasEnded } = picture;
     picture.end();
     pictures.delete(active);
-    noteMissing(picture, '');
     // A cue that has ended, or is stopped by the next one, has another start in the same moment.
     queueMicrotask(() => {
       const isFollowed = hasEnded || services.playback.activeCues().some(isFilmStarting);
@@ -212,10 +205,7 @@ export function createVideo(
     closeVideoOutputScreen() {
       const ended = [...pictures.values()];
       pictures.clear();
-      for (const picture of ended) {
-        picture.end();
-        noteMissing(picture, '');
-      }
+      for (const picture of ended) picture.end();
       bridge.commandVideoOutput({ command: 'close' });
     },
 
@@ -224,21 +214,8 @@ export function createVideo(
       return level && clock.now() - level.at < STALE_MS ? level : null;
     },
 
-    getMissingDisplay(cue) {
-      const missing = [...pictures.values()].find(
-        ({ active, missingDisplay }) => active.cue === cue && missingDisplay !== '',
-      );
-      return missing?.missingDisplay ?? '';
-    },
-
     getUnshownFormat,
     ...createCueOutputs(services),
-
-    handleWaiting({ ids, display }) {
-      for (const picture of pictures.values()) {
-        if (ids.includes(picture.id)) noteMissing(picture, display ?? '');
-      }
-    },
 
     async handleStatus(report) {
       const picture = findPicture(report.id);

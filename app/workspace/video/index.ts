@@ -1,4 +1,4 @@
-import type { VideoReports, VideoWaiting } from '../../bridge/requests/video';
+import type { VideoDisplay, VideoReports } from '../../bridge/requests/video';
 import type { ActiveCue } from '../playback';
 import type { Cue } from '../show-model';
 
@@ -30,7 +30,7 @@ export interface Video {
   /** How loud the output plays the cue, linear; null when it is silent or unknown. */
   getLevel(active: ActiveCue): { left: number; right: number } | null;
 
-  /** The display that the running cue's picture waits for, as the settings name it; else ''. */
+  /** The display of the cue's output, as the settings name it, while it isn't connected; else ''. */
   getMissingDisplay(cue: Cue): string;
   /** The name of the cue's output when none of its zones shows the film; else ''. */
   getOutputWithoutZone(cue: Cue): string;
@@ -41,7 +41,7 @@ export interface Video {
   handleStatus(report: VideoReports['video-output-status']): void;
   handleEnded(report: VideoReports['video-output-ended']): void;
   handleError(report: VideoReports['video-output-error']): void;
-  handleWaiting(waiting: VideoWaiting): void;
+  handleDisplays(connected: readonly VideoDisplay[]): void;
 }
 
 export interface VideoStart {

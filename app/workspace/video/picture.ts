@@ -17,8 +17,6 @@ export class Picture {
   readonly id: string;
   /** Playback has let the picture appear. One that is paused waits for its resume all the same. */
   hasBegun = false;
-  /** Its display is unplugged; '' when it isn't. */
-  missingDisplay = '';
   /** The picture that has taken its place on the output; '' while it has one. */
   replacedBy = '';
   level: { left: number; right: number; at: number } | null = null;

@@ -39,7 +39,7 @@ export interface Surroundings {
   getTargetFault(cue: Cue): string;
   /** The cue's output when none of its zones shows the film, such as one that was deleted; else empty. */
   getOutputWithoutZone(cue: Cue): string;
-  /** The display for which the cue's film waits; empty when it is seen, or doesn't run. */
+  /** The display of the cue's output while it isn't connected; else empty. */
   getMissingDisplay(cue: Cue): string;
 }
 

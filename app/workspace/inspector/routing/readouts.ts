@@ -13,7 +13,8 @@ import type { Readout, Status } from '../readout';
 export function createRoutingReadouts({
   settings,
   mixer,
-}: Needs<'settings' | 'mixer'>): readonly Readout[] {
+  video,
+}: Needs<'settings' | 'mixer' | 'video'>): readonly Readout[] {
   const audio = () => settings.document.audio;
 
   function readOutput(reference: string): Status {
@@ -49,7 +50,8 @@ export function createRoutingReadouts({
         if (cue.type !== 'Video') return { text: 'N/A' };
         const { outputProfiles } = settings.document.video;
         const output = getVideoProfileForRoute(outputProfiles, cue.videoOutput);
-        return OUTPUT_STATUS[output ? 'online' : 'not-configured'];
+        if (!output) return OUTPUT_STATUS['not-configured'];
+        return OUTPUT_STATUS[video.getMissingDisplay(cue) ? 'offline' : 'online'];
       },
     },
     {
