@@ -35,7 +35,8 @@ export function bindVideoEvents({
 
   async function lookForDisplays(): Promise<void> {
     const hasFilms = show.lists.some(({ cues }) => cues.some(({ type }) => type === 'Video'));
-    const reply = hasFilms ? await bridge.getVideoDisplays() : null;
+    // A browser that knows of none says so at GO.
+    const reply = hasFilms ? await bridge.getVideoDisplays().catch(() => null) : null;
     if (reply?.ok) video.handleDisplays(reply.displays);
     clock.after(DISPLAYS_MS, lookForDisplays);
   }
