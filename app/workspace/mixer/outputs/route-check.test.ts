@@ -81,3 +81,19 @@ test('a cue whose device or output is gone is told, and nothing before the devic
     assert.equal(getCueAudioRoutingHealth(cue, profiles, null), early, JSON.stringify(fields));
   }
 });
+
+test('a cue without an output of its own is told when the default device is gone', () => {
+  const cases: [fields: Partial<AudioProfile>, now: string][] = [
+    [{ systemDeviceId: 'default' }, ''],
+    [{ systemDeviceId: '' }, ''],
+    [{ systemDeviceId: 'own' }, ''],
+    [{ systemDeviceId: 'gone' }, 'Assigned audio output is offline'],
+    [{ systemDeviceId: '', driverType: 'ASIO' }, 'Assigned audio output is offline'],
+  ];
+  for (const [fields, now] of cases) {
+    const usual = { ...profile('usual', 'Unplugged', { isDefault: true }), ...fields };
+    const audio = { ...profiles, outputProfiles: [usual] };
+    const issue = getCueAudioRoutingHealth({ type: 'Audio' } as Cue, audio, live);
+    assert.equal(issue, now, JSON.stringify(fields));
+  }
+});

@@ -4,7 +4,10 @@ import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
 import type { AudioEngine, AudioProfile } from '../../../morvane-core/settings/profiles';
 import {
   getAudioProfileByValue,
+  getDefaultAudioProfile,
+  hasOwnDevice,
   resolveSavedAudioProfileReference,
+  type SavedAudioProfile,
 } from '../../../morvane-core/sound/audio-profiles';
 import {
   findOutputDevice,
@@ -86,14 +89,13 @@ function findDeviceIssues(
   const issues: string[] = [];
   const output = getCueAudioOutputValue(cue);
   const saved = resolveSavedAudioProfileReference(outputProfiles, output);
-  if (saved.state === 'missing') {
-    issues.push('Audio output profile not found');
-  } else if (saved.state === 'resolved') {
-    const { profile } = saved;
-    if (getNativeOutputProfileAvailability(profile, live) === 'offline') {
-      issues.push('Assigned audio output is offline');
-    }
-    if (isFallback(cue, profile.id)) issues.push(`Output routing changed to ${profile.name}`);
+  if (saved.state === 'missing') issues.push('Audio output profile not found');
+  const needed = findNeededProfile(outputProfiles, saved);
+  if (needed && getNativeOutputProfileAvailability(needed, live) === 'offline') {
+    issues.push('Assigned audio output is offline');
+  }
+  if (saved.state === 'resolved' && isFallback(cue, saved.profile.id)) {
+    issues.push(`Output routing changed to ${saved.profile.name}`);
   }
 
   const input = getCueAudioInputValue(cue);
@@ -103,6 +105,19 @@ function findDeviceIssues(
     else if (!isInputLive(profile, live)) issues.push('Input device unavailable');
   }
   return issues;
+}
+
+/**
+ * The profile whose device has to be there for the cue: its own, else the default one, unless that
+ * leaves the choice to the system.
+ */
+function findNeededProfile(
+  profiles: readonly Profile[],
+  saved: SavedAudioProfile,
+): Profile | undefined {
+  if (saved.state !== 'unassigned') return saved.state === 'resolved' ? saved.profile : undefined;
+  const usual = getDefaultAudioProfile(profiles);
+  return usual && (usual.driverType === 'ASIO' || hasOwnDevice(usual)) ? usual : undefined;
 }
 
 /** Whether the cue came to this output because the one that it had was missing. */
