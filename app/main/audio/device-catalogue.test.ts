@@ -75,6 +75,7 @@ test('pages hear only of what operators can see of the devices', async () => {
   const cases: [what: string, devices: typeof machine.playbackDevices, heard: boolean][] = [
     ['nothing', [speakers], false],
     ['another format', [{ ...speakers, sampleRate: 96000 }], false],
+    ['more channels', [{ ...speakers, channelCount: 8 }], true],
     ['another default', [{ ...speakers, isDefault: true }], true],
     ['one more', [speakers, headphones], true],
     ['another order', [headphones, speakers], false],

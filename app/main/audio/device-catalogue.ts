@@ -133,6 +133,7 @@ function nativeAudioCatalogSignatureFor({
       name: device.professionalName || device.name || device.deviceName,
       availability: String(device.state),
       isDefault: device.isDefault,
+      channels: device.channelCount,
     }));
   const drivers = asioDrivers.map((driver) => ({
     engine: 'asio',
