@@ -48,7 +48,11 @@ export function createProblems(
       isFileMissing,
       isUnreadable: (cue) => services.media.isUnreadable(cue),
       isMute: (cue) => services.media.isMute(cue),
-      getCueAudioRoutingHealth: mixer.getCueAudioRoutingHealth,
+      // A silent film needs no sound device.
+      getCueAudioRoutingHealth: (cue) =>
+        services.media.resolveCueEmbeddedAudioState(cue) === false
+          ? ''
+          : mixer.getCueAudioRoutingHealth(cue),
       getUnshownFormat: (cue) => services.video.getUnshownFormat(cue),
       getTargetFault: (cue) =>
         playback.resolveActionTarget(cue).status === 'ok'

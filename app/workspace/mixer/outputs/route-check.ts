@@ -53,7 +53,7 @@ export function getCueAudioRoutingHealth(
   audio: Profiles & { engine: AudioEngine },
   live: NativeAudioCatalog | null,
 ): string {
-  const issues = cue.type === 'Audio' ? findDeviceIssues(cue, audio, live) : [];
+  const issues = isMediaCue(cue) ? findDeviceIssues(cue, audio, live) : [];
   // The standard engine plays on the first two outputs alone.
   if (live && audio.engine !== 'standard') {
     const { resolution, ...device } = findOutputDevice(
