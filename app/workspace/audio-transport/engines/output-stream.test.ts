@@ -47,6 +47,20 @@ test('a cue that comes while the stream opens keeps it, though all was just stop
   assert.deepEqual(orders, ['open', 'start']);
 });
 
+test('a cue that only fades out leaves its device to the next one, and is heard on no other', async () => {
+  const { clock, stream, orders, told } = openedStream();
+  const holdings = new Holdings();
+  stream.join('house', holdings, () => true);
+  await clock.move(1000);
+  stream.join('house', new Holdings(), () => true);
+  await clock.move(1000);
+  assert.equal(holdings.ended, false, 'on the same device');
+  stream.join('phones', new Holdings());
+  await clock.move(1000);
+  assert.equal(holdings.ended, true);
+  assert.deepEqual([orders, told], [['open house', 'start', 'open phones', 'start'], []]);
+});
+
 test('cues that start together play on the device of the first one, and the log says so', async () => {
   const { clock, stream, orders, told } = openedStream();
   for (const output of ['house', 'house', 'phones']) stream.join(output, new Holdings());

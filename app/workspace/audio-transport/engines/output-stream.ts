@@ -17,9 +17,10 @@ export interface OutputStream {
   readonly sampleRate: number;
   /**
    * Resolves when the stream runs, and keeps it until `holdings` end. While others hold it, it
-   * stays on its device, whatever output is asked for.
+   * stays on its device, whatever output is asked for. Those that are only fading out don't count:
+   * where another device is asked for, they end.
    */
-  join(output: string, holdings: Holdings): Promise<void>;
+  join(output: string, holdings: Holdings, isFadingOut?: () => boolean): Promise<void>;
   /**
    * Has it running before a cue needs it, on this output unless others play; null when none will.
    */
@@ -28,6 +29,12 @@ export interface OutputStream {
   invalidate(reason: string): void;
   /** Resolves when the stream is closed, or somebody holds it anew. */
   close(): Promise<void>;
+}
+
+interface Holder {
+  output: string;
+  isOn: boolean;
+  isFadingOut(): boolean;
 }
 
 /** The last sound is heard to its end before the stream closes. */
@@ -45,7 +52,7 @@ export function createOutputStream(
   /** A cue that comes while the stream closes waits, and opens it again. */
   const queue = createQueue();
   /** Whose sound needs the stream, for which output, and whether it has it yet. */
-  const holders = new Map<Holdings, { output: string; isOn: boolean }>();
+  const holders = new Map<Holdings, Holder>();
   /** Cues that start together ask once. */
   const openings = new Map<string, Promise<void>>();
   let sampleRate = SAMPLE_RATE;
@@ -99,7 +106,8 @@ export function createOutputStream(
   async function open(engine: Voice['engine'], wanted: string): Promise<void> {
     listen();
     const output = await engines[engine].find(wanted);
-    const doOthersPlay = [...holders.values()].some(({ isOn }) => isOn);
+    const others = [...holders].filter(([, { isOn }]) => isOn);
+    const doOthersPlay = others.some(([, { isFadingOut }]) => !isFadingOut());
     // The engine awaits the device, and this cue runs on in silence with the others until then.
     if (doOthersPlay && opened?.isSilent && opened.output.name === output.name) return;
     const now = await bridge.nativePlaybackStatus();
@@ -117,6 +125,8 @@ export function createOutputStream(
         );
         return;
       }
+      // On the new device they would be heard where they don't belong.
+      for (const [holdings] of others) holdings.end();
     }
     await openOn(engine, output);
   }
@@ -182,10 +192,10 @@ export function createOutputStream(
     get sampleRate() {
       return sampleRate;
     },
-    async join(output, holdings) {
+    async join(output, holdings, isFadingOut = () => false) {
       stopWaiting();
       heldBy = engineNow();
-      const holder = { output, isOn: false };
+      const holder = { output, isOn: false, isFadingOut };
       holders.set(holdings, holder);
       holdings.own(() => {
         holders.delete(holdings);

@@ -67,14 +67,16 @@ export function createReadyVoice(
   }
 
   return async (voice, atSeconds) => {
-    const opening = stream.join(voice.active.lockedAudioOutputDeviceId, voice.holdings);
+    const { active, holdings } = voice;
+    const isFadingOut = () => active.phase === 'stopping';
+    const opening = stream.join(active.lockedAudioOutputDeviceId, holdings, isFadingOut);
     let [decoded] = await Promise.all([decode(voice, atSeconds), opening]);
     if (decoded.sound.sampleRate !== stream.sampleRate) {
       // It was decoded for the device that the stream has left.
       decoded.sound.letGo();
       decoded = await decode(voice, atSeconds);
     }
-    if (stream.device) tellMissingOutput(services, voice.active.cue, stream.device);
+    if (stream.device) tellMissingOutput(services, active.cue, stream.device);
     const { wanted, sound } = decoded;
     await loadVoice(voice, wanted, sound);
   };
