@@ -5,6 +5,8 @@ interface Loudness {
   readonly frames: number;
   readonly peaks: readonly number[];
   readonly energies: readonly number[];
+  /** So many of them, the last ones, are silent on all outputs. */
+  readonly silentEnd: number;
 }
 
 /**
@@ -35,7 +37,8 @@ export function hear(
     peaks.push(peak);
     energies.push(energy);
   }
-  const next = [...last, { frames: count, peaks, energies }];
+  const silentEnd = Math.min(count, ...outputs.map((samples) => silentEndOf(samples, count)));
+  const next = [...last, { frames: count, peaks, energies, silentEnd }];
   while (framesIn(next) - (next[0]?.frames ?? 0) >= SHOWN) next.shift();
   return next;
 }
@@ -50,8 +53,14 @@ export function rmsOf(last: LastHeard, output: number): number {
 
 /** How many frames have been silent by now, as far as that is remembered. */
 export function silenceOf(last: LastHeard): number {
-  const sound = last.findLastIndex(({ peaks }) => peaks.some((peak) => peak > 0));
-  return framesIn(last.slice(sound + 1));
+  const sound = last.findLastIndex(({ frames, silentEnd }) => silentEnd < frames);
+  return framesIn(last.slice(sound + 1)) + (last[sound]?.silentEnd ?? 0);
+}
+
+function silentEndOf(samples: Float32Array | Float64Array, count: number): number {
+  let sound = count;
+  while (sound > 0 && samples[sound - 1] === 0) sound -= 1;
+  return count - sound;
 }
 
 const framesIn = (heard: LastHeard) => heard.reduce((sum, { frames }) => sum + frames, 0);

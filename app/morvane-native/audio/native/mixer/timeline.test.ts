@@ -178,10 +178,10 @@ test('an order tells how long it has been silent, so that no end of a sound is t
       tell() {},
     });
     const report = new Float64Array(REPORT_LENGTH);
-    mixer.load('a', { ...atRest, pcm: sound(500), last: true, armed: false, report });
+    mixer.load('a', { ...atRest, pcm: sound(470), last: true, armed: false, report });
     mixer.setLevels('a', [1], [0, 1], 0);
     for (let at = 0; at < mixed; at += BLOCK) timeline.render(new Float32Array(2 * BLOCK), 2);
     timeline.change(() => {});
   }
-  assert.deepEqual(silences, [0, 50, 150, 400]);
+  assert.deepEqual(silences, [0, 80, 180, 430]);
 });
