@@ -141,10 +141,14 @@ function isUnsupported(error: unknown): boolean {
 
 /** Renaming would replace a write-protected file, too; so its protection is respected here. */
 async function modeOfWritable(path: string): Promise<number | undefined> {
-  const found = await stat(path).catch(() => null);
-  if (!found) return undefined;
-  await access(path, constants.W_OK);
-  return found.mode & 0o777;
+  try {
+    await access(path, constants.W_OK);
+    return (await stat(path)).mode & 0o777;
+  } catch (error) {
+    // It may go at any moment, as a snapshot does that is cleared.
+    if (errorCode(error) === 'ENOENT') return undefined;
+    throw error;
+  }
 }
 
 /**
