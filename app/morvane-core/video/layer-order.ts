@@ -33,12 +33,15 @@ export function orderedVisibleZones(layout: VideoLayout): VideoZone[] {
   ];
 }
 
+/** Where a picture is to stand on its output. */
+export type PicturePlace = Pick<VideoPlay, 'layout' | 'playbackMode' | 'selectedZoneIds'>;
+
 /** The zones on which a picture is seen, the lowest first. */
 export function zonesOfPicture({
   layout,
   playbackMode,
   selectedZoneIds,
-}: Pick<VideoPlay, 'layout' | 'playbackMode' | 'selectedZoneIds'>): VideoZone[] {
+}: PicturePlace): VideoZone[] {
   const all = orderedVisibleZones(layout);
   return playbackMode === 'selected-zones'
     ? all.filter(({ id }) => selectedZoneIds.includes(id))

@@ -2,6 +2,7 @@ import type { VideoLayout, VideoPlay } from '../../bridge/requests/video';
 import type { DeepReadonly } from '../deep-readonly';
 import { defaultVideoZone } from '../settings/defaults';
 import type { VideoOutputProfile } from '../settings/profiles';
+import type { PicturePlace } from './layer-order';
 
 /** Which output a cue's picture goes to, and how it stands there. */
 
@@ -81,10 +82,7 @@ export function videoLayoutPayloadForProfile(output: Output): VideoLayout {
 }
 
 /** Where a cue's picture stands on this output. */
-export function placeOnOutput(
-  cue: VideoRouted,
-  output: Output,
-): Pick<VideoPlay, 'layout' | 'playbackMode' | 'selectedZoneIds'> {
+export function placeOnOutput(cue: VideoRouted, output: Output): PicturePlace {
   return {
     layout: videoLayoutPayloadForProfile(output),
     playbackMode: getVideoPlaybackMode(cue),

@@ -25,10 +25,13 @@ export function getDurationSeconds(cue: Cue): number {
       return durationFrames / getTimecodeRateInfo(cue.timecodeFrameRate).actualFps;
     }
     default:
-      return (
-        known(cue.durationSeconds) ?? known(cue.mvmedia?.durationSeconds) ?? getTypedSeconds(cue)
-      );
+      return getExactMediaSeconds(cue) ?? getTypedSeconds(cue);
   }
+}
+
+/** The length of the cue's media; undefined while whole seconds at most are known. */
+export function getExactMediaSeconds({ durationSeconds, mvmedia }: Cue): number | undefined {
+  return known(durationSeconds) ?? known(mvmedia?.durationSeconds);
 }
 
 function getTypedSeconds({ duration }: Cue): number {

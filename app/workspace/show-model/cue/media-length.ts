@@ -1,7 +1,7 @@
 import { formatDuration, formatDurationPrecise } from '../../../morvane-core/time-text';
 import type { Cue, CueFields } from './cue';
 import { pointsAtNewLength } from './cue-points';
-import { isOpenEnd, known, loopsToEnd } from './durations';
+import { getExactMediaSeconds, isOpenEnd, known, loopsToEnd } from './durations';
 
 /**
  * What a cue stores of its media's length; null when that isn't known. Its points stay where they are in
@@ -10,7 +10,7 @@ import { isOpenEnd, known, loopsToEnd } from './durations';
 export function mediaLengthFields(cue: Cue, seconds: number): CueFields | null {
   if (known(seconds) === undefined) return null;
   const duration = formatDuration(seconds);
-  const before = known(cue.durationSeconds) ?? known(cue.mvmedia?.durationSeconds);
+  const before = getExactMediaSeconds(cue);
   return {
     durationSeconds: seconds,
     duration,
