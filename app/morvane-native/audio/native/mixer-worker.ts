@@ -27,7 +27,7 @@ let expectPage = () => {};
 
 async function findDevices(): Promise<OutputDevices> {
   if (capture) {
-    const device = createCaptureDevice(capture);
+    const device = createCaptureDevice(clock, capture);
     tellEndpoints(await device.endpoints());
     return device;
   }

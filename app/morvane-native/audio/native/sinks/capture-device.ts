@@ -1,3 +1,4 @@
+import type { Clock } from '../../../../morvane-core/clock';
 import { framesOf, SAMPLE_RATE } from '../mixer/rate';
 import type { Capture } from './capture-switches';
 import { type Endpoint, endpointId, type OutputDevices } from './output-devices';
@@ -6,7 +7,10 @@ import { createWavFile } from './wav-file';
 const PERIOD_MS = 5;
 
 /** One endpoint that plays in real time into a file, or to nobody. */
-export function createCaptureDevice({ file, outputs }: Capture): OutputDevices {
+export function createCaptureDevice(
+  clock: Pick<Clock, 'now' | 'every'>,
+  { file, outputs }: Capture,
+): OutputDevices {
   const endpoint: Endpoint = {
     id: endpointId('output', '00000000ca97000000000000'),
     name: 'Audio capture',
@@ -19,20 +23,19 @@ export function createCaptureDevice({ file, outputs }: Capture): OutputDevices {
   return {
     endpoints: async () => [endpoint],
     async open(_endpoint, source) {
-      let timer: NodeJS.Timeout | undefined;
+      let stop = () => {};
 
       function start(): void {
-        const began = performance.now();
+        const began = clock.now();
         let played = 0;
-        timer = setInterval(() => {
-          const due = Math.floor(((performance.now() - began) * SAMPLE_RATE) / 1000) - played;
+        stop = clock.every(PERIOD_MS, () => {
+          const due = Math.floor(((clock.now() - began) * SAMPLE_RATE) / 1000) - played;
           const block = new Float32Array(due * outputs);
           source.render(block, outputs);
           write(block);
           played += due;
-        }, PERIOD_MS);
+        });
       }
-      const stop = () => clearInterval(timer);
 
       return {
         lead: framesOf(PERIOD_MS),
@@ -41,8 +44,8 @@ export function createCaptureDevice({ file, outputs }: Capture): OutputDevices {
           stop();
           start();
         },
-        stop,
-        close: stop,
+        stop: () => stop(),
+        close: () => stop(),
       };
     },
   };

@@ -100,17 +100,15 @@ export function createOutputDevice({
     if (mix(target, channels)) looksLeft = LOOKS;
   }
 
-  const voices = () => mixer.state.sounding + mixer.state.ltc.size;
-
-  /** The device plays the mixer's sound as long as it is the open one. */
-  async function openSink(endpoint: Endpoint): Promise<Sink> {
-    const sink: Sink = await devices.open(endpoint, {
+  /** What is opened plays the mixer's sound as long as it is the open one. */
+  async function openSink(endpoint: Endpoint, from = devices): Promise<Sink> {
+    const sink: Sink = await from.open(endpoint, {
       render(target, channels) {
         if (open?.sink === sink) return render(target, channels);
         left.render(sink, target);
         if (onTrial?.sink === sink) watchTrial(onTrial, target.length / channels);
       },
-      voices,
+      voices: () => mixer.state.sounding + mixer.state.ltc.size,
       lost: (error) =>
         queue(async () => (onTrial?.sink === sink ? endTrial() : loseDevice(sink, error))),
     });
@@ -147,8 +145,8 @@ export function createOutputDevice({
     if (open?.sink !== gone) return;
     const { endpoint } = open;
     closeDevice();
-    const nobody = createCaptureDevice({ outputs: endpoint.channels });
-    const sink = await nobody.open(endpoint, { render, voices, lost() {} });
+    const nobody = createCaptureDevice(clock, { outputs: endpoint.channels });
+    const sink = await openSink(endpoint, nobody);
     open = { endpoint, sink, isGone: true };
     if (wasRunning) await startDevice();
     lost(error);

@@ -63,6 +63,25 @@ test('a device is back once it plays, and not while it refuses or stands still',
   assert.deepEqual(told, ['Unplugged', 'restored']);
 });
 
+test('what stands in for a lost device takes no more sound once the device is back', async (t) => {
+  let hall: SoundSource | undefined;
+  const { clock, output, mixer } = await unplugStage(t, async (_name, source) => {
+    hall = source;
+    return sink;
+  });
+  const report = new Float64Array(REPORT_LENGTH);
+  const pcm = { samples: new Float32Array(480_000).fill(1), channels: 1 };
+  output.change(() => {
+    mixer.load('a', { pcm, from: 0, last: true, gain: 1, armed: false, report });
+    mixer.setLevels('a', [1], [], 0);
+  });
+  await output.order({ stream: 'open', endpointId: 'Hall' });
+  const left = report[inReport.frame] ?? 0;
+  await clock.move(500);
+  hall?.render(new Float32Array(2 * 4800), 2);
+  assert.equal(report[inReport.frame], left + 4800);
+});
+
 test('a device that takes long to refuse holds up no other', async (t) => {
   const { clock, output } = await unplugStage(t, async (name) => {
     if (name === 'Hall') return sink;
