@@ -11,13 +11,14 @@ import {
   getCueEditorRuntimeModel,
   getCueLoopRange,
   mediaLengthFields,
+  type ShowModel,
 } from '../show-model';
 import { createMedia } from './create';
 import type { Media } from './index';
 
 let media: Media;
 let cue: Cue;
-let isSaved: () => boolean;
+let file: () => ShowModel['file'];
 let clock: HandClock;
 let edit: (fields: CueFields) => void;
 /** Answers the inspection of a file: how many seconds it has, or none when it can't be read. */
@@ -45,7 +46,7 @@ beforeEach(() => {
   ({ clock } = show);
   edit = (fields) => show.services.show.edit({}, (write) => write.cue(cue, fields));
   cue = show.cue('1');
-  isSaved = () => show.services.show.file.saved;
+  file = () => show.services.show.file;
   media = createMedia({ ...show.services, bridge: { inspectMedia } as unknown as PageBridge });
 });
 
@@ -67,14 +68,15 @@ test('a cue is as long as the file that it has now, whichever answer comes last'
   assert.equal(cue.duration, '00:00');
 });
 
-test('a look at the files leaves the show saved when nobody has changed it', async () => {
-  media.updateCueDurationFromSource([cue], { unsaved: false });
-  await answer['/song.wav']?.(8);
-  assert.equal(cue.durationSeconds, 8);
-  assert.ok(isSaved());
+test('what is measured is no change of the show', async () => {
   media.updateCueDurationFromSource([cue]);
-  await answer['/song.wav']?.(9);
-  assert.ok(!isSaved());
+  await answer['/song.wav']?.(8);
+  assert.deepEqual([cue.durationSeconds, file().saved], [8, true]);
+
+  media.setCueSourceAndAnalyze(cue, '/new.wav');
+  const { changes, saved } = file();
+  await answer['/new.wav']?.(9);
+  assert.deepEqual([cue.durationSeconds, saved, file().changes], [9, false, changes]);
 });
 
 test('a file that was written over is measured anew, and one that was not is left alone', async () => {

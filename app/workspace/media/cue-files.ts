@@ -30,11 +30,7 @@ export function createCueFiles(
    * Finds out about the cue's file. The answers count only if the cue still has that file by then.
    * `before` is the cue as it was with the file for which its points were set.
    */
-  async function analyzeCue(
-    cue: Cue,
-    step: { unsaved?: false } = {},
-    before: Cue = cue,
-  ): Promise<void> {
+  async function analyzeCue(cue: Cue, before: Cue = cue): Promise<void> {
     const source = getCueAudioSrc(cue);
     if (!isMediaCue(cue) || source === null) return;
     const isPast = () => getCueAudioSrc(cue) !== source || !services.show.homeOf(cue);
@@ -61,7 +57,8 @@ export function createCueFiles(
         analyzedAt: clock.date().toISOString(),
         ...factsOf(inspection),
       };
-      services.show.edit(step, (write) => write.cue(cue, { ...fields, mvmedia }));
+      // What a file tells of itself is no change of the operator's.
+      services.show.edit({ unsaved: false }, (write) => write.cue(cue, { ...fields, mvmedia }));
       if (unreadable.delete(source)) services.cueList.checkAgain();
       services.transport.scheduleNativeAudioPreparationCandidates('media-duration-resolved');
       analyses.requestAudioAnalysis(cue);
@@ -109,11 +106,11 @@ export function createCueFiles(
           ...(file !== '' && forgetLength(cue)),
         });
       });
-      await analyzeCue(cue, {}, before);
+      await analyzeCue(cue, before);
     },
 
-    async updateCueDurationFromSource(cues, step) {
-      await Promise.all(cues.map((cue) => analyzeCue(cue, step)));
+    async updateCueDurationFromSource(cues) {
+      await Promise.all(cues.map((cue) => analyzeCue(cue)));
     },
 
     async updateWhenWrittenOver(cue) {
@@ -122,7 +119,7 @@ export function createCueFiles(
       const identity = JSON.stringify(file.sourceIdentity);
       const known = identities.get(cue) ?? JSON.stringify(cue.mvmedia?.sourceIdentity);
       identities.set(cue, identity);
-      if (known !== identity) await analyzeCue(cue, { unsaved: false });
+      if (known !== identity) await analyzeCue(cue);
     },
   };
 }

@@ -51,11 +51,8 @@ export interface Analyses {
 export interface CueFiles {
   /** Gives the cue another file, and finds out about it. */
   setCueSourceAndAnalyze(cue: Cue, source: string | File): Promise<void>;
-  /**
-   * Finds out how long these cues are. Leaves alone those that are gone by then. The show gets
-   * unsaved, unless nobody has changed it: `unsaved: false`.
-   */
-  updateCueDurationFromSource(cues: readonly Cue[], step?: { unsaved?: false }): Promise<void>;
+  /** Finds out how long these cues are. Leaves alone those that are gone by then. */
+  updateCueDurationFromSource(cues: readonly Cue[]): Promise<void>;
   /** Whether no media was found in the cue's file when somebody last wanted to know. */
   isUnreadable(cue: Cue): boolean;
   /** Does so when the cue's file was written over since anybody looked: it may have another length. */

@@ -114,7 +114,7 @@ export function createSchedule(engine: Engine): Schedule {
 
   async function findInPoint(run: Run): Promise<void> {
     const { cue, startAtSeconds } = run;
-    await during(run, services.media.updateCueDurationFromSource([cue], { unsaved: false }));
+    await during(run, services.media.updateCueDurationFromSource([cue]));
     const wasMoved = run.startAtSeconds !== startAtSeconds;
     if (!wasMoved) run.startAtSeconds = inPointOf(cue);
   }

@@ -57,7 +57,7 @@ export function watchCueFiles(
     const isThere = (cue: Cue) => looks.get(getCueFilePath(cue)) === false;
     const isUnread = (cue: Cue) => getDurationSeconds(cue) === 0 || media.isUnreadable(cue);
     const unread = cues.filter((cue) => isThere(cue) && isUnread(cue));
-    media.updateCueDurationFromSource(unread.slice(0, AT_ONCE), { unsaved: false });
+    media.updateCueDurationFromSource(unread.slice(0, AT_ONCE));
     // The operator may have converted a film or song in its place.
     const isUnplayable = (cue: Cue) => video.getUnshownFormat(cue) !== '' || media.isMute(cue);
     const unplayable = cues.filter((cue) => isThere(cue) && isUnplayable(cue));

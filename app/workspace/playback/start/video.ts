@@ -37,7 +37,7 @@ export function createVideoStart(engine: Engine): Start {
   /** The show may not know yet that a film is silent. Nothing is wrong with that. */
   async function tellFailure(cue: Cue, error: unknown): Promise<void> {
     const { media, log } = services;
-    await media.updateCueDurationFromSource([cue], { unsaved: false });
+    await media.updateCueDurationFromSource([cue]);
     if (media.resolveCueEmbeddedAudioState(cue) === false) return;
     log(`Native video audio is unavailable, so the output plays it: ${errorText(error)}`);
   }
