@@ -17,6 +17,8 @@ export interface Go {
    * or has played.
    */
   playCue(cue: Cue, how?: GoContext): boolean;
+  /** When the operator started a cue last, by the clock; 0 when they have started none. */
+  lastStart(): number;
 }
 
 /** What else playback itself tells with a GO. */
@@ -35,6 +37,7 @@ const ACTS_BESIDE_OTHERS: readonly string[] = ['Fade', 'Pause', 'Release', 'Stop
 
 export function createGo(engine: Engine): Go {
   const { services } = engine;
+  let lastStart = 0;
 
   function playCue(cue: Cue, how: GoContext = {}): boolean {
     if (how.triggerSource) services.editInProgress.store();
@@ -60,6 +63,7 @@ export function createGo(engine: Engine): Go {
   }
 
   function start(cue: Cue, how: GoContext): void {
+    if (how.triggerSource) lastStart = services.clock.now();
     const ledBy = how.startedBy ? getLeaders(how.startedBy) : (how.ledBy ?? []);
     if (engine.activeCues().length === 0) services.mixer.resetMasterVuAndMixerMeters();
     else if (stopsOthers(cue)) stopOthers(ledBy);
@@ -114,5 +118,5 @@ export function createGo(engine: Engine): Go {
     }
   }
 
-  return { playCue };
+  return { playCue, lastStart: () => lastStart };
 }

@@ -11,7 +11,10 @@ export interface Playback {
   getActiveCue(cue: Cue): ActiveCue | undefined;
   /** Whether the run goes on: ask after every wait. */
   isActiveCueStillRunning(active: ActiveCue): boolean;
-  /** When a cue was started last, by the clock; 0 when none was. */
+  /**
+   * When the operator started a cue last, by the clock: by GO, a key, a pad or OSC. 0 when they have
+   * started none.
+   */
   lastStart(): number;
   /** Calls when a cue starts, pauses, resumes, moves to its next phase or ends. */
   onChange(listener: () => void): () => void;

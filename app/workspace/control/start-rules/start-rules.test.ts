@@ -122,7 +122,7 @@ test('a pad starts the cues of its profile, once for each press', async () => {
   assert.deepEqual(started(journal), ['0.000 started 1', '0.000 started 4']);
 });
 
-test('whoever calls a cue means it as it is being written, and what starts by itself does not', async () => {
+test('a cue that is called starts for the operator, as it is being written, and one that starts by itself does not', async () => {
   const rules: StartRules = {
     oscTriggerEnabled: true,
     oscAddress: '/rain',
@@ -134,7 +134,7 @@ test('whoever calls a cue means it as it is being written, and what starts by it
     clockDays: { sat: true } as StartRules['clockDays'],
   };
   type Show = ReturnType<typeof openControlledShow>;
-  const cases: [what: string, start: (show: Show) => unknown, isStored: boolean][] = [
+  const cases: [what: string, start: (show: Show) => unknown, isCalled: boolean][] = [
     ['GO', ({ osc }) => osc('/tavolen/go'), true],
     ['its number', ({ osc }) => osc('/tavolen/go_cue/2'), true],
     ['its address', ({ osc }) => osc('/rain'), true],
@@ -142,7 +142,7 @@ test('whoever calls a cue means it as it is being written, and what starts by it
     ['its time of day', ({ services }) => services.control.startClockTriggers(), false],
     ['a Follow', ({ services, cue }) => services.playback.playCue(cue('1')), false],
   ];
-  for (const [what, start, isStored] of cases) {
+  for (const [what, start, isCalled] of cases) {
     const show = openControlledShow({
       cues: [{ ...hold('1', {}), autoFollow: true }, hold('2', rules)],
       settings: { 'control.midi.input': 'Pad' },
@@ -161,6 +161,7 @@ test('whoever calls a cue means it as it is being written, and what starts by it
       journal.some((line) => line.endsWith('started 2')),
       what,
     );
-    assert.equal(stores > 0, isStored, what);
+    // A show that is being read opens no more once the operator has started a cue.
+    assert.deepEqual([stores > 0, services.playback.lastStart() > 0], [isCalled, isCalled], what);
   }
 });

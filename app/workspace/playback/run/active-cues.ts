@@ -10,8 +10,6 @@ export interface ActiveCues {
   /** The cue's run; there is never more than one. */
   getActiveCue(cue: Cue): Run | undefined;
   isActiveCueStillRunning(run: Run): boolean;
-  /** When a cue was started last, by the clock; 0 when none was. */
-  lastStart(): number;
   /** The time as the run sees it: it stands still in a pause, and on the way to another place. */
   timeOf(run: Run): number;
   /** Calls when a cue starts, pauses, resumes, moves to its next phase or ends. */
@@ -37,7 +35,6 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
   const byCue = new Map<Cue, Run>();
   const listeners = new Set<() => void>();
   let lastId = 0;
-  let lastStart = 0;
 
   function changed(): void {
     for (const listener of listeners) {
@@ -53,7 +50,6 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
     activeCues: () => runs,
     getActiveCue: (cue) => byCue.get(cue),
     isActiveCueStillRunning: (run) => run.phase !== 'ended',
-    lastStart: () => lastStart,
     timeOf: (run) => run.stoodStillAt ?? services.clock.now(),
     changed,
 
@@ -65,7 +61,6 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
     createActiveCue(cue, { parent, playedBy, ledBy, advance, startPaused = false }) {
       const now = services.clock.now();
       lastId += 1;
-      lastStart = now;
       const run: Run = {
         id: lastId,
         cue,
