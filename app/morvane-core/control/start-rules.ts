@@ -25,7 +25,7 @@ export interface StartRules extends FadeFields {
   clockTriggerTime?: string;
   /** How the inspector shows the time. */
   clockTriggerPeriod?: '24h' | 'am' | 'pm';
-  clockDays?: Record<'mon' | 'tue' | 'wed' | 'thu' | 'fri' | 'sat' | 'sun', boolean>;
+  clockDays?: { [day in 'mon' | 'tue' | 'wed' | 'thu' | 'fri' | 'sat' | 'sun']?: boolean };
 
   timecodeTriggerEnabled?: boolean;
   /** "HH:MM:SS:FF". */

@@ -1,4 +1,5 @@
 import { defaultAudioProfile } from './defaults';
+import { readerOfFields, readerOfList, readNumber, readRecord, readText } from './field-readers';
 import { choice } from './kinds';
 import { MOST_PROFILES, withOneDefault } from './profile-list';
 import type { AudioEngine, AudioProfile } from './profiles';
@@ -33,16 +34,51 @@ export function sanitizeProfiles(list: unknown, type: ProfileType): AudioProfile
 
 /** Cues may name the default output by the id that it had before it was the default. */
 function withFormerId(profile: AudioProfile, id: string): AudioProfile {
-  const known = listOf(profile.legacyDeviceIds, Infinity).map((one) => textOf(one));
-  return { ...profile, legacyDeviceIds: [...new Set([...known, id])] };
+  return { ...profile, legacyDeviceIds: [...new Set([...(profile.legacyDeviceIds ?? []), id])] };
 }
 
+/** What devices and engines told of themselves, and what cues of older shows call the profile. */
+const readDeviceFacts = readerOfFields<AudioProfile>({
+  nativeDeviceId: readText,
+  nativeDeviceName: readText,
+  deviceName: readText,
+  browserDeviceId: readText,
+  browserDeviceLabel: readText,
+  endpointType: readText,
+  endpointName: readText,
+  professionalName: readText,
+  label: readText,
+  legacyDeviceId: readText,
+  previousDeviceId: readText,
+  legacyDeviceIds: readerOfList(readText),
+  asioDriverName: readText,
+  clsid: readText,
+  driverIndex: readNumber,
+  path: readText,
+  asioProbe: readRecord,
+  requestedSampleRate: readNumber,
+  requestedBufferSize: readNumber,
+  actualSampleRate: readNumber,
+  actualBufferSize: readNumber,
+  outputLatencyMs: readNumber,
+  outputLatency: readNumber,
+  latencyMs: readNumber,
+  latency: readNumber,
+  driverPreferredBufferSize: readNumber,
+  bitsPerSample: readNumber,
+  playbackFormatProfile: readRecord,
+  pendingConfiguration: readRecord,
+  lastConfigurationRequest: readRecord,
+  lastConfigurationResult: readRecord,
+  configuredAt: readText,
+});
+
 /**
- * Reads what the operator sets. What devices and engines told of themselves stays as it is, but not
- * whether they were there: stored at home, the theatre's interface would be called offline for good.
+ * Reads a profile. Whether its device was there isn't kept: stored at home, the theatre's interface would
+ * be called offline for good.
  */
 function cleanProfile(value: unknown, type: ProfileType, at: number): AudioProfile {
-  const stored = recordOf(value);
+  const stored = readDeviceFacts(value) ?? {};
   const fallback = defaultAudioProfile(type);
   const profile = { ...fallback, ...stored };
   const word = type === 'output' ? 'Output' : 'Input';

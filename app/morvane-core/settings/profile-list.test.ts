@@ -102,6 +102,19 @@ test('devices and displays that were away when they were stored may be there now
   assert.deepEqual([output?.status, output?.deviceAvailable], ['Ready', undefined]);
 });
 
+test('what devices told of themselves counts as missing where it can’t be read', () => {
+  const [audio] = sanitizeProfiles(
+    [{ label: 5, deviceName: {}, legacyDeviceIds: [null, 'old'], driverIndex: 'x', later: {} }],
+    'output',
+  );
+  const { label, deviceName, legacyDeviceIds, driverIndex, ...kept } = audio ?? {};
+  assert.deepEqual([label, deviceName, driverIndex], ['5', undefined, undefined]);
+  assert.deepEqual(legacyDeviceIds?.includes('old'), true);
+  assert.ok('later' in kept);
+  const [video] = sanitizeVideoOutputs([{ displayId: {} }]);
+  assert.equal(video?.displayId, undefined);
+});
+
 test('zones and masks lie on the output and have the points of their shape', () => {
   const point = { x: 2, y: 'left' };
   const [output] = sanitizeVideoOutputs([

@@ -1,6 +1,7 @@
 import { VIDEO_LIMITS } from '../video/limits';
 import { gridSize } from '../video/warp';
 import { defaultVideoOutput } from './defaults';
+import { readerOfFields, readText } from './field-readers';
 import { choice } from './kinds';
 import { MOST_PROFILES, withOneDefault } from './profile-list';
 import type { Point, VideoMask, VideoOutputProfile, VideoZone } from './profiles';
@@ -36,9 +37,11 @@ export function sanitizeVideoOutputs(list: unknown): VideoOutputProfile[] {
   return withOneDefault(outputs, fallback.id);
 }
 
+const readDisplayId = readerOfFields<VideoOutputProfile>({ displayId: readText });
+
 /** Whether its display is connected isn't kept: it was found out on the machine that stored it. */
 function cleanVideoOutput(value: unknown, at: number): VideoOutputProfile {
-  const { deviceAvailable: _, ...stored } = recordOf(value);
+  const { deviceAvailable: _, ...stored } = readDisplayId(value) ?? {};
   const output = { ...defaultVideoOutput(), ...stored };
   const display = textOf(output.display, 'Display 1');
   const resolution = textOf(output.resolution);

@@ -1,4 +1,5 @@
 import type { FileEnvelope, GainPoint } from '../../bridge/requests/passes';
+import type { Reader } from '../settings/field-readers';
 import { choiceOf, isRecord, listOf, numberOf, recordOf, textOf } from '../settings/stored-values';
 import { dbToLinear, normalizeDbValue } from './levels';
 
@@ -11,6 +12,15 @@ export interface GainKeyframe extends GainPoint {
   readonly id: string;
 }
 
+/**
+ * An envelope as it was stored. Keyframes may lie behind the end of the media for a while: a file that is
+ * just being written grows.
+ */
+export const readGainEnvelope: Reader<GainEnvelope> = (stored) =>
+  isRecord(stored)
+    ? { ...stored, keyframes: readKeyframes(stored.keyframes, Number.POSITIVE_INFINITY) }
+    : undefined;
+
 /** What is read of a cue; a show may hold anything there. */
 interface WithEnvelope {
   readonly cueEditorGainEnvelope?: unknown;
@@ -21,16 +31,17 @@ export function normalizeCueGainEnvelopeRuntime(cue: WithEnvelope): GainEnvelope
   return { keyframes: readKeyframes(recordOf(cue.cueEditorGainEnvelope).keyframes) };
 }
 
-function readKeyframes(stored: unknown): GainKeyframe[] {
+function readKeyframes(stored: unknown, mostPercent = 100): GainKeyframe[] {
   const ids = new Set<string>();
   const read = listOf(stored, Number.POSITIVE_INFINITY).map((one, index): GainKeyframe => {
-    const { id, percent, gainDb, interpolation } = recordOf(one);
+    const { id, percent, gainDb, interpolation, ...unknown } = recordOf(one);
     let own = textOf(id, `gain-runtime-${index}`);
     while (ids.has(own)) own = `${own}-${index}`;
     ids.add(own);
     return {
+      ...unknown,
       id: own,
-      percent: numberOf(percent, 0, 0, 100),
+      percent: numberOf(percent, 0, 0, mostPercent),
       gainDb: normalizeDbValue(gainDb, 0),
       interpolation: choiceOf(textOf(interpolation).toLowerCase(), ['linear', 'curve'], 'linear'),
     };

@@ -23,8 +23,8 @@ export function getUnshownFormat({ type, mvmedia }: Cue): string {
   if (container?.formatName && !CONTAINERS.test(container.formatName)) {
     return withoutExplanation(container.formatLongName || container.formatName);
   }
-  const isShown = video.codec === '' || isEncodingShown(video.codec);
-  return isShown ? '' : withoutExplanation(video.codecLongName || video.codec);
+  const { codec } = video;
+  return !codec || isEncodingShown(codec) ? '' : withoutExplanation(video.codecLongName || codec);
 }
 
 /** The browser's answers: a show has thousands of cues, and each question takes a player. */

@@ -1,4 +1,5 @@
 import { render } from 'lit-html';
+import { errorText } from '../../../morvane-core/error-text';
 import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import { MorvaneLifecycleDebugCounters } from '../../lifecycle-counters';
@@ -41,7 +42,7 @@ interface Row {
  * changed in it is written, so whatever the operator does there goes on.
  */
 export function showCueTable(
-  services: Needs<'show' | 'cueList' | 'playback' | 'media' | 'clock'>,
+  services: Needs<'show' | 'cueList' | 'playback' | 'media' | 'clock' | 'log'>,
   { clickCueRow }: Pick<CueSelecting, 'clickCueRow'>,
   transfer: TransferDrag,
 ): CueTable {
@@ -51,6 +52,8 @@ export function showCueTable(
   const edit = createInPlaceEdit(services, (cue) => drawRowsSoon([cue]));
   const rows = new Map<Cue, Row>();
   const cueOf = new WeakMap<Element, Cue>();
+  /** The cues of which the log says that they can't be shown. */
+  const undrawn = new WeakSet<Cue>();
 
   // What has to be brought up to date with the next frame.
   let isListStale = true;
@@ -120,9 +123,20 @@ export function showCueTable(
     return { element };
   }
 
+  /** One that can't be drawn keeps no other row away. */
   function drawRow(cue: Cue): void {
     const row = rows.get(cue);
     if (!row) return;
+    try {
+      drawInto(row, cue);
+    } catch (error) {
+      if (!undrawn.has(cue)) services.log(`Cue ${cue.number} can’t be shown: ${errorText(error)}`);
+      undrawn.add(cue);
+      reportError(error);
+    }
+  }
+
+  function drawInto(row: Row, cue: Cue): void {
     const isCurrent = cue === show.visible.selection.current;
     const active = playback.getActiveCue(cue);
     const isRandom = active?.isGroup && getGroupPlaybackMode(cue) === 'Random';

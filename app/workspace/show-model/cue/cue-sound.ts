@@ -1,4 +1,10 @@
-import { normalizeDbValue } from '../../../morvane-core/sound/levels';
+import {
+  readerOfFields,
+  readerOfList,
+  readNumber,
+  readText,
+} from '../../../morvane-core/settings/field-readers';
+import { normalizeDbValue, readDb } from '../../../morvane-core/sound/levels';
 import type { StoredRecord } from './stored-fields';
 
 /** What a cue stores about its sound. */
@@ -15,8 +21,22 @@ export interface MixerOutputRoute {
   gainDb: number;
 }
 
+/** A cue's table of outputs as it was stored; older versions have other names for its fields. */
+export const readMixerOutputRows = readerOfList(
+  readerOfFields<MixerOutputRoute & { left: string; right: string; db: number }>({
+    output: readNumber,
+    name: readText,
+    leftSource: readText,
+    left: readText,
+    rightSource: readText,
+    right: readText,
+    gainDb: readDb,
+    db: readDb,
+  }),
+);
+
 /**
- * Reads one row of a table of outputs, whatever version wrote it. `usual` are the sources of a row
+ * Makes sense of one row of a table of outputs, whatever version wrote it. `usual` are the sources of a row
  * that names none.
  */
 export function readMixerOutputRoute(

@@ -82,12 +82,36 @@ test('cues of older versions get the form of today', () => {
     ],
     [
       { type: 'Hold', startRules: { oscAddress: {}, duckTime: '2', later: 1 } },
-      { startRules: { oscAddress: undefined, duckTime: 2, later: 1 } },
+      { startRules: { duckTime: 2, later: 1 } },
     ],
     [
       { type: 'Audio', mixerSourceDb: '-∞', mixerGroupDb: '−6 dB', groupMixerDb: 'loud' },
       { mixerSourceDb: -100, mixerGroupDb: -6, groupMixerDb: undefined },
     ],
+    [
+      {
+        type: 'Video',
+        mvmedia: { later: 1, durationSeconds: '2', video: { present: true, codec: 5 }, audio: 'x' },
+      },
+      { mvmedia: { later: 1, durationSeconds: 2, video: { present: true, codec: '5' } } },
+    ],
+    [
+      { type: 'Audio', mvmedia: { video: 7, audio: true, sourceIdentity: { sizeBytes: 1 } } },
+      { mvmedia: { audio: true } },
+    ],
+    [
+      { type: 'Audio', mixerOutputRouting: [null, { output: '2', left: 1, name: {} }] },
+      { mixerOutputRouting: [{ output: 2, left: '1' }] },
+    ],
+    [
+      { type: 'Audio', cueEditorGainEnvelope: { keyframes: [{ id: 'a', percent: 110, by: 'x' }] } },
+      {
+        cueEditorGainEnvelope: {
+          keyframes: [{ id: 'a', percent: 110, gainDb: 0, interpolation: 'linear', by: 'x' }],
+        },
+      },
+    ],
+    [{ type: 'Audio', startRules: { audioAction: 'x' } }, { startRules: {} }],
     [
       { type: 'Laser', power: 9, _duckAudioGain: 0.3, fileObjectUrl: 'blob:1' },
       { type: 'Laser', power: 9, _duckAudioGain: undefined, fileObjectUrl: undefined },

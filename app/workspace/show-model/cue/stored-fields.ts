@@ -1,130 +1,135 @@
+import type { AnyRecord } from '../../../bridge/request';
 import type { FadeFields, StartRules } from '../../../morvane-core/control/start-rules';
-import { isRecord } from '../../../morvane-core/settings/stored-values';
+import {
+  type FieldReaders,
+  readerOfChoice,
+  readerOfFields,
+  readFlag,
+  readList,
+  readNumber,
+  readRecord,
+  readText,
+} from '../../../morvane-core/settings/field-readers';
+import { readGainEnvelope } from '../../../morvane-core/sound/gain-envelope';
 import { readDb } from '../../../morvane-core/sound/levels';
-import type { CueRecord } from './cue';
+import type { CueRecord, CueRouting } from './cue';
+import { readMediaRecord } from './cue-media';
+import { readMixerOutputRows } from './cue-sound';
 
 /** What a stored file says, before it is known to be what it should be. */
 export type StoredRecord = { readonly [field: string]: unknown };
 
-/** Answers undefined for what can't be read. */
-const readers = {
-  text: (value: unknown) => (typeof value === 'number' ? String(value) : ofType('string', value)),
-  number(value: unknown) {
-    const number = typeof value === 'string' && value.trim() ? Number(value) : value;
-    return Number.isFinite(number) ? number : undefined;
-  },
-  level: (value: unknown) => readDb(value),
-  flag: (value: unknown) => ofType('boolean', value),
-  record: (value: unknown) => (isRecord(value) ? value : undefined),
-  list: (value: unknown) => (Array.isArray(value) ? value : undefined),
+const fades: FieldReaders<FadeFields> = {
+  fadeInEnabled: readFlag,
+  fadeInTime: readText,
+  fadeOutEnabled: readFlag,
+  fadeOutTime: readText,
+  stopFadeEnabled: readFlag,
+  stopFadeTime: readText,
 };
 
-type Kinds<Fields> = { readonly [Field in keyof Fields]?: keyof typeof readers };
+/** The other fields of rules are read by the code that knows their values. */
+const readStartRules = readerOfFields<StartRules>({
+  hotCueEnabled: readFlag,
+  hotCueKey: readText,
+  clockTriggerEnabled: readFlag,
+  clockTriggerTime: readText,
+  clockDays: readerOfFields({
+    mon: readFlag,
+    tue: readFlag,
+    wed: readFlag,
+    thu: readFlag,
+    fri: readFlag,
+    sat: readFlag,
+    sun: readFlag,
+  }),
+  timecodeTriggerEnabled: readFlag,
+  timecodeTriggerValue: readText,
+  midiTriggerEnabled: readFlag,
+  midiProfileId: readText,
+  oscTriggerEnabled: readFlag,
+  oscAddress: readText,
+  oscAddressAuto: readFlag,
+  ...fades,
+  audioAction: readerOfChoice('none', 'duck-audio', 'fade-in', 'fade-out'),
+  audioActionSource: readText,
+  duckLevelDb: readDb,
+  duckTime: readNumber,
+  duckAudioEnabled: readFlag,
+  duckAmountDb: readText,
+});
 
-const fadeKinds: Kinds<FadeFields> = {
-  fadeInEnabled: 'flag',
-  fadeInTime: 'text',
-  fadeOutEnabled: 'flag',
-  fadeOutTime: 'text',
-  stopFadeEnabled: 'flag',
-  stopFadeTime: 'text',
-};
+const readRouting = readerOfFields<CueRouting & Pick<CueRecord, 'videoOutput'>>({
+  outputDeviceId: readText,
+  videoOutput: readText,
+  inputDeviceId: readText,
+  inputChannels: readText,
+});
 
-/**
- * What kind of value each field has. Fields that aren't here are read by the code that knows their
- * values.
- */
-const cueKinds: Kinds<CueRecord> = {
-  id: 'text',
-  type: 'text',
-  number: 'text',
-  name: 'text',
-  notes: 'text',
-  color: 'text',
-  armed: 'flag',
-  parentId: 'text',
-  parentNumber: 'text',
-  parentIndex: 'number',
-  level: 'number',
-  collapsed: 'flag',
-  preWait: 'text',
-  postWait: 'text',
-  autoFollow: 'flag',
-  duration: 'text',
-  durationSeconds: 'number',
-  loopEnabled: 'flag',
-  loop: 'flag',
-  loopIn: 'text',
-  loopOut: 'text',
-  startTime: 'text',
-  endTime: 'text',
-  file: 'text',
-  text: 'text',
-  mvmedia: 'record',
-  cueEditorMarkers: 'record',
-  cueEditorGainEnvelope: 'record',
-  processorEffects: 'record',
-  audioOutput: 'text',
-  audioSampleRate: 'text',
-  routingInputDeviceId: 'text',
-  routingInputChannels: 'text',
-  routing: 'record',
-  sourceChannels: 'list',
-  routingMatrix: 'record',
-  mixerSourceDb: 'level',
-  mixerAssignLeft: 'text',
-  mixerAssignRight: 'text',
-  mixerOutputRouting: 'list',
-  mixer: 'record',
-  selectedMixerOutputNumber: 'number',
-  mixerGroupDb: 'level',
-  groupMixerDb: 'level',
-  ...fadeKinds,
-  fadeGainTime: 'number',
-  fadeGainDb: 'level',
-  videoOutput: 'text',
-  selectedVideoZoneIds: 'list',
-  videoRouting: 'record',
-  startRules: 'record',
-  actionCueId: 'text',
-  devampTarget: 'text',
-  oscProfileId: 'text',
-  oscMessage: 'text',
-  midiProfileId: 'text',
-  timecodeMidiProfileId: 'text',
-  timecodeSource: 'text',
-  timecodeFrameRate: 'text',
-  timecodeRangeFrom: 'text',
-  timecodeRangeTo: 'text',
-};
-
-const routingKinds = {
-  outputDeviceId: 'text',
-  videoOutput: 'text',
-  inputDeviceId: 'text',
-  inputChannels: 'text',
-} as const;
-
-const startRuleKinds: Kinds<StartRules> = {
-  hotCueEnabled: 'flag',
-  hotCueKey: 'text',
-  clockTriggerEnabled: 'flag',
-  clockTriggerTime: 'text',
-  clockDays: 'record',
-  timecodeTriggerEnabled: 'flag',
-  timecodeTriggerValue: 'text',
-  midiTriggerEnabled: 'flag',
-  midiProfileId: 'text',
-  oscTriggerEnabled: 'flag',
-  oscAddress: 'text',
-  oscAddressAuto: 'flag',
-  ...fadeKinds,
-  audioActionSource: 'text',
-  duckLevelDb: 'level',
-  duckTime: 'number',
-  duckAudioEnabled: 'flag',
-  duckAmountDb: 'text',
-};
+/** What reads each field. Those that aren't here are read by the code that knows their values. */
+const readCueFields = readerOfFields<{ readonly [Field in keyof CueRecord]: unknown }>({
+  id: readText,
+  type: readText,
+  number: readText,
+  name: readText,
+  notes: readText,
+  color: readText,
+  armed: readFlag,
+  parentId: readText,
+  parentNumber: readText,
+  parentIndex: readNumber,
+  level: readNumber,
+  collapsed: readFlag,
+  preWait: readText,
+  postWait: readText,
+  autoFollow: readFlag,
+  duration: readText,
+  durationSeconds: readNumber,
+  loopEnabled: readFlag,
+  loop: readFlag,
+  loopIn: readText,
+  loopOut: readText,
+  startTime: readText,
+  endTime: readText,
+  file: readText,
+  text: readText,
+  mvmedia: readMediaRecord,
+  cueEditorMarkers: readRecord,
+  cueEditorGainEnvelope: readGainEnvelope,
+  processorEffects: readRecord,
+  audioOutput: readText,
+  audioSampleRate: readText,
+  routingInputDeviceId: readText,
+  routingInputChannels: readText,
+  routing: readRouting,
+  sourceChannels: readList,
+  routingMatrix: readRecord,
+  mixerSourceDb: readDb,
+  mixerAssignLeft: readText,
+  mixerAssignRight: readText,
+  mixerOutputRouting: readMixerOutputRows,
+  mixer: readerOfFields({ outputRoutes: readMixerOutputRows, outputTrims: readRecord }),
+  selectedMixerOutputNumber: readNumber,
+  mixerGroupDb: readDb,
+  groupMixerDb: readDb,
+  ...fades,
+  fadeGainTime: readNumber,
+  fadeGainDb: readDb,
+  videoOutput: readText,
+  selectedVideoZoneIds: readList,
+  videoRouting: readRecord,
+  startRules: readStartRules,
+  actionCueId: readText,
+  devampTarget: readText,
+  oscProfileId: readText,
+  oscMessage: readText,
+  midiProfileId: readText,
+  timecodeMidiProfileId: readText,
+  timecodeSource: readText,
+  timecodeFrameRate: readText,
+  timecodeRangeFrom: readText,
+  timecodeRangeTo: readText,
+});
 
 /**
  * Fields that mean something only while the application runs. Older versions may have stored them.
@@ -143,23 +148,7 @@ const NEVER_STORED = [
 
 /** A cue's fields as they were stored. One of the wrong kind counts as missing. */
 export function readStoredFields(stored: StoredRecord): StoredRecord {
-  const fields = readKinds(stored, cueKinds);
+  const fields: AnyRecord = { ...readCueFields(stored) };
   for (const field of NEVER_STORED) delete fields[field];
-  if (isRecord(fields.startRules)) {
-    fields.startRules = readKinds(fields.startRules, startRuleKinds);
-  }
-  if (isRecord(fields.routing)) fields.routing = readKinds(fields.routing, routingKinds);
   return fields;
-}
-
-function readKinds<Fields>(stored: StoredRecord, kinds: Kinds<Fields>): Record<string, unknown> {
-  const fields: Record<string, unknown> = { ...stored };
-  for (const [field, kind] of Object.entries<keyof typeof readers | undefined>(kinds)) {
-    if (kind && field in fields) fields[field] = readers[kind](fields[field]);
-  }
-  return fields;
-}
-
-function ofType(type: 'string' | 'boolean', value: unknown): unknown {
-  return typeof value === type ? value : undefined;
 }

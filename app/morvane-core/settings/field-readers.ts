@@ -1,0 +1,61 @@
+import type { AnyRecord } from '../../bridge/request';
+import { isRecord } from './stored-values';
+
+/**
+ * Read the fields of stored records that may be missing. What can't be read counts as missing, too:
+ * undefined. `stored-values.ts` reads those that always have a value.
+ */
+export type Reader<Value> = (stored: unknown) => Value | undefined;
+
+/** What reads the fields of a record. Those without a reader stay as they were stored. */
+export type FieldReaders<Fields> = {
+  readonly [Field in keyof Fields]?: Reader<NonNullable<Fields[Field]>>;
+};
+
+export const readText: Reader<string> = (stored) => {
+  if (typeof stored === 'number') return String(stored);
+  return typeof stored === 'string' ? stored : undefined;
+};
+
+export const readNumber: Reader<number> = (stored) => {
+  const number = typeof stored === 'string' && stored.trim() ? Number(stored) : stored;
+  return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
+};
+
+export const readFlag: Reader<boolean> = (stored) =>
+  typeof stored === 'boolean' ? stored : undefined;
+
+export const readRecord: Reader<AnyRecord> = (stored) => (isRecord(stored) ? stored : undefined);
+
+export const readList: Reader<unknown[]> = (stored) => (Array.isArray(stored) ? stored : undefined);
+
+/** A text that is one of these. */
+export function readerOfChoice<const Choice extends string>(
+  ...choices: readonly Choice[]
+): Reader<Choice> {
+  return (stored) => choices.find((choice) => choice === stored);
+}
+
+/** A list without the entries that can't be read. */
+export function readerOfList<Entry>(readEntry: Reader<Entry>): Reader<Entry[]> {
+  return (stored) =>
+    readList(stored)?.flatMap((entry) => {
+      const read = readEntry(entry);
+      return read === undefined ? [] : [read];
+    });
+}
+
+/** A record whose fields may all be missing. Those that nobody knows are kept. */
+export function readerOfFields<Fields>(readers: FieldReaders<Fields>): Reader<Partial<Fields>> {
+  const known = Object.entries<Reader<unknown> | undefined>(readers);
+  return (stored) => {
+    if (!isRecord(stored)) return undefined;
+    const fields: AnyRecord = { ...stored };
+    for (const [field, read] of known) {
+      if (!read || !(field in fields)) continue;
+      fields[field] = read(fields[field]);
+      if (fields[field] === undefined) delete fields[field];
+    }
+    return fields as Partial<Fields>;
+  };
+}
