@@ -43,6 +43,7 @@ const copies = (of: string, name: string, length: number) =>
   });
 const songs = copies(almostTwoMinutes, 'Song', 76);
 const stems = copies(song, 'Stem', 8);
+const sting = copies(one, 'Sting', 1)[0]?.file ?? '';
 const cue = (name: string, file: string, durationSeconds: number, fields?: object) => ({
   id: name,
   number: name,
@@ -64,6 +65,7 @@ writeFileSync(
       cue('Rain', tenMinutes, 600, { mixerSourceDb: -20 }),
       cue('First', one, 1, { autoFollow: true }),
       cue('Second', one, 1),
+      cue('Sting', sting, 1, { startRules: { hotCueEnabled: true, hotCueKey: 'K' } }),
       cue('Loop', one, 1, loop),
       cue('Long loop', long, 125, { ...loop, ...nearTheEnd }),
       cue('Ten minutes', tenMinutes, 600),
@@ -246,6 +248,18 @@ await showFigure({
   atMost: 1,
   runs: RUNS,
   measure: besidePaplay,
+});
+await showFigure({
+  name: 'A sting by its key, beside a GO of a prepared cue',
+  atMost: 1.5,
+  runs: RUNS,
+  async measure() {
+    // Far from the sting, which isn't one of the next cues.
+    const byGo = await goOnce('Song 40');
+    const byKey = await timeUntil(isSound, () => page.keyboard.press('k'));
+    await stop();
+    return byKey / byGo;
+  },
 });
 await go('Rain');
 await showFigure({

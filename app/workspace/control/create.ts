@@ -81,6 +81,7 @@ export function createControl(
     },
     externalTriggerAllowed: (source) => externalTriggerAllowed(services, source),
     getControlTimecode: controlTimecode.getTimecode,
+    getTriggeredCues: listeners.getTriggered,
     configureControlTimecodeRuntime: controlTimecode.configureControlTimecodeRuntime,
     setupShortcutMidiRuntime,
     startClockTriggers: clockRules.follow,

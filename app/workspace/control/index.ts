@@ -19,6 +19,9 @@ export interface Control extends TimecodeCues, MidiLearn {
   /** The time that the page itself keeps, in seconds. No cue goes by it. */
   getControlTimecode(): number;
 
+  /** The cues that a key, a pad, an OSC message, a time of day or a timecode starts, in no order. */
+  getTriggeredCues(): readonly Cue[];
+
   /** Start or stop what the settings say: the time that the page keeps, and the MIDI inputs. */
   configureControlTimecodeRuntime(): void;
   setupShortcutMidiRuntime(): void;

@@ -118,8 +118,11 @@ export function getWantedSounds(
   };
 }
 
-export function sizeOf({ range, sampleRate }: WantedSound): number {
-  return estimateDecodedBytes(range.seconds, sampleRate);
+/** What the beginning takes up: a sting ends before the seconds that are asked for. */
+export function sizeOfBeginning({ beginning, plan }: { beginning: WantedSound; plan: HybridPlan }) {
+  const { range, sampleRate } = beginning;
+  const left = Math.max(0, plan.durationSeconds - range.startSeconds);
+  return estimateDecodedBytes(Math.min(range.seconds, left), sampleRate);
 }
 
 /** Pieces begin on a frame, so that the next one joins. */

@@ -43,6 +43,9 @@ beforeEach(async () => {
       if (what === tooLarge) throw new Error('PREPARATION_MEMORY_LIMIT: there is no room.');
     },
   };
+  const { control, show: model } = show.services;
+  control.getTriggeredCues = () =>
+    model.visible.cues.filter(({ startRules }) => startRules?.hotCueEnabled);
   const stream = { sampleRate: 48_000, keepReady() {} };
   window = createPreparationWindow({ ...show.services, bridge }, preparations, stream);
   window.followShow();
@@ -85,6 +88,26 @@ test('what follows a cue is readied, also when a key or a timecode has started t
   show.services.playback.playCue(show.cue('1'), { suppressSelectionAdvance: true });
   await show.clock.move(250);
   assert.equal(asked[0], '2');
+});
+
+test('what a key or a pad starts is readied behind the next cues, nearest first, and asked for once', async () => {
+  const { edit } = show.services.show;
+  const listen = (number: string) =>
+    edit({}, (write) =>
+      write.cue(show.cue(number), { startRules: { hotCueEnabled: true, hotCueKey: number } }),
+    );
+  for (const number of ['9', 'L', '3', '1']) listen(number);
+  select('1');
+  await show.clock.move(250);
+  assert.deepEqual(asked, ['1', '2', 'all of 1', 'all of 2', '3', '7', '9']);
+  asked = [];
+  select('2');
+  await show.clock.move(250);
+  assert.deepEqual(asked, ['all of 2', '3', 'all of 3', '1']);
+  asked = [];
+  listen('5');
+  await show.clock.move(250);
+  assert.deepEqual(asked, ['all of 2', 'all of 3', '5']);
 });
 
 test('a silent film needs nothing, and the cue behind it is readied', async () => {

@@ -1,45 +1,34 @@
 import { errorText } from '../../../morvane-core/error-text';
 import type { Needs } from '../../services';
-import {
-  type Cue,
-  getCueAudioOutput,
-  getCueEditorRuntimeModel,
-  getDurationSeconds,
-} from '../../show-model';
+import { type Cue, getCueAudioOutput, getCueEditorRuntimeModel } from '../../show-model';
 import type { Transport } from '..';
 import type { OutputStream } from '../engines/output-stream';
+import { type CueDescriber, createCueDescriber } from './describe-cue';
 import { ensureNativeHybridDurationForPreparation } from './media-length';
-import {
-  estimateDecodedBytes,
-  getNativeAudioHybridPreparationPlan,
-  getWantedSounds,
-  type HybridPlan,
-  MORVANE_NATIVE_GROUP_AGGREGATE_BOUNDED_BYTES,
-} from './preparation-plan';
+import type { HybridPlan } from './preparation-plan';
 import type { Preparations, WantedSound } from './preparations';
 import { createPrepareInOrder } from './prepare-in-order';
 import { type CueToPrepare, createPreparedCues, type PreparedCue } from './prepared-cues';
 import {
   collectNativeAudioPreparationCandidates,
+  collectTriggeredCues,
   getCuesStartedBy,
-  getStarter,
 } from './window-candidates';
 
-/** Keeps ready what GO plays next, and no more. */
+/** Keeps ready what GO plays next, and what keys, pads, messages and times may start beside it. */
 export interface PreparationWindow
-  extends Pick<
-    Transport,
-    | 'followShow'
-    | 'scheduleNativeAudioPreparationCandidates'
-    | 'reserveLaunch'
-    | 'releaseAllNativeAudioPreparations'
-    | 'initializeNativeAudioPreparationAfterProjectLoad'
-  > {
+  extends Pick<CueDescriber, 'isForcedBounded'>,
+    Pick<
+      Transport,
+      | 'followShow'
+      | 'scheduleNativeAudioPreparationCandidates'
+      | 'reserveLaunch'
+      | 'releaseAllNativeAudioPreparations'
+      | 'initializeNativeAudioPreparationAfterProjectLoad'
+    > {
   readonly prepared: readonly PreparedCue[];
   /** Whether all of this file is ready, so that nothing more of it has to be read. */
   isWhole(sound: WantedSound): boolean;
-  /** The cue starts with more than fits into memory, so that none of them is held whole. */
-  isForcedBounded(cue: Cue): boolean;
 }
 
 const MORVANE_NATIVE_PREPARATION_DEBOUNCE_MS = 250;
@@ -54,6 +43,7 @@ export function createPreparationWindow(
   const { bridge, clock } = services;
   const prepared = createPreparedCues(services, preparations);
   const prepareInOrder = createPrepareInOrder(services, prepared);
+  const { describe, isForcedBounded } = createCueDescriber(services, stream);
   /** Groups that are to begin again with these cues. */
   const launches = new Set<readonly Cue[]>();
   /** Counts the times that somebody asked what plays next. Only the latest one prepares it. */
@@ -73,24 +63,29 @@ export function createPreparationWindow(
     });
   }
 
-  /** What an edit may change of the sound that comes next. */
-  function describeNext(): string {
+  /** What an edit may change of these sounds. */
+  function describeSounds(cues: readonly Cue[]): string {
     const { document } = services.settings;
     return JSON.stringify(
-      collectNativeAudioPreparationCandidates(services)
-        .flat()
-        .map((cue) => [
-          cue.id,
-          cue.file,
-          getCueAudioOutput(cue, document),
-          getCueEditorRuntimeModel(cue)?.inSeconds,
-        ]),
+      cues.map((cue) => [
+        cue.id,
+        cue.file,
+        getCueAudioOutput(cue, document),
+        getCueEditorRuntimeModel(cue)?.inSeconds,
+      ]),
     );
   }
+  const describeNext = () =>
+    describeSounds(collectNativeAudioPreparationCandidates(services).flat());
+  const describeTriggered = () =>
+    describeSounds(
+      services.control.getTriggeredCues().flatMap((cue) => getCuesStartedBy(cue, services)),
+    );
 
   async function prepareNext(isPast: () => boolean): Promise<void> {
     const next = collectNativeAudioPreparationCandidates(services);
-    keepStreamReady(next[0]?.[0]);
+    const triggered = collectTriggeredCues(services);
+    keepStreamReady(next[0]?.[0] ?? triggered[0]);
     const cues = new Map<string, CueToPrepare>();
     // A group that repeats needs its sounds again before anybody presses GO.
     for (const together of [...launches, ...next]) {
@@ -98,12 +93,23 @@ export function createPreparationWindow(
       if (isPast()) return;
       for (const cue of together.filter((_, at) => areHeard[at])) {
         const toPrepare = describe(cue);
-        if (toPrepare) cues.set(toPrepare.key, toPrepare);
+        if (!toPrepare) continue;
+        publishPlan(cue, toPrepare.plan);
+        cues.set(toPrepare.key, toPrepare);
         // What plays next is prepared anew once its length is known.
         services.media.updateWhenWrittenOver(cue);
       }
     }
-    await prepareInOrder([...cues.values()], isPast);
+    await prepareInOrder([...cues.values()], describeEach(triggered), isPast);
+  }
+
+  /** One after the other, since of thousands only some fit into memory. */
+  function* describeEach(cues: readonly Cue[]): Iterable<CueToPrepare> {
+    for (const cue of cues) {
+      const isSilent = cue.type === 'Video' && !services.media.resolveCueEmbeddedAudioState(cue);
+      const toPrepare = isSilent ? null : describe(cue);
+      if (toPrepare) yield toPrepare;
+    }
   }
 
   function keepStreamReady(cue: Cue | undefined): void {
@@ -125,29 +131,6 @@ export function createPreparationWindow(
     if (await isSilentFilm(cue)) return false;
     const isKnown = ensureNativeHybridDurationForPreparation(services, cue);
     return isKnown.then(() => true).catch(() => false);
-  }
-
-  /** Null for one that can't play: GO tells what is wrong. */
-  function describe(cue: Cue): CueToPrepare | null {
-    const { sampleRate } = stream;
-    const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, isForcedBounded(cue));
-    publishPlan(cue, plan);
-    const startSeconds = getCueEditorRuntimeModel(cue)?.inSeconds ?? 0;
-    try {
-      const sounds = getWantedSounds(cue, plan, startSeconds);
-      return { key: JSON.stringify(sounds), cue, plan, ...sounds };
-    } catch {
-      return null;
-    }
-  }
-
-  function isForcedBounded(cue: Cue): boolean {
-    const together = getCuesStartedBy(getStarter(cue, services), services);
-    // Nobody waits until lengths are known: those cues may be long.
-    const seconds = together.map((one) => getDurationSeconds(one) || Number.POSITIVE_INFINITY);
-    const sum = seconds.reduce((sum, one) => sum + one, 0);
-    const bytes = estimateDecodedBytes(sum, stream.sampleRate);
-    return together.length > 1 && bytes >= MORVANE_NATIVE_GROUP_AGGREGATE_BOUNDED_BYTES;
   }
 
   /** The show keeps the plan with the cue. */
@@ -173,27 +156,26 @@ export function createPreparationWindow(
     isForcedBounded,
 
     followShow() {
-      let known = '';
-      function hasChanged(): boolean {
-        const before = known;
-        known = describeNext();
-        return known !== before;
-      }
-      services.show.onChange((changes) => {
-        // Whoever selects a cue again may have written its file anew.
-        const isSelected = changes.some(({ what }) => what === 'selection');
-        if (hasChanged() || isSelected) schedule(isSelected ? 'cue-selected' : 'cue-edited');
-      });
-      // Keys, timecode and cues start others without selecting them, and something may follow these.
+      const hasNextChanged = createComparison(describeNext);
+      const haveTriggeredChanged = createComparison(describeTriggered);
       let isLooking = false;
-      services.playback.onChange(() => {
+      function lookSoon(): void {
         if (isLooking) return;
         isLooking = true;
         clock.after(MORVANE_NATIVE_PREPARATION_DEBOUNCE_MS, () => {
           isLooking = false;
-          if (hasChanged()) schedule('cue-started', { immediate: true });
+          const hasChanged = [hasNextChanged(), haveTriggeredChanged()].includes(true);
+          if (hasChanged) schedule('cue-started', { immediate: true });
         });
+      }
+      services.show.onChange((changes) => {
+        // Whoever selects a cue again may have written its file anew.
+        const isSelected = changes.some(({ what }) => what === 'selection');
+        if (hasNextChanged() || isSelected) schedule(isSelected ? 'cue-selected' : 'cue-edited');
+        else lookSoon();
       });
+      // Keys, timecode and cues start others without selecting them, and something may follow these.
+      services.playback.onChange(lookSoon);
     },
     scheduleNativeAudioPreparationCandidates: schedule,
 
@@ -216,5 +198,15 @@ export function createPreparationWindow(
     async initializeNativeAudioPreparationAfterProjectLoad() {
       schedule('project-load', { immediate: true });
     },
+  };
+}
+
+/** Returns what says whether the text is another one than the last time. */
+function createComparison(describe: () => string): () => boolean {
+  let known = describe();
+  return () => {
+    const before = known;
+    known = describe();
+    return known !== before;
   };
 }

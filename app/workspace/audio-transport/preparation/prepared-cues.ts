@@ -10,8 +10,12 @@ export interface PreparedCues {
   readonly all: readonly PreparedCue[];
   /** Has the cue's beginning ready as its file is now, or all of the file when it was ready before. */
   hold(wanted: CueToPrepare): PreparedCue;
-  /** Has all of its file ready, in place of the beginning. Rejects with what is wrong. */
+  /** Whether the beginning was asked for of the file that the show knows now. */
+  isUpToDate(cue: CueToPrepare): boolean;
+  /** Has all of its file ready, beside the beginning. Rejects with what is wrong. */
   complete(cue: CueToPrepare): Promise<void>;
+  /** Gives back all but the beginning. */
+  shorten(cue: CueToPrepare): void;
   drop(cue: CueToPrepare): void;
 }
 
@@ -37,6 +41,8 @@ interface HeldCue extends PreparedCue {
   holdings: Holdings;
   /** Gives back what is ready of it. */
   giveBack: Record<Part, () => void>;
+  /** What the show knew of the file when its beginning was asked for. */
+  knownFile: string | null;
   completing: Promise<void> | null;
 }
 
@@ -71,7 +77,6 @@ export function createPreparedCues(
     held.giveBack[part]();
     held.giveBack[part] = end;
     held.isWhole ||= part === 'whole';
-    if (held.isWhole) held.giveBack.beginning();
   }
 
   function add(wanted: CueToPrepare): HeldCue {
@@ -83,6 +88,7 @@ export function createPreparedCues(
       settled: Promise.resolve(),
       holdings: new Holdings(),
       giveBack: { beginning() {}, whole() {} },
+      knownFile: null,
       completing: null,
     };
     byKey.set(wanted.key, held);
@@ -98,12 +104,15 @@ export function createPreparedCues(
     hold(wanted) {
       const held = byKey.get(wanted.key) ?? add(wanted);
       Object.assign(held, wanted);
+      if (!held.isWhole) held.knownFile = describeFile(wanted);
       held.settled = ready(held, held.isWhole ? 'whole' : 'beginning').then(
         () => change(held, 'ready'),
         (error) => change(held, 'failed', errorText(error)),
       );
       return held;
     },
+
+    isUpToDate: (cue) => byKey.get(cue.key)?.knownFile === describeFile(cue),
 
     async complete({ key }) {
       const held = byKey.get(key);
@@ -114,9 +123,22 @@ export function createPreparedCues(
       await held.completing;
     },
 
+    shorten({ key }) {
+      const held = byKey.get(key);
+      if (!held) return;
+      held.giveBack.whole();
+      held.isWhole = false;
+      // Only all of the file was asked for anew since.
+      held.knownFile = null;
+    },
+
     drop({ key }) {
       byKey.get(key)?.holdings.end();
       byKey.delete(key);
     },
   };
+}
+
+function describeFile({ cue }: CueToPrepare): string {
+  return JSON.stringify(cue.mvmedia?.sourceIdentity ?? null);
 }

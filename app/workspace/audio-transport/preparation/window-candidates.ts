@@ -40,6 +40,21 @@ export function collectNativeAudioPreparationCandidates(area: Area): Cue[][] {
   return candidates.filter((together) => together.length > 0);
 }
 
+/**
+ * The cues with sound that begin when a key, a pad, a message, a time or a timecode starts a cue: those
+ * nearest to the next GO first, and those of other lists last.
+ */
+export function collectTriggeredCues(area: Area & Needs<'control'>): Cue[] {
+  const { show, control } = area;
+  const { cues } = show.visible;
+  const rows = new Map(cues.map((cue, row) => [cue, row]));
+  const next = getGoCue(show.visible);
+  const nextRow = next ? cues.indexOf(next) : 0;
+  const distanceOf = (cue: Cue) => Math.abs((rows.get(cue) ?? Number.MAX_SAFE_INTEGER) - nextRow);
+  const nearestFirst = control.getTriggeredCues().toSorted((a, b) => distanceOf(a) - distanceOf(b));
+  return [...new Set(nearestFirst.flatMap((cue) => getCuesStartedBy(cue, area)))];
+}
+
 /** All with sound that begins when this cue does: what its group holds, or what it plays. */
 export function getCuesStartedBy(cue: Cue | null, { show, playback, media }: Area): Cue[] {
   const started = new Set<Cue>();

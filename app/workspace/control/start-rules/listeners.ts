@@ -26,6 +26,8 @@ export type Call =
 export interface Listeners {
   /** The cues of all lists that one of these calls is for, in the order of the show. */
   find(...calls: Call[]): Cue[];
+  /** All cues that something calls by more than their number, in no order. */
+  getTriggered(): Cue[];
 }
 
 /** Timecode labels are counted in four ways. Each gives a cue's position another frame number. */
@@ -80,6 +82,11 @@ export function createListeners(services: Needs<'show'>): Listeners {
   }
 
   return {
+    getTriggered() {
+      if (!isFollowing) follow();
+      return [...callsOf].flatMap(([cue, calls]) => (calls.length > 1 ? [cue] : []));
+    },
+
     find(...calls) {
       if (!isFollowing) follow();
       const found = new Set(calls.flatMap((call) => [...(byCall.get(keyOf(call)) ?? [])]));
