@@ -1,9 +1,10 @@
 import { createMorvaneLogic } from '../../app/workspace/control';
+import { createCueListView } from '../../app/workspace/cue-list/create';
 import { createMixer } from '../../app/workspace/mixer/create';
 import { createPlayback } from '../../app/workspace/playback/create';
 import type { Services } from '../../app/workspace/services';
 import { createSettings } from '../../app/workspace/settings/create';
-import { type Cue, selectOnly } from '../../app/workspace/show-model';
+import type { Cue } from '../../app/workspace/show-model';
 import { createShow } from '../../app/workspace/show-model/create';
 import { createEditInProgress } from '../../app/workspace/write-text';
 import type { HandClock } from './clock';
@@ -66,14 +67,7 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
     },
     workspaceWindow: { confirm: () => true },
     inspector: { stopGeneralPreview: nothing, refreshAutomationMidiProfiles: nothing },
-    cueList: {
-      showDelayIn: nothing,
-      checkAgain: nothing,
-      selectCue(cue: Cue | null) {
-        const { show } = services;
-        show.edit({ unsaved: false }, (write) => write.selection(show.visible, selectOnly(cue)));
-      },
-    },
+    cueList: { ...createCueListView(services), checkAgain: nothing },
   };
   return Object.assign(services, others, {
     settings: createSettings(services),

@@ -1,6 +1,5 @@
 import type { ShortcutAction } from '../../morvane-core/control/shortcuts';
 import type { Needs } from '../services';
-import { getGoCue } from '../show-model';
 
 /** Does what a key or a MIDI control stands for. Resolves when Stop All has been answered. */
 export async function dispatchShortcutAction(
@@ -9,9 +8,8 @@ export async function dispatchShortcutAction(
 ): Promise<void> {
   const { current } = show.visible.selection;
   const active = current && playback.getActiveCue(current);
-  const next = getGoCue(show.visible);
   const run: Record<ShortcutAction, () => unknown> = {
-    go: () => next && playback.playCue(next, { triggerSource: 'manual' }),
+    go: () => playback.go(),
     pause() {
       const isAnyPaused = playback.activeCues().some(({ pausedAt }) => pausedAt !== null);
       if (isAnyPaused) playback.resumeCue();

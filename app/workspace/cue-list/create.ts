@@ -6,7 +6,7 @@ import { setupEmptyImportCard } from './import/empty-card';
 import { setupMediaDragDrop } from './import/media-drag';
 import { bindControlCueMenu } from './left-panel/control-cue-menu';
 import { bindCueTools } from './left-panel/cue-tools';
-import { followGoButtonAvailability, isGoButtonAvailable } from './left-panel/go-button';
+import { followGoButtonAvailability } from './left-panel/go-button';
 import { bindNotesBox } from './left-panel/notes-box';
 import { bindTransportButtons } from './left-panel/transport-buttons';
 import { createProblems, type Problems } from './problems/problems';
@@ -70,7 +70,6 @@ export function createCueListView(
     },
     ...selecting,
     showDelayIn: (cue, remaining) => table?.showDelayIn(cue, remaining),
-    isGoButtonAvailable: () => isGoButtonAvailable(services),
     getCueValidationWarnings: (cue) => problems?.getCueValidationWarnings(cue) ?? [],
     showCueProblemsPanel: () => problems?.showCueProblemsPanel(),
     checkAgain() {

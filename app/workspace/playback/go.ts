@@ -1,10 +1,9 @@
 import {
   type Cue,
+  getGoCue,
   getNextPlayableCue,
-  isGroupCue,
   isMediaCue,
   isNonPlayableCue,
-  isPlayableCue,
 } from '../show-model';
 import type { GoOptions } from '.';
 import type { Engine } from './engine';
@@ -12,9 +11,13 @@ import type { Advance } from './next-go';
 import type { Run } from './run/run';
 
 export interface Go {
+  /** GO by hand: plays what is selected in the list in sight, or its first cue. */
+  go(): void;
+  /** Whether GO by hand would play anything now. */
+  canGo(): boolean;
   /**
-   * GO. Passes over what can't play, and resumes what is paused. Answers whether the cue plays now
-   * or has played.
+   * GO of this cue. Passes over what can't play, and resumes what is paused. Answers whether the cue
+   * plays now or has played.
    */
   playCue(cue: Cue, how?: GoContext): boolean;
   /** When the operator started a cue last, by the clock; 0 when they have started none. */
@@ -39,10 +42,29 @@ export function createGo(engine: Engine): Go {
   const { services } = engine;
   let lastStart = 0;
 
+  function go(): void {
+    const cue = getGoCue(services.show.visible);
+    if (cue) playCue(cue, { triggerSource: 'manual' });
+    else services.log('GO pressed but no triggerable cue is available');
+  }
+
+  function canGo(): boolean {
+    const selected = getGoCue(services.show.visible);
+    const cue = selected && isNonPlayableCue(selected) ? getCueBehindSection(selected) : selected;
+    if (!cue) return false;
+    const verdict = engine.mayStart(cue);
+    if (verdict === 'running') return stopsOthers(cue);
+    return ['starts', 'starts anew', 'is shown again', 'paused'].includes(verdict);
+  }
+
   function playCue(cue: Cue, how: GoContext = {}): boolean {
     if (how.triggerSource) services.editInProgress.store();
     if (!services.show.homeOf(cue)) return false;
-    if (!isPlayableCue(cue)) return passOver(cue, how);
+    if (isNonPlayableCue(cue)) {
+      engine.logRefusal('disabled', cue);
+      const next = getCueBehindSection(cue);
+      return next ? playCue(next, how) : false;
+    }
     const verdict = engine.mayStart(cue, how.startedBy);
     switch (verdict) {
       case 'starts':
@@ -56,6 +78,11 @@ export function createGo(engine: Engine): Go {
         engine.resumeCue();
         if (engine.mayStart(cue, how.startedBy) === 'is shown again') start(cue, how);
         return true;
+      case 'disabled':
+      case 'empty':
+        engine.logRefusal(verdict, cue);
+        engine.passOver(cue, how);
+        return false;
       default:
         engine.logRefusal(verdict, cue);
         return verdict === 'preparing';
@@ -65,42 +92,51 @@ export function createGo(engine: Engine): Go {
   function start(cue: Cue, how: GoContext): void {
     if (how.triggerSource) lastStart = services.clock.now();
     const ledBy = how.startedBy ? getLeaders(how.startedBy) : (how.ledBy ?? []);
-    if (engine.activeCues().length === 0) services.mixer.resetMasterVuAndMixerMeters();
-    else if (stopsOthers(cue)) stopOthers(ledBy);
+    makeRoom(cue, ledBy);
     const advance = engine.beginAdvance(cue, how);
     const run = engine.scheduleCue(cue, {
       playedBy: how.playedBy,
       ledBy,
       advance: advance ?? how.advance,
     });
-    if (advance && (run || !isGroupCue(cue))) engine.moveSelection(cue, advance);
+    if (!run) engine.passOver(cue, how);
+    else if (advance) engine.moveSelection(cue, advance);
   }
 
-  function passOver(cue: Cue, how: GoContext): boolean {
-    services.log(`Cue ${cue.number} ${cue.name} is disabled and was skipped`);
-    engine.skipSelection(cue, how);
-    const rows = services.show.homeOf(cue)?.cues ?? [];
-    const next = isNonPlayableCue(cue) && getNextPlayableCue(rows, rows.indexOf(cue));
-    return next ? playCue(next, how) : false;
+  function getCueBehindSection(section: Cue): Cue | null {
+    const rows = services.show.homeOf(section)?.cues ?? [];
+    return getNextPlayableCue(rows, rows.indexOf(section));
+  }
+
+  function makeRoom(cue: Cue, leaders: readonly Cue[]): void {
+    const { settings, mixer, watchdogLog } = services;
+    if (engine.activeCues().length === 0) mixer.resetMasterVuAndMixerMeters();
+    else if (stopsOthers(cue)) stopOthers(leaders);
+    else if (isToPlayAlone(cue)) {
+      const { stopPreviousCue, allowMultipleRunningCues } = settings.document.playback;
+      watchdogLog('native-additive-voice-start-preserved-existing', {
+        cueNumber: cue.number,
+        cueName: cue.name,
+        activeCueCountBeforeStart: engine.activeCues().length,
+        stopPreviousCue,
+        allowMultipleRunningCues,
+        reason: 'native-multi-voice-additive-start',
+      });
+    }
   }
 
   function stopsOthers(cue: Cue): boolean {
     const { settings, media } = services;
-    const { stopPreviousCue, allowMultipleRunningCues } = settings.document.playback;
-    if (!stopPreviousCue && allowMultipleRunningCues) return false;
-    if (ACTS_BESIDE_OTHERS.includes(cue.type)) return false;
     const isNative = settings.document.audio.engine !== 'standard';
-    if (!isNative || !isMediaCue(cue) || media.getCueAudioSrc(cue) === null) return true;
     // The native engines add a voice to those that sound.
-    services.watchdogLog('native-additive-voice-start-preserved-existing', {
-      cueNumber: cue.number,
-      cueName: cue.name,
-      activeCueCountBeforeStart: engine.activeCues().length,
-      stopPreviousCue,
-      allowMultipleRunningCues,
-      reason: 'native-multi-voice-additive-start',
-    });
-    return false;
+    const addsVoice = isNative && isMediaCue(cue) && media.getCueAudioSrc(cue) !== null;
+    return isToPlayAlone(cue) && !addsVoice;
+  }
+
+  /** As the settings have it. */
+  function isToPlayAlone({ type }: Cue): boolean {
+    const { stopPreviousCue, allowMultipleRunningCues } = services.settings.document.playback;
+    return (stopPreviousCue || !allowMultipleRunningCues) && !ACTS_BESIDE_OTHERS.includes(type);
   }
 
   /** What starts a cue, and what has led to that: of a group that holds them, the whole. */
@@ -118,5 +154,5 @@ export function createGo(engine: Engine): Go {
     }
   }
 
-  return { playCue, lastStart: () => lastStart };
+  return { go, canGo, playCue, lastStart: () => lastStart };
 }

@@ -19,7 +19,13 @@ export interface Playback {
   /** Calls when a cue starts, pauses, resumes, moves to its next phase or ends. */
   onChange(listener: () => void): () => void;
 
-  /** GO. Passes over what can't play, and resumes what is paused. */
+  /**
+   * GO by hand, by whatever button, key, pad or message: plays what is selected in the list in sight.
+   */
+  go(): void;
+  /** Whether GO by hand would play anything now. */
+  canGo(): boolean;
+  /** GO of this cue. Passes over what can't play, and resumes what is paused. */
   playCue(cue: Cue, how?: GoOptions): void;
   /** Pauses all that runs, not one cue alone. */
   pauseCue(): void;
@@ -67,7 +73,7 @@ export type ActionTarget =
 export interface GoOptions {
   /**
    * Somebody starts the cue now, so the text that is being written counts for it. `manual`: the
-   * operator pressed GO, and the selection moves on to what needs the next one. `called`: the cue's own
+   * operator pressed GO (`go`), and the selection moves on to what needs the next one. `called`: the cue's own
    * key, pad or message came, or a peer named it. Without it, the cue starts by itself: then what is
    * being written may be half a number, and waits.
    */

@@ -1,7 +1,7 @@
 import {
   type Cue,
   getCueRuntimeState,
-  getPlayableGroupChildren,
+  isEmptyGroup,
   isGroupCue,
   isPlayableCue,
 } from '../show-model';
@@ -47,9 +47,10 @@ export interface StartWish {
  */
 export function judgeStart({ isShuttingDown, starter, cue, own }: StartWish): StartVerdict {
   if (isShuttingDown || (starter && isEnding({ phase: starter }))) return 'stopping';
+  if (cue === 'disabled') return 'disabled';
   const running = own && !isEnding(own) ? own : null;
   if (running?.isPaused) return 'paused';
-  if (cue !== 'playable') return cue;
+  if (cue === 'empty') return 'empty';
   if (running?.isReplaced) return 'is shown again';
   if (running) return running.isPreparing ? 'preparing' : 'running';
   return own ? 'starts anew' : 'starts';
@@ -60,9 +61,7 @@ export function createMayStart(engine: Engine): MayStart {
 
   function stateOf(cue: Cue): StartWish['cue'] {
     if (!isPlayableCue(cue)) return 'disabled';
-    if (!isGroupCue(cue)) return 'playable';
-    const rows = services.show.homeOf(cue)?.cues ?? [];
-    return getPlayableGroupChildren(cue, rows).length > 0 ? 'playable' : 'empty';
+    return isEmptyGroup(cue, services.show.homeOf(cue)?.cues ?? []) ? 'empty' : 'playable';
   }
 
   function findReplaced(run: Run): readonly ActiveCue[] {

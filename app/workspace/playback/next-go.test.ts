@@ -166,6 +166,53 @@ test('what starts without GO leaves the next one as the operator has chosen it',
   }
 });
 
+test('a GO by hand that plays nothing moves on, unless the cue ran when it was clicked on', async () => {
+  const off = { armed: false };
+  const follows = { autoFollow: true };
+  const groupOf = (...children: ShowCue[]) => ({ type: 'Group', children });
+  const dancers = groupOf({ number: 'a', ...bell });
+  const pad: Step = [0, play('2')];
+  /** Of four cues, 2 is selected, and GO is pressed after 2 s. */
+  const cases: [what: string, second: object, canGo: boolean, next: string, ...Step[]][] = [
+    ['a disabled cue', off, false, '3'],
+    ['a disabled one, which 3 was to follow', { ...off, ...follows }, false, '3'],
+    ['a disabled group', { ...dancers, ...off }, false, '3'],
+    ['an empty group', groupOf(), false, '3'],
+    ['a group of disabled ones', groupOf({ number: 'a', ...hold, ...off }), false, '3'],
+    ['a section, so 3 plays', { type: 'Section' }, true, '4'],
+    ['a group that a pad has started', dancers, false, '3', pad],
+    ['a song that a pad has started', bell, false, '3', pad],
+    ['one that 3 follows', { ...bell, ...follows }, false, '4', pad],
+    ['one that 3 was to follow', { ...bell, ...follows }, false, '3', pad, breakOff('2')],
+    [
+      'a song that ran when it was clicked on, and GO once more',
+      bell,
+      false,
+      '2',
+      pad,
+      [1, 'select', '2'],
+      [3, ({ services }) => services.playback.go()],
+    ],
+    ['a paused one, which goes on', bell, true, '2', pad, [1, 'pause']],
+  ];
+  for (const [what, second, canGo, next, ...steps] of cases) {
+    const cues = ['1', '2', '3', '4'].map((number) => {
+      return { ...hold, ...(number === '2' && second), number };
+    });
+    const go: Step = [
+      2,
+      ({ services: { playback } }) => {
+        assert.equal(playback.canGo(), canGo, what);
+        playback.go();
+      },
+    ];
+    const all: Step[] = [[0, 'select', '2'], go, ...steps];
+    all.sort((one, other) => one[0] - other[0]);
+    const { services } = await runShow({ cues, steps: all, seconds: 9 });
+    assert.equal(services.show.visible.selection.current?.number, next, what);
+  }
+});
+
 /** By a rule or a Play cue. */
 function play(number: string) {
   return ({ services, cue }: RunningShow) =>

@@ -3,6 +3,7 @@ import {
   type CueList,
   type CueSelection,
   getFollowers,
+  getNextCueBehind,
   getNextFollowCue,
   getNextManualGoCue,
   getNextVisibleCue,
@@ -24,8 +25,12 @@ export interface NextGo {
   beginAdvance(cue: Cue, how: GoContext): Advance | null;
   /** GO has started the cue: selects what comes next. */
   moveSelection(cue: Cue, advance: Advance): void;
-  /** The cue can't play: selects what comes behind it, if its start had moved the selection. */
-  skipSelection(cue: Cue, how: GoContext): void;
+  /**
+   * GO has played nothing, since the cue runs already, is switched off or holds nothing to play: selects
+   * what comes behind it, if its start had moved the selection. A cue that ran when the operator clicked
+   * on it is to go on, however often GO is pressed.
+   */
+  passOver(cue: Cue, how: GoContext): void;
   /**
    * The run is over and `next` comes behind it. When that was to follow and didn't, the next GO
    * plays it. When it has followed, the next GO isn't for it any more.
@@ -88,21 +93,39 @@ export function createNextGo(engine: Engine): NextGo {
     return advance;
   }
 
+  function moveSelection(cue: Cue, advance: Advance): void {
+    const { cues } = advance.list;
+    const next = advance.isManual ? getNextManualGoCue(cue, cues) : getNextFollowCue(cue, cues);
+    // It may stand in a folded group.
+    const visible = next && getNextVisibleCue(cues, cues.indexOf(next));
+    // At the end of the list GO stays on what it has played, also when nothing was selected.
+    select(advance, visible ?? advance.selection.current ?? cue);
+  }
+
+  /** The operator has clicked on a cue of its list since it began. */
+  function isChosenSince({ cue, selectionAtStart }: Run): boolean {
+    const selection = services.show.homeOf(cue)?.selection;
+    if (!selection || selection === selectionAtStart) return false;
+    return services.cueList.isChosen(selection);
+  }
+
   return {
     beginAdvance,
 
-    moveSelection(cue, advance) {
-      const { cues } = advance.list;
-      const next = advance.isManual ? getNextManualGoCue(cue, cues) : getNextFollowCue(cue, cues);
-      // It may stand in a folded group.
-      select(advance, next && getNextVisibleCue(cues, cues.indexOf(next)));
-    },
+    moveSelection,
 
-    skipSelection(cue, how) {
+    passOver(cue, how) {
+      const run = engine.getActiveCue(cue);
+      if (run && how.triggerSource === 'manual' && isChosenSince(run)) return;
       const advance = beginAdvance(cue, how);
       if (!advance) return;
-      const { cues } = advance.list;
-      select(advance, getNextVisibleCue(cues, cues.indexOf(cue)));
+      if (run) {
+        run.advance = advance;
+        moveSelection(cue, advance);
+      } else {
+        // Nothing follows a cue that doesn't play.
+        select(advance, getNextCueBehind(cue, advance.list.cues));
+      }
     },
 
     settleNextGo({ cue, advance }, next, hasFollowed) {

@@ -2,7 +2,7 @@ import { midiProfiles } from '../../../morvane-core/settings/midi-profiles';
 import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Needs } from '../../services';
-import { type Cue, isControlCue } from '../../show-model';
+import { type Cue, isControlCue, isEmptyGroup, isGroupCue } from '../../show-model';
 import type { CueListView } from '..';
 import { watchCueFiles } from './missing-files';
 import { createProblemsPanel } from './panel';
@@ -33,7 +33,7 @@ export function createProblems(
   const { show, settings, mixer, playback } = services;
   /**
    * The warnings of each cue that was checked. An edit only has its own cue checked again, since a
-   * list may hold thousands. Control cues aren't kept: theirs depend on the numbers of others.
+   * list may hold thousands. Control cues and groups aren't kept: theirs depend on other cues.
    */
   let found = new WeakMap<Cue, readonly CueWarning[]>();
   const isFileMissing = watchCueFiles(services, () => services.cueList.checkAgain());
@@ -54,6 +54,7 @@ export function createProblems(
           ? ''
           : mixer.getCueAudioRoutingHealth(cue),
       getUnshownFormat: (cue) => services.video.getUnshownFormat(cue),
+      isEmptyGroup: (cue) => isEmptyGroup(cue, show.homeOf(cue)?.cues ?? []),
       getTargetFault: (cue) =>
         playback.resolveActionTarget(cue).status === 'ok'
           ? ''
@@ -61,7 +62,7 @@ export function createProblems(
       getMissingDisplay: (cue) => services.video.getMissingDisplay(cue),
       getOutputWithoutZone: (cue) => services.video.getOutputWithoutZone(cue),
     });
-    if (!isControlCue(cue)) found.set(cue, warnings);
+    if (!isControlCue(cue) && !isGroupCue(cue)) found.set(cue, warnings);
     return warnings;
   }
 

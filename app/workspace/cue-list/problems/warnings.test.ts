@@ -10,6 +10,7 @@ const around = {
   getMissingDisplay: ({ videoOutput }: Cue) => (videoOutput === 'hall' ? 'Display 2' : ''),
   getOutputWithoutZone: ({ videoOutput }: Cue) => (videoOutput === 'side' ? 'Side' : ''),
   getTargetFault: ({ actionCueId }: Cue) => (actionCueId === '12' ? '12 (Not Found)' : ''),
+  isEmptyGroup: ({ number }: Cue) => number === 'off',
   isFileMissing: ({ file }: Cue) => file === '/stick/a.wav',
   isUnreadable: ({ file }: Cue) => file === '/half.mp4',
   isMute: ({ file }: Cue) => file === '/protected.m4a',
@@ -53,6 +54,8 @@ test('each type of cue says what keeps it from playing', () => {
     [{ type: 'Stop', actionCueId: '12' }, ['12 (Not Found)']],
     [{ type: 'Release', actionCueId: '1' }, []],
     [{ type: 'Hold' }, []],
+    [{ type: 'Group', number: 'off' }, ['No enabled cue in this group']],
+    [{ type: 'Group', number: 'on' }, []],
   ];
   for (const [cue, messages] of cases) {
     const found = findCueWarnings(cue as Cue, around).map(({ message }) => message);

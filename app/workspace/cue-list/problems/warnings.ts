@@ -16,7 +16,8 @@ export interface CueWarning {
     | 'osc_action'
     | 'midi_action'
     | 'timecode_action'
-    | 'missing_action_target';
+    | 'missing_action_target'
+    | 'empty_group';
   title: string;
   message: string;
 }
@@ -35,6 +36,8 @@ export interface Surroundings {
   getUnshownFormat(cue: Cue): string;
   /** What is wrong with the devices on which the cue is to be heard; empty when nothing is. */
   getCueAudioRoutingHealth(cue: Cue): string;
+  /** The cue is a group that plays nothing, since nothing in it is switched on. */
+  isEmptyGroup(cue: Cue): boolean;
   /** Why a control cue acts on nothing, such as "Action: 12 (Not Found)"; empty when it does. */
   getTargetFault(cue: Cue): string;
   /** The cue's output when none of its zones shows the film, such as one that was deleted; else empty. */
@@ -63,6 +66,10 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
     return warn(message, 'missing_action_target', 'Missing Action');
   }
   switch (cue.type) {
+    case 'Group': {
+      const empty = around.isEmptyGroup(cue) ? 'No enabled cue in this group' : '';
+      return warn(empty, 'empty_group', 'Empty Group');
+    }
     case 'Audio': {
       const mute = around.isMute(cue) ? `No sound can be read from this file: ${cue.file}` : '';
       const fault = getSourceFault(cue, hasSound(cue), around) || mute;

@@ -8,7 +8,7 @@ import { clickRow, rowByOffset, selectAll } from './selection';
 export interface CueSelecting
   extends Pick<
     CueListView,
-    'selectCue' | 'preservedTab' | 'selectVisibleCueByOffset' | 'selectAllVisibleCues'
+    'selectCue' | 'preservedTab' | 'selectVisibleCueByOffset' | 'selectAllVisibleCues' | 'isChosen'
   > {
   /** A click on a row, with the keys that were held. */
   clickCueRow(cue: Cue, event: MouseEvent): void;
@@ -17,8 +17,11 @@ export interface CueSelecting
 export function createSelecting(services: Needs<'show' | 'inspector' | 'log'>): CueSelecting {
   let preserved: { cue: Cue | null; tab?: PropertiesTab } = { cue: null };
 
+  const chosen = new WeakSet<CueSelection>();
+
   const select = (next: CueSelection, tab?: PropertiesTab) => {
     const { show } = services;
+    chosen.add(next);
     preserved = { cue: next.current, tab };
     show.edit({ unsaved: false }, (write) => write.selection(show.visible, next));
   };
@@ -43,6 +46,7 @@ export function createSelecting(services: Needs<'show' | 'inspector' | 'log'>): 
       services.log('Selected visible cues');
     },
     clickCueRow: (cue, event) => select(clickRow(selection(), cue, visibleRows(), event)),
+    isChosen: (selection) => chosen.has(selection),
     preservedTab: (cue) => (cue === preserved.cue ? preserved.tab : undefined),
   };
 }

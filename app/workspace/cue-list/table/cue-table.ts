@@ -58,9 +58,10 @@ export function showCueTable(
   // What has to be brought up to date with the next frame.
   let isListStale = true;
   /**
-   * Control cues show the names of the cues that they act on. Whether these have to be drawn again.
+   * Control cues show the names of the cues that they act on, and groups whether anything in them is
+   * switched on. Whether these have to be drawn again.
    */
-  let areTargetsStale = false;
+  let areDependentsStale = false;
   let hasNewSelection = false;
   let clicked: Cue | null = null;
   const staleRows = new Set<Cue>();
@@ -75,7 +76,7 @@ export function showCueTable(
     selected = new Set(show.visible.selection.cues);
     if (isListStale) drawList();
     else {
-      if (areTargetsStale) for (const [cue, { drawn }] of rows) if (drawn?.target) drawRow(cue);
+      if (areDependentsStale) drawDependents();
       for (const cue of staleRows) drawRow(cue);
     }
     staleRows.clear();
@@ -83,9 +84,13 @@ export function showCueTable(
     if (hasNewSelection && show.visible.selection.current !== clicked) showCurrent();
     clicked = null;
     isListStale = false;
-    areTargetsStale = false;
+    areDependentsStale = false;
     hasNewSelection = false;
   });
+
+  function drawDependents(): void {
+    for (const [cue, { drawn }] of rows) if (drawn?.target || drawn?.fold) drawRow(cue);
+  }
 
   function showCurrent(): void {
     const { current } = show.visible.selection;
@@ -168,7 +173,7 @@ export function showCueTable(
         hasNewSelection = true;
         drawRowsSoon([...selected, ...show.visible.selection.cues]);
       } else if (change.what === 'cue' && !isGroupCue(change.cue)) {
-        areTargetsStale = true;
+        areDependentsStale = true;
         drawRowsSoon([change.cue]);
       } else if (change.what !== 'file') {
         isListStale = true;

@@ -84,6 +84,7 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
         playedBy: playedBy ?? [],
         ledBy: ledBy ?? [],
         advance: advance ?? null,
+        selectionAtStart: services.show.homeOf(cue)?.selection,
         launch: null,
         group: null,
         round: null,

@@ -52,6 +52,11 @@ export function getPlayableGroupChildren(group: Cue, cues: readonly Cue[]): Cue[
   return getDirectChildren(group, cues).filter(isPlayableCue);
 }
 
+/** Whether it is a group in which nothing stands, or nothing that is switched on: GO plays nothing. */
+export function isEmptyGroup(cue: Cue, cues: readonly Cue[]): boolean {
+  return isGroupCue(cue) && getPlayableGroupChildren(cue, cues).length === 0;
+}
+
 /** The rows that a folded group hides. */
 export function getCuesHiddenByCollapse(cues: readonly Cue[]): ReadonlySet<Cue> {
   const folded = new Set<string>();

@@ -30,8 +30,12 @@ export function getFollowers(cue: Cue, cues: readonly Cue[]): Cue[] {
 
 /** The cue that needs the next GO: the first one after this that neither follows nor is hidden. */
 export function getNextManualGoCue(cue: Cue, cues: readonly Cue[]): Cue | null {
-  const last = getFollowers(cue, cues).at(-1) ?? cue;
-  const row = cues.indexOf(last);
+  return getNextCueBehind(getFollowers(cue, cues).at(-1) ?? cue, cues);
+}
+
+/** The cue that needs the next GO when this one doesn't play, so that nothing follows it. */
+export function getNextCueBehind(cue: Cue, cues: readonly Cue[]): Cue | null {
+  const row = cues.indexOf(cue);
   return row < 0 ? null : getNextVisibleCue(cues, rowAfter(row, cues));
 }
 
