@@ -1,8 +1,9 @@
 /** Who the operator's keys are for. */
 const FIELDS = 'input, textarea, select, [data-shortcut-capture], [data-shortcut-capture] *';
-const TEXTS = 'input:not([type="checkbox"], [type="radio"], [type="range"]), textarea, select';
 const WRITTEN =
   'input:not([type="checkbox"], [type="radio"], [type="range"], [type="color"]), textarea';
+/** A list goes to its choice by letters. */
+const LETTERS = `${WRITTEN}, select`;
 
 /** Whoever has seen that the field is gone rests for so long before the next key is GO. */
 const REST_MS = 5000;
@@ -11,8 +12,8 @@ const REST_MS = 5000;
 let isWriting = false;
 /** The last key, and when it came or the field went. */
 let last = { key: '', at: 0 };
-/** The last key was a Tab that led out of a text. */
-let hasTabbedOn = false;
+/** When the last key was a Tab that led out of a text, unless something was pressed elsewhere since. */
+let tabbedOnAt: number | null = null;
 
 /**
  * Follows whether the operator is writing. They end it by Enter, Escape, Tab or a press elsewhere.
@@ -20,7 +21,7 @@ let hasTabbedOn = false;
  * come were meant for it, and are nobody's commands. But GO must not get lost there: after a rest, or
  * with the second of two blanks, which nobody writes, keys are commands again.
  *
- * The same goes for who writes on behind a Tab that has led to no other text.
+ * The same goes for who writes on at once behind a Tab that has led to no other text.
  */
 export function followWriting(): void {
   const inCapture = { capture: true };
@@ -35,19 +36,25 @@ export function followWriting(): void {
   });
   for (const press of ['pointerdown', 'click']) {
     // The press may take the focus with it. One in a question doesn't: the text below it goes on.
-    const lookSoon = ({ target }: Event) => isInQuestion(target) || setTimeout(look);
-    window.addEventListener(press, lookSoon, inCapture);
+    const endText = ({ target }: Event) => {
+      if (isInQuestion(target)) return;
+      tabbedOnAt = null;
+      setTimeout(look);
+    };
+    window.addEventListener(press, endText, inCapture);
   }
   window.addEventListener(
     'keydown',
     (event) => {
       const { key } = event;
       if (['Shift', 'CapsLock', 'AltGraph'].includes(key)) return;
-      if (hasTabbedOn && isLetter(event) && !isFocusInText()) {
-        isWriting = true;
+      if (tabbedOnAt !== null && isLetter(event) && !isFocusInText()) {
+        isWriting = !hasRestedSince(tabbedOnAt);
+        // A box that the Tab has led to would keep it, text or command.
         if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
       }
-      hasTabbedOn = key === 'Tab' && (isFocusInText() || isFieldGone());
+      const hasTabbedOn = key === 'Tab' && (isFocusInText() || isFieldGone());
+      tabbedOnAt = hasTabbedOn ? performance.now() : null;
       if (isFocusInField()) isWriting = key !== 'Tab' && !endsWriting(event);
       else if (isFieldGone() && !event.repeat && key === ' ' && last.key === ' ') isWriting = false;
       last = { key, at: performance.now() };
@@ -119,12 +126,12 @@ export function isWritingText(): boolean {
 
 /** Whether Ctrl+Z and Ctrl+D are the field's own. A check box leaves them to the page. */
 export function isTypingText(): boolean {
-  return isFocusIn(TEXTS) || isFieldGone();
+  return isFocusIn(LETTERS) || isFieldGone();
 }
 
-/** Whether a field takes the next letter. A list goes to its choice by it. */
+/** Whether a field takes the next letter. */
 function isFocusInText(): boolean {
-  return isFocusIn(TEXTS) && isFocusInField();
+  return isFocusIn(LETTERS) && isFocusInField();
 }
 
 /** Whether the key writes something, perhaps an accent first. A blank is GO. */
@@ -140,7 +147,11 @@ function isFocusIn(selector: string): boolean {
 
 /** The operator goes on writing in a field that isn't there any more. */
 function isFieldGone(): boolean {
-  return isWriting && hasNoFocus() && performance.now() - last.at < REST_MS;
+  return isWriting && hasNoFocus() && !hasRestedSince(last.at);
+}
+
+function hasRestedSince(time: number): boolean {
+  return performance.now() - time >= REST_MS;
 }
 
 function hasNoFocus(): boolean {
