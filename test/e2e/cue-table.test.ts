@@ -81,7 +81,8 @@ test('rows are selected, named, nested and moved by mouse, and each edit is undo
   assert.equal(selected.length, 39);
   assert.ok(!selected.includes('Hold 11'), 'What is folded away stays out.');
 
-  await nameOf('Hold 3').dblclick();
+  // In the middle of the cell, where no letter is.
+  await rowOf('Hold 3').locator('.cue-name').dblclick();
   await page.keyboard.type(' Rain  at night ');
   await page.keyboard.press('Enter');
   await rowsRead('Hold 2', 'Rain  at night', 'Hold 4');

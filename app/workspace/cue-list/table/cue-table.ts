@@ -222,10 +222,12 @@ export function showCueTable(
   });
   body.addEventListener('dblclick', (event) => {
     const cue = rowAt(event)?.cue;
-    const name = within(event, '.cue-name-text');
+    // The cells are wider than their texts, and the second click on an arrow folds the group again.
+    if (!cue || within(event, 'button')) return;
+    const name = within(event, '.cue-name')?.querySelector<HTMLElement>('.cue-name-text');
     const number = within(event, '.cue-id')?.querySelector<HTMLElement>('.cue-id-text');
-    if (cue && name) edit.begin(cue, 'name', name);
-    else if (cue && number) edit.begin(cue, 'number', number);
+    if (name) edit.begin(cue, 'name', name);
+    else if (number) edit.begin(cue, 'number', number);
   });
   body.addEventListener('contextmenu', (event) => {
     const cue = rowAt(event)?.cue;
