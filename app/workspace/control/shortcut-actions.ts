@@ -10,11 +10,7 @@ export async function dispatchShortcutAction(
   const active = current && playback.getActiveCue(current);
   const run: Record<ShortcutAction, () => unknown> = {
     go: () => playback.go(),
-    pause() {
-      const isAnyPaused = playback.activeCues().some(({ pausedAt }) => pausedAt !== null);
-      if (isAnyPaused) playback.resumeCue();
-      else playback.pauseCue();
-    },
+    pause: () => playback.pauseOrResume(),
     stop: () =>
       active &&
       playback.stopActiveCue(active, { applyStopFade: true, reason: 'shortcut-stop-current' }),

@@ -31,6 +31,11 @@ export interface Playback {
   pauseCue(): void;
   /** Resumes all that is paused. */
   resumeCue(): void;
+  /**
+   * The key P: pauses all that runs, or goes on when nothing does. What a Pause cue or a peer has held
+   * by itself stays so until nothing else is paused.
+   */
+  pauseOrResume(): void;
   /** Pauses or resumes the cue and all that it started. */
   setActiveCuePaused(active: ActiveCue, paused: boolean): Promise<void>;
   /** Moves the cue, and all that runs in a group, to this second of its card. */

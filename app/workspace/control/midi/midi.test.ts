@@ -27,7 +27,7 @@ test('a pad that is plugged in late is heard, once for each press', async () => 
     clock,
     settings: { document: settings },
     show: { visible: { cues: [], selection: { current: null } } },
-    playback: { activeCues: () => [], pauseCue: () => (pauses += 1) },
+    playback: { activeCues: () => [], pauseOrResume: () => (pauses += 1) },
     inspector: { refreshAutomationMidiProfiles() {} },
     bridge: {
       midiListInputs: async () => [...plugged],

@@ -69,6 +69,8 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
         phase: 'delay-in',
         pausedAt: startPaused ? now : null,
         stoodStillAt: startPaused ? now : null,
+        // What a jump begins in a paused group goes on with that.
+        isHeld: startPaused && parent?.isHeld === true,
         jump: null,
         loopReleased: false,
         begunLengths: { delayIn: getCueDelayInSeconds(cue) },

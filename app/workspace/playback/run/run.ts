@@ -24,6 +24,8 @@ export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent'
    * changes it.
    */
   stoodStillAt: number | null;
+  /** It was paused by itself, not with all that ran. */
+  isHeld: boolean;
   /** Its last jump, until its sound has followed. */
   jump: object | null;
   /** What ends the present phase by time alone. */
