@@ -319,8 +319,13 @@ test('every problem is listed with the way to it, and goes with its cause', asyn
     'its length',
     async () => (await page.locator('#propDuration').inputValue()) === '00:02',
   );
-  // The Fade cue still names the old number.
-  await page.locator('#propNumber').fill('4');
+  // The Fade cue goes with its new number. Once it has none, nothing leads there.
+  const number = page.locator('#propNumber');
+  await number.fill('4');
+  await number.press('Enter');
+  await page.locator('.cue-row').getByText('4 (Song)').waitFor();
+  await number.fill('');
+  await number.press('Enter');
   await counter.getByText('1').waitFor();
 
   await page.keyboard.press('Control+Shift+F12');

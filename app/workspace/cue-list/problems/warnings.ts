@@ -3,7 +3,7 @@ import { getTimecodeCueValidation } from '../../../morvane-core/control/timecode
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
 import type { MidiProfile, NetworkProfile } from '../../../morvane-core/settings/profiles';
 import { isStillPicture, NO_STILL_PICTURES } from '../../../morvane-core/shows/media-files';
-import { type Cue, getOscCueValidation, isControlCue } from '../../show-model';
+import { type Cue, getOscCueValidation, getTargetNumber, isControlCue } from '../../show-model';
 
 /** Something that keeps a cue from playing as it is set up. */
 export interface CueWarning {
@@ -60,8 +60,7 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
     warn(around.getCueAudioRoutingHealth(cue), 'audio_routing', 'Audio Routing');
 
   if (isControlCue(cue)) {
-    const target = cue.actionCueId?.trim() ?? '';
-    const isAssigned = target !== '' && target !== 'None';
+    const isAssigned = getTargetNumber(cue) !== '';
     const message = isAssigned ? around.getTargetFault(cue) : 'No Action target assigned';
     return warn(message, 'missing_action_target', 'Missing Action');
   }

@@ -14,6 +14,7 @@ import {
   getDurationDisplay,
   getDurationSeconds,
   getRowColor,
+  getTargetNumber,
   isMediaCue,
   MEDIA_SOURCE_TYPES,
   withNumber,
@@ -51,8 +52,7 @@ export const createTargetField = (services: Needs<'playback'>) =>
 
 /** The target that was entered. Older versions could leave the label "Note" in this field. */
 function readTarget({ playback }: Needs<'playback'>, cue: Cue, text: string): string {
-  const target = text.trim();
-  if (target === 'None') return '';
+  const target = getTargetNumber({ actionCueId: text });
   const isLabel = target === 'Note';
   return isLabel && playback.resolveActionTarget({ ...cue, actionCueId: target }).status !== 'ok'
     ? ''
@@ -63,7 +63,8 @@ export const generalFields: readonly Field[] = [
   textField({
     id: 'propNumber',
     types: 'all',
-    stored: 'typing',
+    // On its way to 16 the cue would be 1, like another one, and take along what acts on that.
+    stored: 'leaving',
     show: ({ number }) => number,
     enter: withNumber,
   }),

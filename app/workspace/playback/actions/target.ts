@@ -1,4 +1,10 @@
-import { type Cue, isControlCue, isNonPlayableCue } from '../../show-model';
+import {
+  type Cue,
+  getTargetNumber,
+  groupByNumber,
+  isControlCue,
+  isNonPlayableCue,
+} from '../../show-model';
 import type { ActionTarget } from '..';
 import type { Engine } from '../engine';
 
@@ -20,7 +26,7 @@ export function createTargets({ services }: Pick<Engine, 'services'>): Targets {
    * The cues of the show by their numbers, since the cue table asks for each of its rows. Null once
    * the show has changed.
    */
-  let byNumber: Map<string, Cue[]> | null = null;
+  let byNumber: ReadonlyMap<string, readonly Cue[]> | null = null;
   let isListening = false;
 
   function cuesOf(number: string): readonly Cue[] {
@@ -31,21 +37,13 @@ export function createTargets({ services }: Pick<Engine, 'services'>): Targets {
         if (changes.some(({ what }) => what !== 'selection' && what !== 'file')) byNumber = null;
       });
     }
-    if (!byNumber) {
-      byNumber = new Map();
-      for (const cue of show.lists.flatMap(({ cues }) => cues)) {
-        const key = cue.number.trim();
-        const same = byNumber.get(key);
-        if (same) same.push(cue);
-        else byNumber.set(key, [cue]);
-      }
-    }
+    byNumber ??= groupByNumber(show.lists.flatMap(({ cues }) => cues));
     return byNumber.get(number) ?? [];
   }
 
   function resolveActionTarget(source: Cue): ActionTarget {
-    const number = source.actionCueId?.trim() ?? '';
-    if (number === '' || number === 'None') return { status: 'empty', number: '' };
+    const number = getTargetNumber(source);
+    if (number === '') return { status: 'empty', number };
     const [cue, ...others] = cuesOf(number);
     if (!cue) return { status: 'not_found', number };
     if (others.length > 0) return { status: 'multiple_matches', number };

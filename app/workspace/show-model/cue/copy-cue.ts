@@ -1,5 +1,5 @@
 import { parentLink } from '../groups/group-tree';
-import { withNumber, withTarget } from '../lists/numbering';
+import { getTargetNumber, withNumber, withTarget } from '../lists/numbering';
 import type { Cue } from './cue';
 import { withFields } from './cue-defaults';
 import { newCueId } from './new-cue';
@@ -15,7 +15,7 @@ export function copyCues(cues: readonly Cue[], numbers: readonly string[]): Cue[
   const newNumbers = getNewNumbers(cues, numbers);
   for (const [at, cue] of cues.entries()) {
     const number = numbers[at] ?? '';
-    const target = newNumbers.get(cue.actionCueId?.trim() ?? '');
+    const target = newNumbers.get(getTargetNumber(cue));
     const group = copies.get(cue.parentId ?? '') ?? null;
     const copy = withFields(serializeCueForStorage(cue), {
       ...withNumber(cue, number),

@@ -5,6 +5,7 @@ import { normalizeGroupBehaviorPersistence } from '../groups/group-mode';
 import { normalizeAndCompactGroupOrder } from '../groups/group-order';
 import { changedRange, isClosed, type RowRange, wholeGroups } from '../lists/row-range';
 import { keepSelection, selectVisible } from '../lists/selection';
+import { followNumbers } from './follow-numbers';
 import { changesGroup, type OwnList, type ShowState, type Step, writeFields } from './show-state';
 
 /** With more changed cues, looking for the row of each takes longer than going through the list. */
@@ -24,11 +25,12 @@ interface Disturbance {
 }
 
 /**
- * Brings the show into order after the last write of a step: fields, rows, group durations and
- * selection. With `keepOrder`, rows stay where the step put them.
+ * Brings the show into order after the last write of a step: what acts on renumbered cues, fields,
+ * rows, group durations and selection. With `keepOrder`, rows stay where the step put them.
  */
 export function settle(state: ShowState, step: Step, { keepOrder }: { keepOrder: boolean }): void {
   step.counts = false;
+  writeFields(state.write, followNumbers(step));
   const disturbed = completeFields(state, step);
   for (const [list, { cues, isRegrouped }] of disturbed) {
     const range = disturbedRows(step.lists.get(list)?.rows, state.rowsOf(list), cues);

@@ -267,6 +267,39 @@ test('undo puts the selection back, unless it was moved since', () => {
   }
 });
 
+test('what acts on a cue goes with its new number, in whichever list, and comes back with it', () => {
+  const { show, cue } = openShow('rain thunder dim', 'hush again');
+  const acts = { dim: 'rain', hush: 'thunder', again: 'rain' };
+  show.edit({}, (write) => {
+    write.cue(cue('rain'), { number: '3' });
+    write.cue(cue('thunder'), { number: '4' });
+    for (const [id, target] of Object.entries(acts)) {
+      write.cue(cue(id), { type: 'Fade', actionCueId: cue(target).number });
+    }
+  });
+  const targets = () => Object.keys(acts).map((id) => cue(id).actionCueId);
+  const number = (id: string, text: string) => () =>
+    show.edit({ undo: 'Rename cue number' }, (write) => write.cue(cue(id), { number: text }));
+  const steps: [what: string, change: () => void, targets: string[]][] = [
+    ['the rain gets the number of the thunder', number('rain', '4'), ['4', '4', '4']],
+    ['the thunder gets the old one of the rain', number('thunder', ' 3'), ['4', '3', '4']],
+    ['that is taken back', show.undoCueEdit, ['4', '4', '4']],
+    ['it gets another one', number('thunder', '5'), ['4', '5', '4']],
+    ['all of it is taken back', show.undoCueEdit, ['4', '4', '4']],
+    ['', show.undoCueEdit, ['3', '4', '3']],
+    ['and done again', show.redoCueEdit, ['4', '4', '4']],
+    ['', show.redoCueEdit, ['4', '5', '4']],
+    ['the rain loses its number', number('rain', ''), ['4', '5', '4']],
+    ['and gets another one', number('rain', '7'), ['4', '5', '4']],
+    ['what acts on 4 goes with whoever has that', number('dim', '4'), ['4', '5', '4']],
+    ['', number('dim', '8'), ['8', '5', '8']],
+  ];
+  for (const [what, change, expected] of steps) {
+    change();
+    assert.deepEqual(targets(), expected, what);
+  }
+});
+
 test('a hundred steps can be taken back, and a new one ends what could be done again', () => {
   const { show, log, cue } = openShow('a');
   const a = cue('a');

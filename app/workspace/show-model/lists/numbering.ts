@@ -40,6 +40,27 @@ export function withNumber({ startRules }: Cue, number: string): CueFields {
   return { number, startRules: { ...startRules, oscAddress } };
 }
 
+/** The number of the cue that a control cue acts on; empty when it has no target. */
+export function getTargetNumber({ actionCueId = '' }: Pick<Cue, 'actionCueId'>): string {
+  const number = actionCueId.trim();
+  return number === 'None' ? '' : number;
+}
+
+/** The cues by their numbers, as targets name them. Those without a number are left out. */
+export function groupByNumber(
+  cues: readonly Cue[],
+  numberOf = ({ number }: Cue) => number,
+): ReadonlyMap<string, readonly Cue[]> {
+  const byNumber = new Map<string, Cue[]>();
+  for (const cue of cues) {
+    const number = numberOf(cue).trim();
+    const same = byNumber.get(number);
+    if (same) same.push(cue);
+    else if (number !== '') byNumber.set(number, [cue]);
+  }
+  return byNumber;
+}
+
 /** The fields that change when a control cue gets another target. */
 export function withTarget({ type }: Cue, actionCueId: string): CueFields {
   return { actionCueId, ...(type === 'Release' && { devampTarget: actionCueId || 'None' }) };
