@@ -9,8 +9,8 @@ import { askForTiming, getTiming, type TimingQuestion } from './timing';
 export interface Arrivals {
   /** So many frames the server may play meanwhile. */
   readonly slack: number;
-  /** A block was written, in the place of others or behind them. */
-  wroteBlock(inPlaceOfOthers: boolean): void;
+  /** So many bytes were written, in the place of others or behind them. */
+  wrote(bytes: number, inPlaceOfOthers: boolean): void;
 }
 
 const LEAST_SLACK = BLOCK / 2;
@@ -22,7 +22,7 @@ const CALMS_TO = 0.9;
 
 export function createArrivals(stream: Pointer, bytesAFrame: number): Arrivals {
   let slack = LEAST_SLACK;
-  /** The server is asked how far it has played, right behind a block that begins at `from`. */
+  /** The server is asked how far it has played, right behind frames that begin at `from`. */
   let question: { timing: TimingQuestion; from: number } | null = null;
 
   function takeAnswer(): void {
@@ -40,14 +40,14 @@ export function createArrivals(stream: Pointer, bytesAFrame: number): Arrivals {
     get slack() {
       return Math.round(slack);
     },
-    wroteBlock(inPlaceOfOthers) {
+    wrote(bytes, inPlaceOfOthers) {
       takeAnswer();
       if (!inPlaceOfOthers || question) return;
-      // Nobody knows it before the first answer, and after a block that was placed by what is played.
+      // Nobody knows it before the first answer, and after frames that were placed by what is played.
       const now = getTiming(stream);
       const end = now && !now.write_index_corrupt ? now.write_index : Number.NaN;
       const timing = askForTiming(stream);
-      if (timing) question = { timing, from: end - BLOCK * bytesAFrame };
+      if (timing) question = { timing, from: end - bytes };
     },
   };
 }

@@ -47,7 +47,6 @@ export function createPulseOutput({
 }: PulseOutputNeeds): PulseOutput {
   const { channels } = map;
   const bytesAFrame = 4 * channels;
-  const block = new Float32Array(BLOCK * channels);
   let isRunning = false;
   let lastGap = -1;
   let gaps = 0;
@@ -60,6 +59,8 @@ export function createPulseOutput({
   let taken = BLOCK;
   /** So much more it had taken when it was last asked for that, just before an order. */
   let untold = 0;
+  /** So many frames are mixed and not yet written. */
+  let mixed = 0;
 
   const done = (operation: Pointer) => operation && pulse.pa_operation_unref(operation);
 
@@ -112,15 +113,15 @@ export function createPulseOutput({
     untold = Math.max(0, waiting - (timing.write_index - timing.read_index) / bytesAFrame);
   }
 
-  function write(): void {
-    const { byteLength } = block;
+  function write(samples: Float32Array): void {
+    const { byteLength } = samples;
     if (back > 0 && isOverSilence) {
       // Wherever the server is by then, it plays this next.
-      pulse.pa_stream_write(stream, block, byteLength, null, 0, seekFrom.played);
+      pulse.pa_stream_write(stream, samples, byteLength, null, 0, seekFrom.played);
     } else {
       const offset = -back * bytesAFrame;
-      pulse.pa_stream_write(stream, block, byteLength, null, offset, seekFrom.written);
-      arrivals.wroteBlock(back > 0);
+      pulse.pa_stream_write(stream, samples, byteLength, null, offset, seekFrom.written);
+      arrivals.wrote(byteLength, back > 0);
     }
     back = 0;
   }
@@ -142,7 +143,7 @@ export function createPulseOutput({
     replaceable: {
       get frames() {
         askServer();
-        return Math.max(0, waiting - untold - back - taken - arrivals.slack);
+        return Math.max(0, waiting - untold - back + mixed - taken - arrivals.slack);
       },
       look: askWhatIsTaken,
       replace(frames, silence) {
@@ -175,10 +176,16 @@ export function createPulseOutput({
       lastGap = gap;
       askServer();
       untold = 0;
-      for (let left = room + back; left >= BLOCK; left -= BLOCK) {
-        source.render(block, channels);
-        write();
+      const frames = BLOCK * Math.floor((room + back) / BLOCK);
+      if (frames <= 0) return;
+      const samples = new Float32Array(frames * channels);
+      for (; mixed < frames; mixed += BLOCK) {
+        source.render(samples.subarray(mixed * channels, (mixed + BLOCK) * channels), channels);
       }
+      mixed = 0;
+      // What replaces other sound takes all of that away as it arrives. In several pieces, the first one
+      // could end before the next is there.
+      write(samples);
     },
   };
 }
