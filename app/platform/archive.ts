@@ -1,10 +1,10 @@
 import { createWriteStream } from 'node:fs';
-import { mkdir, statfs } from 'node:fs/promises';
+import { mkdir, stat, statfs } from 'node:fs/promises';
 import path from 'node:path';
 import { pipeline, Readable, setDefaultHighWaterMark } from 'node:stream';
 import { pipeline as passed } from 'node:stream/promises';
 import { crc32, createDeflateRaw } from 'node:zlib';
-import type { Entry } from 'yauzl';
+import type { Entry, ZipFile } from 'yauzl';
 import { directory, fileDescriptor, fileHeader, LARGE, type PackedFile } from './zip-records';
 
 // Node 20 reads files in pieces of 16 KB, with which unpacking takes twice as long. Later versions
@@ -76,9 +76,7 @@ export async function unpackArchive(
   folder: string,
   placeOf: (name: string) => string = path.posix.normalize,
 ): Promise<string[]> {
-  // Loaded here, since the start needn't wait for it: most evenings unpack nothing.
-  const { openPromise } = await import('yauzl');
-  const zip = await openPromise(archive, { autoClose: false });
+  const zip = await openArchive(archive);
   const names: string[] = [];
   try {
     const entries: Entry[] = [];
@@ -106,6 +104,16 @@ export async function unpackArchive(
     zip.close();
   }
   return names;
+}
+
+async function openArchive(archive: string): Promise<ZipFile> {
+  if ((await stat(archive)).size === 0) throw new Error(`${archive} is empty.`);
+  // Loaded here, since the start needn't wait for it: most evenings unpack nothing.
+  const { openPromise } = await import('yauzl');
+  return openPromise(archive, { autoClose: false }).catch((error) => {
+    // Its list of files stands at the end, and isn't there.
+    throw 'code' in error ? error : new Error(`${archive} is cut off. Copy it again.`);
+  });
 }
 
 /** Goes by the sizes that the archive names. A file that turns out larger breaks the unpacking off. */

@@ -117,7 +117,7 @@ test('a package that is not sound leaves nothing behind', async () => {
     'media/rain.mp3': 'rain',
   };
   type Change = (bytes: string) => string;
-  const unpack = async (changed: Partial<typeof content>, change: Change = (same) => same) => {
+  const unpack = async (changed: Record<string, string>, change: Change = (same) => same) => {
     const entries = Object.entries({ ...content, ...changed });
     const archive = packArchive(
       entries.map(([name, text]) => ({
@@ -140,14 +140,17 @@ test('a package that is not sound leaves nothing behind', async () => {
     'manifest.json': JSON.stringify({ ...manifest, ...change }),
   });
 
-  const cases: [Partial<typeof content>, Change | undefined, error: RegExp][] = [
+  const cases: [Record<string, string>, Change | undefined, error: RegExp][] = [
     [{}, named('../xx/rain.mp3'), /relative path/],
     [{}, named('..\\xx\\rain.mp3'), /relative path/],
     [{}, named('/edia/rain.mp3'), /absolute path/],
     [{}, named('C:\\ia\\rain.mp3'), /absolute path/],
     [{}, (bytes) => bytes.replaceAll('\0\0\xa4\x81', '\0\0\xff\xa1'), /holds a link/],
     [{}, (bytes) => bytes.replace('rainPK', 'ruinPK'), /damaged: media\/rain/],
-    [{}, (bytes) => bytes.slice(0, -30), /End of central directory/],
+    [{}, (bytes) => bytes.slice(0, -30), /Gala.mvpack is cut off\. Copy it again/],
+    [{}, () => '', /Gala.mvpack is empty/],
+    [{ [`media/${'a'.repeat(300)}.mp3`]: '' }, undefined, /too long for this drive: a+\.mp3/],
+    [{ 'media/rain?.mp3': '', 'media/rain .mp3': '' }, undefined, /become one .*: rain \.mp3/],
     [{ 'manifest.json': '{}' }, undefined, /not a supported/],
     [manifestWith({ formatVersion: 2 }), undefined, /newer .* \(v2\)/],
     [manifestWith({ projectFile: '../Gala.tavl' }), undefined, /project file is missing/],

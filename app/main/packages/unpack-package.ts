@@ -5,6 +5,7 @@ import { parseJson } from '../../morvane-core/parse-json';
 import { isRecord, recordOf, textOf } from '../../morvane-core/settings/stored-values';
 import { parseShow } from '../../morvane-core/shows/show-document';
 import { unpackArchive } from '../../platform/archive';
+import { errorCode } from '../files/error-code';
 import { exists } from '../files/exists';
 import { readJsonText } from '../files/read-text';
 import { readRefusal, writeRefusal } from '../files/refusals';
@@ -44,7 +45,9 @@ async function unpackInto(
   { packagePath, projects }: ToUnpack,
 ): Promise<UnpackedPackage> {
   const files = await unpackArchive(packagePath, unpacked, placeOf).catch((error) => {
-    throw writeRefusal(unpacked, readRefusal(packagePath, error));
+    throw (
+      nameRefusal(packagePath, error) ?? writeRefusal(unpacked, readRefusal(packagePath, error))
+    );
   });
   const textIn = (file: string, kind: keyof typeof LARGEST) =>
     readTextWithin(path.join(unpacked, file), LARGEST[kind]);
@@ -80,6 +83,20 @@ async function unpackInto(
     missingMedia: [...recordsOf(manifest.missingMedia).map(toMissing), ...missingMedia],
     externalMedia: recordsOf(manifest.externalMedia).map(toExternal),
   };
+}
+
+/** The error that says which name in the package its drive can't take; null for any other fault. */
+function nameRefusal(packagePath: string, error: unknown): Error | null {
+  const name = path.basename(textOf(recordOf(error).path));
+  const advice = 'Rename the file where the package comes from, and export the show again.';
+  switch (errorCode(error)) {
+    case 'ENAMETOOLONG':
+      return new Error(`A name in ${packagePath} is too long for this drive: ${name}. ${advice}`);
+    case 'EEXIST':
+      return new Error(`Two names in ${packagePath} become one on this drive: ${name}. ${advice}`);
+    default:
+      return null;
+  }
 }
 
 function placeOf(name: string): string {
