@@ -1,10 +1,13 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import assert from 'node:assert/strict';
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { startTavolen } from '../support/app';
 import { captureSound } from '../support/capture';
 import { makeMedia } from '../support/media';
+import { processesOf } from '../support/processes';
 import { newProject, runMenu } from '../support/steps';
+import { processFolder } from '../support/systems';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until } from '../support/until';
 
@@ -32,4 +35,31 @@ test('a show that was packed plays from its new place on another computer', asyn
   await page.getByText('Package imported • 1 media').waitFor();
   await page.getByRole('button', { name: 'GO', exact: true }).click();
   await until('its sound', () => capture.heardOn(1).some(Boolean));
+});
+
+test('Exit waits for a package that is being packed', processFolder, async (t) => {
+  const [userData, folder] = [temporaryFolder(), temporaryFolder()];
+  const show = path.join(folder, 'Gala.tavl');
+  const file = await makeMedia({ type: 'wav', seconds: 600, sound: [440, 440] });
+  writeFileSync(show, JSON.stringify([{ type: 'Audio', name: 'Overture', file }]));
+  const dialogs = [path.join(folder, 'Gala.tavlp')];
+  const app = await startTavolen({ userData, args: [show], dialogs });
+  t.after(app.close);
+  const page = await app.page('workspace');
+  await page.getByText('Overture').first().waitFor();
+
+  await runMenu(page, 'export');
+  const findPacker = () =>
+    processesOf(userData).find(({ command }) => command.includes('package-worker'));
+  await until('the process that packs', () => findPacker() !== undefined);
+  const packer = findPacker();
+  assert.ok(packer);
+  process.kill(packer.id, 'SIGSTOP');
+  await runMenu(page, 'save');
+  await page.getByText(`Saved show to ${show}`).waitFor({ state: 'attached' });
+  await page.locator('#statusSaveState').getByText('Preparing Tavolen package…').waitFor();
+  await runMenu(page, 'exit');
+  process.kill(packer.id, 'SIGCONT');
+  assert.equal(await app.exited, 0);
+  assert.deepEqual(readdirSync(folder).sort(), ['Gala.tavl', 'Gala.tavlp']);
 });

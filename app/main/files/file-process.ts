@@ -20,12 +20,13 @@ export type FromWorker =
 
 /**
  * What has become of the work. `silent`: the drive does not answer, and what hangs there ends with
- * `gone`. `nobody`: there is no other process, so the work wasn't done.
+ * `gone`, which tells the number of its process. `nobody`: there is no other process, so the work
+ * wasn't done.
  */
 export type Outcome<Result> =
   | { kind: 'done'; result: Result }
   | { kind: 'failed'; error: string }
-  | { kind: 'silent'; gone: Promise<void> }
+  | { kind: 'silent'; gone: Promise<number> }
   | { kind: 'nobody' };
 
 /** A disk that sleeps takes some seconds to answer. */
@@ -37,7 +38,7 @@ const MOST_HANGING_LOOKS = AT_ONCE / 2;
 interface FileProcess {
   child: ChildProcess;
   ready: Promise<void>;
-  gone: Promise<void>;
+  gone: Promise<number>;
   /** So many looks hang there for which nobody waits any more. */
   hangingLooks: number;
   /** Who waits for the end of the work, by its number. */
@@ -140,7 +141,7 @@ function start(): FileProcess {
     waiting,
     hangingLooks: 0,
     ready: new Promise((resolve) => child.once('message', () => resolve())),
-    gone: new Promise((resolve) => child.once('exit', () => resolve())),
+    gone: new Promise((resolve) => child.once('exit', () => resolve(child.pid ?? 0))),
   };
   child.on('message', (message: FromWorker) => {
     if (message === 'ready') return;

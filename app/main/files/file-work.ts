@@ -1,5 +1,5 @@
 import type { BigIntStats } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { rm, stat } from 'node:fs/promises';
 import { Readable } from 'node:stream';
 import { ReadableStream, TextEncoderStream } from 'node:stream/web';
 import { readJsonText } from './read-text';
@@ -42,6 +42,10 @@ export const fileWork = {
   },
 
   read: (path: string, { giveSign }: Wish): Promise<string> => readJsonText(path, giveSign),
+
+  async remove(path: string): Promise<void> {
+    await rm(path, { force: true });
+  },
 
   async write(path: string, { pieces, giveSign, isWanted }: Wish): Promise<void> {
     const text = async function* () {

@@ -160,7 +160,7 @@ export async function withTemporary<Result>(
   make: (temporary: string) => Promise<Result>,
 ): Promise<Result> {
   await removeLeftBehind(target);
-  const temporary = join(dirname(target), `${startOfTemporaries(target)}${process.pid}.tmp`);
+  const temporary = temporaryOf(target, process.pid);
   temporaries.add(temporary);
   try {
     return await make(temporary);
@@ -168,6 +168,11 @@ export async function withTemporary<Result>(
     await rm(temporary, { recursive: true, force: true }).catch(() => {});
     temporaries.delete(temporary);
   }
+}
+
+/** Where a process makes what is to take the target's place. */
+export function temporaryOf(target: string, processId: number): string {
+  return join(dirname(target), `${startOfTemporaries(target)}${processId}.tmp`);
 }
 
 /**

@@ -4,6 +4,7 @@ import { within } from '../../morvane-core/within';
 import { inFileProcess, LONGEST_SILENCE_MS, type Outcome } from './file-process';
 import { fileWork } from './file-work';
 import { silentFile, silentFolder } from './refusals';
+import { temporaryOf } from './replace-file';
 
 /**
  * Shows, wherever the operator keeps them. A drive that is gone, or takes nothing more, refuses after
@@ -41,7 +42,10 @@ export async function writeTextFile(path: string, pieces: readonly string[]): Pr
     return outcome;
   });
   const ended = writing.then(
-    (outcome) => (outcome.kind === 'silent' ? outcome.gone : undefined),
+    async (outcome) => {
+      if (outcome.kind !== 'silent') return;
+      await inFileProcess('remove', temporaryOf(path, await outcome.gone));
+    },
     () => {},
   );
   const key = resolve(path);
@@ -65,7 +69,7 @@ async function inTurn<Result>(
     LONGEST_SILENCE_MS,
     before.then(() => true),
   );
-  return isOver ? work() : { kind: 'silent', gone: before.then(() => {}) };
+  return isOver ? work() : { kind: 'silent', gone: before.then(() => 0) };
 }
 
 /** For work that this process does itself, since it can start no other one. */

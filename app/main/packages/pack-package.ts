@@ -37,36 +37,47 @@ export type PackedPackage = Pick<
   'size' | 'mediaCount' | 'externalMedia'
 >;
 
-/** Writes a show with these media into one file. */
-export async function packPackage(order: ToPack): Promise<PackedPackage> {
+/** A slow stick takes some seconds for that. With all of a package, it would seem to be gone. */
+const MOST_UNFLUSHED = 16 * 2 ** 20;
+
+/** Writes a show with these media into one file. `goesOn` hears of each piece that was read. */
+export async function packPackage(order: ToPack, goesOn: () => void): Promise<PackedPackage> {
   const { filePath, show, media, createdAt } = order;
-  const plan = planPackage(show, await withContents(media));
-  const archive = packArchive(filesOf(plan, order), new Date(createdAt));
-  await replaceFile(filePath, archive);
+  const read = readHashed(goesOn);
+  const plan = planPackage(show, await withContents(media, read));
+  const archive = packArchive(filesOf(plan, order, read), new Date(createdAt));
+  await replaceFile(filePath, archive, { mostUnflushed: MOST_UNFLUSHED });
   const { size } = await stat(filePath);
   return { size, mediaCount: plan.media.length, externalMedia: plan.externalMedia };
 }
 
 /** Tells which media hold the same. Only files of the same size can, so only they are read. */
-async function withContents(files: readonly FoundMedium[]): Promise<Map<string, MediaFile>> {
+async function withContents(
+  files: readonly FoundMedium[],
+  read: ReadHashed,
+): Promise<Map<string, MediaFile>> {
   const sizes = [...new Map(files.map(({ path, size }) => [path, size])).values()].sort();
   const shared = new Set(sizes.filter((size, i) => size === sizes[i - 1]));
   const media = new Map<string, MediaFile>();
   for (const { source, ...file } of files) {
-    const content = shared.has(file.size) ? await sha256File(file.path) : file.path;
+    const content = shared.has(file.size) ? await sha256File(file.path, read) : file.path;
     media.set(source, { ...file, content });
   }
   return media;
 }
 
-async function sha256File(file: string): Promise<string> {
+async function sha256File(file: string, read: ReadHashed): Promise<string> {
   const hash = createHash('sha256');
-  for await (const _ of readHashed(file, hash));
+  for await (const _ of read(file, hash));
   return hash.digest('hex');
 }
 
 /** The manifest comes last, since it tells what was packed. */
-function filesOf(plan: PackagePlan, { projectName, createdAt }: ToPack): ArchiveFile[] {
+function filesOf(
+  plan: PackagePlan,
+  { projectName, createdAt }: ToPack,
+  read: ReadHashed,
+): ArchiveFile[] {
   const projectFile = `project/${projectName}.tavl`;
   const hashes = new Map<string, Hash>();
   const manifest = (): PackageManifest => ({
@@ -92,7 +103,7 @@ function filesOf(plan: PackagePlan, { projectName, createdAt }: ToPack): Archive
       content() {
         const hash = createHash('sha256');
         hashes.set(packagedPath, hash);
-        return readHashed(originalPath, hash);
+        return read(originalPath, hash);
       },
     })),
     json('manifest.json', manifest),
@@ -107,13 +118,17 @@ function json(name: string, document: () => object): ArchiveFile {
   };
 }
 
-async function* readHashed(file: string, hash: Hash): AsyncGenerator<Buffer> {
-  try {
-    for await (const chunk of createReadStream(file)) {
-      hash.update(chunk);
-      yield chunk;
+type ReadHashed = (file: string, hash: Hash) => AsyncIterable<Buffer>;
+
+const readHashed = (goesOn: () => void): ReadHashed =>
+  async function* (file, hash) {
+    try {
+      for await (const chunk of createReadStream(file)) {
+        hash.update(chunk);
+        goesOn();
+        yield chunk;
+      }
+    } catch (error) {
+      throw readRefusal(file, error);
     }
-  } catch (error) {
-    throw readRefusal(file, error);
-  }
-}
+  };

@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { LONGEST_SILENCE_MS } from '../files/file-process';
 import { startNodeProgram } from '../files/node-program';
 import type { PackedPackage, ToPack } from './pack-package';
 import type { ToUnpack, UnpackedPackage } from './unpack-package';
@@ -6,6 +7,8 @@ import type { ToUnpack, UnpackedPackage } from './unpack-package';
 export type PackageOrder = { pack: ToPack } | { unpack: ToUnpack };
 export type PackageOutcome =
   { ok: true; result: PackedPackage | UnpackedPackage } | { ok: false; error: string };
+/** `sign`: the drives still give and take what is being packed. */
+export type FromPackageWorker = PackageOutcome | 'sign';
 
 /** Packs and unpacks packages, with their gigabytes of media. */
 export interface PackageProcess {
@@ -18,22 +21,39 @@ export interface PackageProcess {
  * and a show may run.
  */
 export function createPackageProcess(appFolder: string): PackageProcess {
-  function run<Result>(order: PackageOrder): Promise<Result> {
+  /** `silence` is why the work is given up when no sign comes for too long. */
+  function run<Result>(order: PackageOrder, silence?: Error): Promise<Result> {
     const child = startNodeProgram(path.join(appFolder, 'main/packages/package-worker.js'));
     return new Promise((resolve, reject) => {
-      child.once('message', (outcome: PackageOutcome) => {
-        if (outcome.ok) resolve(outcome.result as Result);
-        else reject(new Error(outcome.error));
+      const giveUp = () => {
+        // It deletes what is half packed, as soon as the drive lets it.
+        child.disconnect();
+        reject(silence);
+      };
+      const limit = silence && setTimeout(giveUp, LONGEST_SILENCE_MS);
+      const end = (settle: () => void) => {
+        clearTimeout(limit);
+        settle();
+      };
+      child.on('message', (message: FromPackageWorker) => {
+        if (message === 'sign') limit?.refresh();
+        else if (message.ok) end(() => resolve(message.result as Result));
+        else end(() => reject(new Error(message.error)));
       });
-      child.once('error', reject);
+      child.once('error', (error) => end(() => reject(error)));
       child.once('exit', () =>
-        reject(new Error('The process that works at the package has ended.')),
+        end(() => reject(new Error('The process that works at the package has ended.'))),
       );
       child.send(order, (failure) => failure && reject(failure));
     });
   }
   return {
-    pack: (pack) => run({ pack }),
+    pack: (pack) => run({ pack }, silentDrives(pack.filePath)),
     unpack: (unpack) => run({ unpack }),
   };
+}
+
+function silentDrives(filePath: string): Error {
+  const drives = 'its drive, or that of a medium, does not answer';
+  return new Error(`Nothing more could be packed into ${filePath}: ${drives}.`);
 }

@@ -72,6 +72,7 @@ export function createWorkspaceWindow(
     confirm: createConfirmations(services),
     showSaveState: saveState.showSaveState,
     setTemporaryStatusMessage: saveState.setTemporaryStatusMessage,
+    showWork: saveState.showWork,
     canEditWorkspace: () => modes.workspaceMode() === 'edit',
     onModeChange: modeChange.on,
     setWorkspaceMode,

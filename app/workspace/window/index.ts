@@ -20,6 +20,8 @@ export interface WorkspaceWindow {
    * it is; the returned function ends this one alone.
    */
   setTemporaryStatusMessage(message: string, ms?: number): () => void;
+  /** Says in place of the save state what goes on, until the returned end. Other texts come before it. */
+  showWork(text: string): () => void;
 
   /** Edit mode is on; in Show mode the list can only be run. */
   canEditWorkspace(): boolean;

@@ -5,9 +5,6 @@ import { inSteps, sendInPieces } from './send-text';
 import { showPayloadParts, writeCuesAhead } from './show-payload';
 import type { ShowWork } from './show-work';
 
-/** Big media take their time: until the reply has come, the operator sees that the work goes on. */
-const UNTIL_THE_REPLY_MS = 24 * 60 * 60 * 1000;
-
 export function createPackageFlows(
   services: Needs<
     | 'bridge'
@@ -24,25 +21,21 @@ export function createPackageFlows(
   const say = (message: string, ms: number) =>
     services.workspaceWindow.setTemporaryStatusMessage(message, ms);
 
+  /** Big media take their time: the operator sees that the work goes on. */
+  const during = <Result>(text: string, piece: Promise<Result>): Promise<Result> =>
+    piece.finally(services.workspaceWindow.showWork(text));
+
   function failed(direction: 'export' | 'import', error?: string): void {
     say(`Package ${direction} failed`, direction === 'export' ? 3000 : 3500);
     services.log(`MVPACK ${direction} failed: ${error || 'Unknown error'}`);
   }
 
   async function exportPackage(): Promise<void> {
-    const { bridge, clock, show, editInProgress, workspaceWindow } = services;
-    editInProgress.store();
-    say('Preparing Tavolen package…', UNTIL_THE_REPLY_MS);
-    await inSteps(clock, writeCuesAhead(show.lists));
-    const projectName = show.file.name;
-    const answer = await sendInPieces(showPayloadParts(services), (piece) =>
-      bridge.exportMorvanePackage({ ...piece, projectName }),
-    );
-    const outcome = answer?.outcome;
+    services.editInProgress.store();
+    const outcome = await during('Preparing Tavolen package…', work.finishFirst(pack()));
     if (!outcome) return failed('export');
     if (outcome.canceled) {
       if (outcome.missingMedia?.length) say('Package export cancelled', 2500);
-      else workspaceWindow.showSaveState();
       return;
     }
     const { mediaCount, missingMedia, filePath } = outcome;
@@ -50,18 +43,29 @@ export function createPackageFlows(
     services.log(`MVPACK exported: ${filePath}`);
   }
 
+  async function pack() {
+    const { bridge, clock, show } = services;
+    await inSteps(clock, writeCuesAhead(show.lists));
+    const projectName = show.file.name;
+    const answer = await sendInPieces(showPayloadParts(services), (piece) =>
+      bridge.exportMorvanePackage({ ...piece, projectName }),
+    );
+    return answer?.outcome;
+  }
+
   async function importPackage(): Promise<void> {
     const agreement = await work.askToLeave('Import Tavolen Package');
     if (!agreement) return;
-    const forget = say('Importing Tavolen package…', UNTIL_THE_REPLY_MS);
-    const reply = await services.bridge.importMorvanePackage();
+    const reply = await during(
+      'Importing Tavolen package…',
+      services.bridge.importMorvanePackage(),
+    );
     if (!reply.ok) return failed('import', reply.error);
-    if (reply.canceled) return services.workspaceWindow.showSaveState();
+    if (reply.canceled) return;
     const source = 'mvpack-import';
     const { mediaCount, missingMedia, externalMedia, path } = reply;
     if (!(await services.show.loadProjectFromPayload(reply, { source, agreement }))) {
       // The operator keeps the open show after all, or has read what is wrong with this one.
-      forget();
       services.log(`MVPACK unpacked, not opened: ${path}`);
       return;
     }

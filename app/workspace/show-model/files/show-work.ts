@@ -12,6 +12,8 @@ export interface ShowWork {
   inTurn<Result>(piece: () => Promise<Result>): Promise<Result>;
   /** Runs a command's dialog, and answers null when the same one is still open. */
   once<Answer>(command: string, dialog: () => Promise<Answer | null>): Promise<Answer | null>;
+  /** What ends the workspace waits for this piece before it asks: the piece would end with it. */
+  finishFirst<Result>(piece: Promise<Result>): Promise<Result>;
   /** Asks before unsaved changes are lost or cues stop. Null when the operator keeps them. */
   askToLeave(way: WayOut): Promise<Agreement | null>;
   /**
@@ -28,6 +30,7 @@ export function createShowWork(
 ): ShowWork {
   const queue = createQueue();
   const open = new Set<string>();
+  const unfinished = new Set<Promise<unknown>>();
   const isRunning = () => services.playback.activeCues().length > 0;
 
   async function askToLeave(way: WayOut, agreed?: Agreement): Promise<Agreement | null> {
@@ -37,6 +40,7 @@ export function createShowWork(
     // A silent drive holds a save up for longer, and GO must not wait for that.
     within(services.clock, LONGEST_HOLD_MS, saved).finally(services.bridge.holdKeys());
     await saved;
+    if (way === 'Exit' || way === 'Close Project') await Promise.allSettled(unfinished);
     services.editInProgress.store();
     const ranBefore = isRunning();
     const mayLeave = await services.workspaceWindow.confirm({ action: 'leave', way, agreed });
@@ -58,6 +62,11 @@ export function createShowWork(
       } finally {
         open.delete(command);
       }
+    },
+
+    finishFirst(piece) {
+      unfinished.add(piece);
+      return piece.finally(() => unfinished.delete(piece));
     },
 
     askToLeave: (way) => askToLeave(way),
