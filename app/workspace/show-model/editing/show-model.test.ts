@@ -96,6 +96,13 @@ test('the selection stays on its cues, and the next row takes the place of a del
   assert.deepEqual(main.selection, { current: b, cues: [b], anchor: b });
   show.edit({}, (write) => write.rows(main, without(main, b)));
   assert.equal(main.selection.current, cue('c'));
+  // Three go at once, and the last of them was the current one.
+  show.edit({}, (write) => {
+    write.rows(main, cuesOf('1 2 3 4 5 6 7'));
+    write.selection(main, selectOnly(cue('4')));
+  });
+  show.edit({}, (write) => write.rows(main, without(main, cue('2'), cue('3'), cue('4'))));
+  assert.equal(main.selection.current, cue('5'));
   show.edit({}, (write) => write.rows(main, []));
   assert.deepEqual(main.selection, NOTHING_SELECTED);
 });

@@ -11,8 +11,8 @@ export function selectOnly(cue: Cue | null | undefined): CueSelection {
 
 /**
  * The selection after the rows changed. It stays on its cues; when the current one is gone, the
- * row that took its place is selected, or the last. `isThere` knows the cues of the list as it is
- * now: to gather them here took half the time of an undo.
+ * first that is left behind it is selected, or the last. `isThere` knows the cues of the list as it
+ * is now: to gather them here took half the time of an undo.
  */
 export function keepSelection(
   selection: CueSelection,
@@ -24,7 +24,7 @@ export function keepSelection(
   if (!current) return selection;
   if (!isThere(current)) {
     const row = before.indexOf(current);
-    return selectOnly(row < 0 ? null : (after[row] ?? after.at(-1)));
+    return selectOnly(row < 0 ? null : (before.slice(row).find(isThere) ?? after.at(-1)));
   }
   const cues = selection.cues.filter(isThere);
   if (cues.length === selection.cues.length && (!anchor || isThere(anchor))) return selection;
