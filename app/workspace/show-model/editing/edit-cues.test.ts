@@ -4,8 +4,10 @@ import { createHandClock } from '../../../../test/support/clock';
 import { cuesOf, outlineOf } from '../../../../test/support/cue-outline';
 import type { PageBridge } from '../../../bridge/page-bridge';
 import { createServices } from '../../create-services';
+import type { ActiveCue } from '../../playback';
 import type { Cue } from '../cue/cue';
 import type { CueType } from '../cue/cue-types';
+import type { DropPlace } from '../lists/move-rows';
 import { getDefaultCueName, getNextCueNumber } from '../lists/numbering';
 import { selectOnly } from '../lists/selection';
 import { readCueLists } from '../lists/stored-lists';
@@ -140,6 +142,30 @@ test('a dragged row stays selected and unfolds the group that it enters', () => 
   show.undoCueEdit();
   assert.equal(rows(), 'a b G -c');
   assert.equal(show.moveCueByDrag(cue('G'), cue('c'), 'after'), false);
+});
+
+test('a drag leaves the next GO alone while cues run, and an undo always does', () => {
+  const cases: [drag: [string, DropPlace, string], next: string, live: string][] = [
+    [['e', 'after', 'a'], 'e', 'b'],
+    [['b', 'after', 'e'], 'b', 'G'],
+    [['b', 'after', 'a'], 'b', 'b'],
+    [['b', 'inside', 'G'], 'b', 'G'],
+    // Their rows stay where they are.
+    [['d', 'before', 'e'], 'd', 'b'],
+    [['e', 'inside', 'G'], 'e', 'b'],
+  ];
+  for (const isLive of [false, true]) {
+    for (const [[dragged, place, target], next, live] of cases) {
+      const { services, show, cue, rows } = openShow('a b G -c -d e', 'b');
+      if (isLive) services.playback.activeCues = () => [{ cue: cue('a') } as ActiveCue];
+      const selected = () => show.visible.selection.current?.id;
+      const what = `${dragged} ${place} ${target}`;
+      show.moveCueByDrag(cue(dragged), cue(target), place);
+      assert.equal(selected(), isLive ? live : next, what);
+      show.undoCueEdit();
+      assert.deepEqual([rows(), selected()], ['a b G -c -d e', 'b'], `${what}, undone`);
+    }
+  }
 });
 
 test('numbers go on from the highest of all lists', () => {

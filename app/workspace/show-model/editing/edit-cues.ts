@@ -14,12 +14,13 @@ import {
 } from '../groups/group-tree';
 import { moveRows } from '../lists/move-rows';
 import { getDefaultCueName, getNextCueNumber } from '../lists/numbering';
-import { selectOnly } from '../lists/selection';
-import type { CueList } from '../show';
+import { changedRange } from '../lists/row-range';
+import { keepNextGo, selectOnly } from '../lists/selection';
+import type { CueList, CueSelection } from '../show';
 import { copyWithin } from './copy-within';
 
 export function createCueEditing(
-  services: Needs<'show' | 'settings' | 'workspaceWindow' | 'mixer' | 'log'>,
+  services: Needs<'show' | 'settings' | 'playback' | 'workspaceWindow' | 'mixer' | 'log'>,
 ): CueEditing {
   /**
    * The copied cue as it was when it was copied. It can also be pasted into another show. `holders`:
@@ -110,26 +111,33 @@ export function createCueEditing(
     },
 
     moveCueByDrag(dragged, target, place) {
-      const { show } = services;
+      const { show, playback } = services;
       const list = show.visible;
       const moved = moveRows(list.cues, dragged, target, place);
       if (!moved) return false;
-      const { cues, anchor } = list.selection;
-      const others = cues.filter((cue) => cue !== dragged);
+      const isPutBack =
+        !changedRange(list.cues, moved.cues) && moved.link.parentId === dragged.parentId;
+      const block = isPutBack ? [] : getCueSubtreeEntries(dragged, list.cues);
+      const selection =
+        playback.activeCues().length > 0
+          ? keepNextGo(list, block)
+          : selectAmong(list.selection, dragged);
       show.edit({ undo: 'Move cue' }, (write) => {
         write.rows(list, moved.cues);
         write.cue(dragged, moved.link);
         if (place === 'inside' && target.collapsed) write.cue(target, { collapsed: false });
-        write.selection(
-          list,
-          cues.length > 1
-            ? { current: dragged, cues: [...others, dragged], anchor: anchor ?? dragged }
-            : selectOnly(dragged),
-        );
+        if (selection !== list.selection) write.selection(list, selection);
       });
       return true;
     },
   };
+}
+
+/** Makes the cue the current one, with the others that are selected. */
+function selectAmong({ cues, anchor }: CueSelection, cue: Cue): CueSelection {
+  if (cues.length < 2) return selectOnly(cue);
+  const others = cues.filter((one) => one !== cue);
+  return { current: cue, cues: [...others, cue], anchor: anchor ?? cue };
 }
 
 /**

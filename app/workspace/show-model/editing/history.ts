@@ -74,6 +74,7 @@ export function restoreRows(
   { before, after }: Pick<RowsChange, 'before' | 'after'>,
   now: readonly Cue[],
 ): { rows: readonly Cue[]; since: readonly Cue[] } {
+  if (before === after) return { rows: now, since: [] };
   if (!changedRange(after, now)) return { rows: before, since: [] };
   const [wanted, left, present] = [new Set(before), new Set(after), new Set(now)];
   return {

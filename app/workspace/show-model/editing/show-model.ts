@@ -88,8 +88,10 @@ export function createShowModel(services: Needs<'log'>): ShowModel {
         after: state.rowsOf(list),
         selection: { before: selection, after: list.selection },
       };
+      // The last row of a group that is dragged out of it keeps its place, and is selected all the same.
+      const isSelected = lists.has(list) && selection !== list.selection;
       const isThere = state.lists.includes(list);
-      if (isThere && change.before !== change.after) lists.set(list, change);
+      if (isThere && (isSelected || change.before !== change.after)) lists.set(list, change);
     }
     if (lists.size === 0) return null;
     // A step that led the operator to another list leads back, too.

@@ -1,6 +1,7 @@
 import type { Cue } from '../cue/cue';
 import { getCuesHiddenByCollapse, isInGroup } from '../groups/group-tree';
-import type { CueSelection } from '../show';
+import type { CueList, CueSelection } from '../show';
+import { getGoCue, getNextFollowCue } from './next-cue';
 
 export const NOTHING_SELECTED: CueSelection = { current: null, cues: [], anchor: null };
 
@@ -29,6 +30,20 @@ export function keepSelection(
   const cues = selection.cues.filter(isThere);
   if (cues.length === selection.cues.length && (!anchor || isThere(anchor))) return selection;
   return { current, cues, anchor: anchor && isThere(anchor) ? anchor : current };
+}
+
+/**
+ * The selection when this block of rows is dragged away while cues run. The next GO stays what it is;
+ * when it is in the block, the cue that stood behind that takes its place.
+ */
+export function keepNextGo(
+  { cues, selection }: Pick<CueList, 'cues' | 'selection'>,
+  block: readonly Cue[],
+): CueSelection {
+  const next = getGoCue({ cues, selection });
+  if (next && !block.includes(next)) return selection.current ? selection : selectOnly(next);
+  const behind = block[0] && getNextFollowCue(block[0], cues);
+  return behind ? selectOnly(behind) : selection;
 }
 
 /** GO never plays what nobody sees: a folded group takes the place of what it hides. */
