@@ -8,7 +8,7 @@ export interface HistoryEntry {
   label: string;
   /** The list that the operator saw when they began the step. */
   shown: CueList;
-  /** Every list that the step touched, with its rows when those changed. */
+  /** Every list that the step touched, its own first, with its rows when those changed. */
   lists: ReadonlyMap<CueList, RowsChange | null>;
   fields: FieldChanges;
   /** Steps of one gesture that follow each other are taken back together. */
@@ -57,10 +57,17 @@ export class History {
     if (back) this.#entries[direction === 'undo' ? 'redo' : 'undo'].push(back);
   }
 
-  /** Forgets the steps that touched a list which is gone. */
+  /**
+   * Forgets the steps that were made in a list which is gone, or changed its rows. One that gave a
+   * cue another number stays when only what acts on that cue has gone.
+   */
   keepLists(lists: readonly CueList[]): void {
-    const isKept = ({ lists: touched }: HistoryEntry) =>
-      [...touched.keys()].every((list) => lists.includes(list));
+    const isKept = ({ lists: touched }: HistoryEntry) => {
+      const [own] = touched.keys();
+      return [...touched].every(
+        ([list, rows]) => lists.includes(list) || (list !== own && rows === null),
+      );
+    };
     this.#entries.undo = this.#entries.undo.filter(isKept);
     this.#entries.redo = this.#entries.redo.filter(isKept);
   }

@@ -243,6 +243,13 @@ test('undo shows the list that it changes, and knows nothing of lists that are g
   show.redoCueEdit();
   assert.deepEqual([show.visible, outlineOf(other.cues)], [other, 'x G -b']);
 
+  show.edit({}, (write) => {
+    write.cue(cue('x'), { type: 'Fade', actionCueId: 'a' });
+    write.visible(main);
+  });
+  show.edit({ undo: 'Rename cue number' }, (write) => write.cue(cue('a'), { number: '7' }));
+  assert.equal(cue('x').actionCueId, '7');
+
   // Whoever still holds a cue of a list that is gone changes nothing any more.
   const gone = cue('x');
   show.edit({ unsaved: false }, (write) => {
@@ -250,8 +257,11 @@ test('undo shows the list that it changes, and knows nothing of lists that are g
     write.file({ saved: true });
   });
   show.edit({ undo: 'Move marker' }, (write) => write.cue(gone, { notes: 'late' }));
+  assert.equal(show.file.saved, true);
   show.undoCueEdit();
-  assert.deepEqual([log.at(-1), show.file.saved], ['Nothing to undo', true]);
+  assert.equal(cue('a').number, 'a', 'what acted on it has gone');
+  show.undoCueEdit();
+  assert.equal(log.at(-1), 'Nothing to undo');
 });
 
 test('undo puts the selection back, unless it was moved since', () => {
