@@ -137,7 +137,7 @@ test('cues follow each other after one GO, until Stop is pressed', soundServer, 
   await page.getByText('Break', { exact: true }).first().click();
   await page.locator('#goBtn').click();
   await cards.getByText('5 · Break').waitFor();
-  await cards.getByRole('button').click();
+  await cards.getByRole('button').press('Enter');
   await page.getByText('No Active Cues').waitFor();
   assert.equal(await log(/Starting cue 6/).count(), 0);
 });

@@ -17,8 +17,9 @@ function createRunningCueCloseButton(engine: Engine, run: Run): TemplateResult {
     event.preventDefault();
     event.stopPropagation();
     const button = event.currentTarget as HTMLButtonElement;
-    // The second press of a double click may meet the card that took this one's place.
-    if (button.disabled || event.button !== 0 || event.detail > 1) return;
+    // The click of a pointer comes behind its press, which has done it or was refused.
+    const isBehindPress = event.type === 'click' && event.detail > 0;
+    if (button.disabled || event.button !== 0 || isBehindPress) return;
     button.disabled = true;
     engine.stopActiveCue(run, { applyStopFade: true, reason: 'running-cue-stop' });
   }

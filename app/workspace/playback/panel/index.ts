@@ -5,6 +5,7 @@ import type { Run } from '../run/run';
 import { createAttempts } from './attempt';
 import { getActiveCueRenderOrder } from './card-order';
 import { showNextCue } from './next-cue';
+import { createPlaces } from './places';
 import { createRefresh } from './refresh';
 import { createRunningCard, type PageCard } from './running-card';
 import { createTimecodeCard } from './timecode-card';
@@ -14,12 +15,13 @@ const WATCH_MS = 250;
 
 /** Shows what runs and what comes next, as long as the page lives. */
 export function showRunningCues(engine: Engine): void {
-  const { show, clock, mixer, control } = engine.services;
+  const { show, clock, mixer, control, log } = engine.services;
   const list = findElement('activeCuesList');
   const nothing = document.createElement('p');
   nothing.textContent = 'No Active Cues';
 
   const cards = new Map<Run, PageCard & { kind: unknown }>();
+  const places = createPlaces(clock);
   const refresh = createRefresh(engine, cards);
   const attempt = createAttempts();
 
@@ -34,9 +36,24 @@ export function showRunningCues(engine: Engine): void {
     }
     const elements = runs.flatMap((run) => cards.get(run)?.element ?? []);
     arrange(list, elements.length > 0 ? elements : [nothing]);
+    places.arrange(runs);
     refresh();
   }
 
+  /** It was aimed at the card that stood there before. */
+  function refusePress(event: Event): void {
+    const run = [...cards.keys()].find((one) => {
+      return cards.get(one)?.element.contains(event.target as Node);
+    });
+    if (!run || !places.hasJustCome(run)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const { number } = run.cue;
+    if (event.type === 'pointerdown') log(`Cue ${number} has just moved there: press again`);
+  }
+
+  list.addEventListener('pointerdown', refusePress, { capture: true });
+  list.addEventListener('mousedown', refusePress, { capture: true });
   const drawSoon = oncePerFrame(clock, draw);
   engine.onChange(drawSoon);
   show.onChange((changes) => changes.some(({ what }) => what === 'rows') && drawSoon());
