@@ -18,7 +18,13 @@ export function createLog(services: Needs<'clock' | 'settings'>): Log {
   const drawer = findPanel();
   if (drawer) new ResizeObserver(scrollSoon).observe(drawer);
 
-  return (message) => {
+  /** Those since the last other line. */
+  const refusals = new Set<string>();
+
+  return (message, kind) => {
+    if (kind !== 'refusal') refusals.clear();
+    else if (refusals.has(message)) return;
+    else refusals.add(message);
     const line = `[${services.clock.date().toLocaleTimeString()}] ${message}`;
     const panel = findPanel();
     if (!panel) {

@@ -41,8 +41,11 @@ export interface World {
 /** The services that an area or one of its files depends on, to be read at a glance. */
 export type Needs<Name extends keyof Services> = Pick<Services, Name>;
 
-/** Writes a line for the operator, with the time, into the log panel. Never throws. */
-export type Log = (message: string) => void;
+/**
+ * Writes a line for the operator, with the time, into the log panel. Never throws. A refusal isn't
+ * written again before any other line: a sensor may ask for the same fifty times a second.
+ */
+export type Log = (message: string, kind?: 'refusal') => void;
 
 /**
  * Notes an event, named in lower-case words with hyphens, in the diagnostic log on disk while that

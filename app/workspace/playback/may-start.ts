@@ -87,7 +87,7 @@ export function createMayStart(engine: Engine): MayStart {
       });
     },
     findReplaced,
-    logRefusal: (refusal, cue) => services.log(tellRefusal(refusal, cue)),
+    logRefusal: (refusal, cue) => services.log(tellRefusal(refusal, cue), 'refusal'),
   };
 }
 

@@ -11,7 +11,7 @@ const levels = { 256: level(256), 1024: level(1024), 4096: level(4096), 16384: l
 test('two files are looked at at once, the shown one first, each once, also without a cache', async () => {
   const files = ['a', 'b', 'c', 'd', 'broken'].map((name) => `/${name}.wav`);
   const cues = files.map((file, i) => ({ number: `${i}`, type: 'Audio', file }));
-  const { services, clock, cue } = openShow({ cues });
+  const { services, clock, cue, log } = openShow({ cues });
   const sourceIdentity = { sizeBytes: 1, modifiedMs: 1 };
   const asked: string[] = [];
   let atOnce = 0;
@@ -47,4 +47,8 @@ test('two files are looked at at once, the shown one first, each once, also with
   assert.deepEqual(askAll().map(Boolean), [true, true, true, true, false]);
   assert.deepEqual(analyses.getScan(cue('4')), { state: 'failed', error: 'X: damaged' });
   assert.equal(lengths.length, 4);
+  assert.deepEqual(log, [
+    'Waveform cache ready: 4 files',
+    'Native waveform failed: /broken.wav: X: damaged',
+  ]);
 });

@@ -11,6 +11,7 @@ import {
   readStoredAnalysis,
   toStoredAnalysis,
 } from './analysis';
+import { createResults } from './results';
 
 interface Entry {
   scan: WaveformScan;
@@ -47,6 +48,7 @@ export function createAnalyses(
   const { bridge, clock } = services;
   const entries = new Map<string, Entry>();
   const scanned = createSignal<[key: string, ready: AudioAnalysis | null]>();
+  const results = createResults(services);
   const waiting: Job[] = [];
   const running = new Map<string, { requestId: string }>();
   let requests = 0;
@@ -101,6 +103,7 @@ export function createAnalyses(
         .catch((error) => fail(job, errorText(error)))
         .finally(() => {
           running.delete(job.key);
+          if (waiting.length + running.size === 0) results.write();
           clock.after(PAUSE_MS, processAudioAnalysisQueue);
         });
     }
@@ -129,7 +132,7 @@ export function createAnalyses(
       const analysis = readStoredAnalysis(found);
       if (!analysis) throw new Error('NATIVE_WAVEFORM_INVALID_RESULT: The waveform is empty.');
       finish(key, analysis, identity);
-      services.log(`Waveform cache ready: ${path.split(/[\\/]/).at(-1)}`);
+      results.ready(path);
       return;
     }
   }
@@ -156,7 +159,7 @@ export function createAnalyses(
     const isNews = entries.get(key)?.scan.state !== 'failed';
     const scan = { state: 'failed', error } as const;
     tell(key, scan);
-    if (isNews) services.log(`Native waveform failed: ${path || key}: ${error}`);
+    if (isNews) results.failed(path || key, error);
     if (foundNoSound(scan)) services.cueList.checkAgain();
   }
 
