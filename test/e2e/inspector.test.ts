@@ -289,6 +289,39 @@ test('undo and redo go back in the text that is written, and elsewhere in the sh
   assert.equal(await seconds(), '2.5 2.5 2.5');
 });
 
+test('cues of a list that is out of sight are checked, too, and a problem leads there', async (t) => {
+  const hold = { number: '1', name: 'Pause', type: 'Hold', duration: '00:01' };
+  const cuelists = [
+    { id: 'a', name: 'Act 1', cues: [hold] },
+    {
+      id: 'b',
+      name: 'Act 2',
+      cues: [
+        {
+          number: '2',
+          name: 'Storm',
+          type: 'Audio',
+          file: '/gone/storm.wav',
+          audioOutput: 'attic',
+        },
+        { number: '3', name: 'Again', type: 'Play', actionCueId: '2' },
+        { number: '4', name: 'Beam', type: 'Laser' },
+        { number: '5', name: 'Calm', type: 'Play', actionCueId: '1' },
+      ],
+    },
+  ];
+  const [app, page] = await startWithShow({ cuelists, activeCuelistId: 'a' });
+  t.after(app.close);
+  // Of the storm, file and output are missing.
+  await page.locator('#statusCueProblems').getByText('3').click();
+  await page.getByRole('tab', { name: '⚠ Act 2' }).waitFor();
+  assert.equal(await page.getByRole('tab', { name: '⚠ Act 1' }).count(), 0);
+  const problems = page.locator('#cueProblemsPanel .problem-rows');
+  await problems.getByRole('heading', { name: 'Act 2' }).waitFor();
+  await problems.getByText('2 (Storm) can’t play: Missing file: /gone/storm.wav').click();
+  await page.locator('.cue-row.selected').getByText('Again').waitFor();
+});
+
 test('every problem is listed with the way to it, and goes with its cause', async (t) => {
   const file = await makeMedia({ type: 'wav', seconds: 2, sound: [440] });
   const cues = [

@@ -38,6 +38,7 @@ export function createCueListView(
   const selecting = createSelecting(services);
   let table: CueTable | null = null;
   let problems: Problems | null = null;
+  let drawTabs = () => {};
 
   function showTable(): void {
     const transfer = createTransferDrag(services, findElement('cueListArea'));
@@ -53,10 +54,15 @@ export function createCueListView(
         [
           'the cue problems',
           () => {
-            problems = createProblems(services);
+            problems = createProblems(services, () => drawTabs());
           },
         ],
-        ['the tabs', () => showListTabs(services)],
+        [
+          'the tabs',
+          () => {
+            drawTabs = showListTabs(services, (list) => problems?.countIn(list) ?? 0);
+          },
+        ],
         ['the selection', () => followSelection(services)],
         ['the cue table', showTable],
         ['the GO button', () => followGoButtonAvailability(services)],

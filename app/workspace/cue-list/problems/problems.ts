@@ -2,19 +2,24 @@ import { midiProfiles } from '../../../morvane-core/settings/midi-profiles';
 import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Needs } from '../../services';
-import { type Cue, isControlCue, isEmptyGroup, isGroupCue } from '../../show-model';
+import { type Cue, type CueList, isControlCue, isEmptyGroup, isGroupCue } from '../../show-model';
 import type { CueListView } from '..';
+import { watchMidiOutputs } from './midi-outputs';
 import { watchCueFiles } from './missing-files';
 import { createProblemsPanel } from './panel';
+import { createTargetFaults } from './target-fault';
 import { type CueWarning, findCueWarnings } from './warnings';
 
-/** What is wrong with the cues: for the table, the status bar and the list of problems. */
+/** What is wrong with the cues: for the table, the tabs, the status bar and the list of problems. */
 export interface Problems
   extends Pick<CueListView, 'getCueValidationWarnings' | 'showCueProblemsPanel'> {
+  /** How many cues of the list had problems when they were counted last. */
+  countIn(list: CueList): number;
   /** Looks at every cue again: devices or settings have changed. */
   checkAgain(): void;
 }
 
+/** `onCount` is called when another list has problems than before. */
 export function createProblems(
   services: Needs<
     | 'bridge'
@@ -29,14 +34,18 @@ export function createProblems(
     | 'cueList'
     | 'inspector'
   >,
+  onCount: () => void,
 ): Problems {
-  const { show, settings, mixer, playback } = services;
+  const { show, settings, mixer } = services;
   /**
    * The warnings of each cue that was checked. An edit only has its own cue checked again, since a
    * list may hold thousands. Control cues and groups aren't kept: theirs depend on other cues.
    */
   let found = new WeakMap<Cue, readonly CueWarning[]>();
-  const isFileMissing = watchCueFiles(services, () => services.cueList.checkAgain());
+  const checkAll = () => services.cueList.checkAgain();
+  const isFileMissing = watchCueFiles(services, checkAll);
+  const getMidiOutputs = watchMidiOutputs(services, checkAll);
+  const getTargetFault = createTargetFaults(services, getCueValidationWarnings);
   const panel = createProblemsPanel(services, getCueValidationWarnings);
 
   function getCueValidationWarnings(cue: Cue): readonly CueWarning[] {
@@ -45,6 +54,7 @@ export function createProblems(
     const warnings = findCueWarnings(cue, {
       networkProfiles: settings.document.network.profiles,
       midiProfiles: midiProfiles(settings.document.control.midi),
+      midiOutputs: getMidiOutputs(),
       isFileMissing,
       isUnreadable: (cue) => services.media.isUnreadable(cue),
       isMute: (cue) => services.media.isMute(cue),
@@ -55,10 +65,7 @@ export function createProblems(
           : mixer.getCueAudioRoutingHealth(cue),
       getUnshownFormat: (cue) => services.video.getUnshownFormat(cue),
       isEmptyGroup: (cue) => isEmptyGroup(cue, show.homeOf(cue)?.cues ?? []),
-      getTargetFault: (cue) =>
-        playback.resolveActionTarget(cue).status === 'ok'
-          ? ''
-          : `Action: ${playback.getCueListActionDisplay(cue)}`,
+      getTargetFault,
       getMissingDisplay: (cue) => services.video.getMissingDisplay(cue),
       getOutputWithoutZone: (cue) => services.video.getOutputWithoutZone(cue),
     });
@@ -68,27 +75,32 @@ export function createProblems(
 
   const counter = findElement('statusCueProblems');
   const number = findElement('statusCueProblemCount');
-  const count = oncePerFrame(services.clock, () => {
-    let problems = 0;
-    for (const cue of show.visible.cues) problems += getCueValidationWarnings(cue).length;
-    counter.hidden = problems === 0;
-    counter.classList.toggle('has-problems', problems > 0);
-    number.textContent = String(problems);
+  let counts: ReadonlyMap<CueList, number> = new Map();
+  const countSoon = oncePerFrame(services.clock, () => {
+    const before = counts;
+    const isFaulty = (cue: Cue) => getCueValidationWarnings(cue).length > 0;
+    counts = new Map(show.lists.map((list) => [list, list.cues.filter(isFaulty).length]));
+    const faulty = [...counts.values()].reduce((sum, count) => sum + count, 0);
+    counter.hidden = faulty === 0;
+    counter.classList.toggle('has-problems', faulty > 0);
+    number.textContent = String(faulty);
+    if (show.lists.some((list) => counts.get(list) !== before.get(list))) onCount();
   });
   counter.addEventListener('click', panel.show);
 
   show.onChange((changes) => {
     for (const change of changes) if (change.what === 'cue') found.delete(change.cue);
-    if (changes.some(({ what }) => ['cue', 'rows', 'lists'].includes(what))) count();
+    if (changes.some(({ what }) => ['cue', 'rows', 'lists'].includes(what))) countSoon();
   });
-  count();
+  countSoon();
 
   return {
     getCueValidationWarnings,
     showCueProblemsPanel: panel.show,
+    countIn: (list) => counts.get(list) ?? 0,
     checkAgain() {
       found = new WeakMap();
-      count();
+      countSoon();
       panel.refresh();
     },
   };

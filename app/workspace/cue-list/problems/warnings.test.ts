@@ -1,12 +1,18 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import type { MidiPort } from '../../../bridge/requests/midi';
 import type { MidiProfile, NetworkProfile } from '../../../morvane-core/settings/profiles';
 import type { Cue } from '../../show-model';
 import { findCueWarnings } from './warnings';
 
 const around = {
   networkProfiles: [{ id: 'net', enabled: true, osc: { send: true } } as NetworkProfile],
-  midiProfiles: [{ id: 'keys', enabled: true, send: true, outputName: 'None' } as MidiProfile],
+  midiProfiles: [
+    { id: 'keys', enabled: true, send: true, outputName: 'None' } as MidiProfile,
+    { id: 'desk', enabled: true, send: true, outputName: 'Desk' } as MidiProfile,
+    { id: 'rack', enabled: true, send: true, outputName: 'Rack' } as MidiProfile,
+  ],
+  midiOutputs: [{ id: 'Rack', name: 'Rack' } as MidiPort],
   getMissingDisplay: ({ videoOutput }: Cue) => (videoOutput === 'hall' ? 'Display 2' : ''),
   getOutputWithoutZone: ({ videoOutput }: Cue) => (videoOutput === 'side' ? 'Side' : ''),
   getTargetFault: ({ actionCueId }: Cue) => (actionCueId === '12' ? '12 (Not Found)' : ''),
@@ -48,6 +54,12 @@ test('each type of cue says what keeps it from playing', () => {
     [{ type: 'OSC', oscProfileId: 'net', oscMessage: 'go' }, ['OSC Message Must Start With /']],
     [{ type: 'OSC', oscProfileId: 'net', oscMessage: '/go' }, []],
     [{ type: 'MIDI', midiProfileId: 'keys' }, ['Select MIDI Output']],
+    [{ type: 'MIDI', midiProfileId: 'desk' }, ['MIDI Output Not Found']],
+    [{ type: 'MIDI', midiProfileId: 'rack' }, []],
+    [
+      { type: 'Timecode', timecodeSource: 'mtc', timecodeMidiProfileId: 'desk' },
+      ['MIDI Output Not Found'],
+    ],
     [{ type: 'Timecode', timecodeSource: 'ltc' }, ['No Mixer Output Assigned']],
     [{ type: 'Timecode', audioOutput: 'gone' }, ['Gone']],
     [{ type: 'Fade', actionCueId: ' None ' }, ['No Action target assigned']],
@@ -56,6 +68,7 @@ test('each type of cue says what keeps it from playing', () => {
     [{ type: 'Hold' }, []],
     [{ type: 'Group', number: 'off' }, ['No enabled cue in this group']],
     [{ type: 'Group', number: 'on' }, []],
+    [{ type: 'Laser' as Cue['type'] }, ['This version does nothing for cues of the type “Laser”']],
   ];
   for (const [cue, messages] of cases) {
     const found = findCueWarnings(cue as Cue, around).map(({ message }) => message);

@@ -1,9 +1,17 @@
+import type { MidiPort } from '../../../bridge/requests/midi';
 import { getMidiReadiness } from '../../../morvane-core/control/midi-readiness';
 import { getTimecodeCueValidation } from '../../../morvane-core/control/timecode';
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
 import type { MidiProfile, NetworkProfile } from '../../../morvane-core/settings/profiles';
 import { isStillPicture, NO_STILL_PICTURES } from '../../../morvane-core/shows/media-files';
-import { type Cue, getOscCueValidation, getTargetNumber, isControlCue } from '../../show-model';
+import {
+  CUE_TYPES,
+  type Cue,
+  forCueType,
+  getOscCueValidation,
+  getTargetNumber,
+  isControlCue,
+} from '../../show-model';
 
 /** Something that keeps a cue from playing as it is set up. */
 export interface CueWarning {
@@ -16,6 +24,7 @@ export interface CueWarning {
     | 'osc_action'
     | 'midi_action'
     | 'timecode_action'
+    | 'unknown_type'
     | 'missing_action_target'
     | 'empty_group';
   title: string;
@@ -26,6 +35,8 @@ export interface CueWarning {
 export interface Surroundings {
   readonly networkProfiles: readonly DeepReadonly<NetworkProfile>[];
   readonly midiProfiles: readonly DeepReadonly<MidiProfile>[];
+  /** Those of this computer; undefined until they are known. */
+  readonly midiOutputs: readonly MidiPort[] | undefined;
   /** The cue's file was chosen, but isn't there: it may lie on a stick, or on another computer. */
   isFileMissing(cue: Cue): boolean;
   /** The cue's file is there and holds no sound or film: it may have been copied by half. */
@@ -38,7 +49,7 @@ export interface Surroundings {
   getCueAudioRoutingHealth(cue: Cue): string;
   /** The cue is a group that plays nothing, since nothing in it is switched on. */
   isEmptyGroup(cue: Cue): boolean;
-  /** Why a control cue acts on nothing, such as "Action: 12 (Not Found)"; empty when it does. */
+  /** Why a control cue does nothing, such as "Action: 12 (Not Found)"; empty when it can act. */
   getTargetFault(cue: Cue): string;
   /** The cue's output when none of its zones shows the film, such as one that was deleted; else empty. */
   getOutputWithoutZone(cue: Cue): string;
@@ -95,21 +106,24 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
       return unless(getOscCueValidation(cue, around.networkProfiles), 'osc_action', 'OSC Cue');
     case 'MIDI':
       return unless(
-        getMidiReadiness(cue.midiProfileId, around.midiProfiles),
+        getMidiReadiness(cue.midiProfileId, around.midiProfiles, around.midiOutputs),
         'midi_action',
         'MIDI Cue',
       );
     case 'Timecode':
       return [
         ...unless(
-          getTimecodeCueValidation(cue, around.midiProfiles),
+          getTimecodeCueValidation(cue, around.midiProfiles, around.midiOutputs),
           'timecode_action',
           'Timecode Cue',
         ),
         ...routing(),
       ];
-    default:
-      return [];
+    default: {
+      const isKnown = forCueType(CUE_TYPES, cue) !== undefined;
+      const message = `This version does nothing for cues of the type “${cue.type}”`;
+      return warn(isKnown ? '' : message, 'unknown_type', 'Unknown Type');
+    }
   }
 }
 

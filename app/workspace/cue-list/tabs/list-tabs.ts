@@ -18,8 +18,14 @@ export function listOfTab({ show }: Needs<'show'>, tab: HTMLElement | null): Cue
   return show.lists.find(({ id }) => id === tab?.dataset.cueList);
 }
 
-/** Draws a tab for each list, and lets the operator show, name, move and delete them. */
-export function showListTabs(services: Needs<'show' | 'clock'>): void {
+/**
+ * Draws a tab for each list, and lets the operator show, name, move and delete them. `countProblems` tells
+ * how many cues of a list have problems. Returns what draws the tabs again, for news of these.
+ */
+export function showListTabs(
+  services: Needs<'show' | 'clock'>,
+  countProblems: (list: CueList) => number,
+): () => void {
   const { show, clock } = services;
   const strip = findElement('cueListTabs');
   const addButton = findElement('addCueListTab');
@@ -38,6 +44,8 @@ export function showListTabs(services: Needs<'show' | 'clock'>): void {
 
   function tab(list: CueList) {
     const { id, name, cues } = list;
+    const faulty = countProblems(list);
+    const problems = faulty > 0 ? `, ${faulty} with problems` : '';
     return html`<button
       type="button"
       role="tab"
@@ -45,8 +53,8 @@ export function showListTabs(services: Needs<'show' | 'clock'>): void {
       data-i18n-ignore
       data-cue-list=${id}
       aria-selected=${list === show.visible}
-      title=${`${name} — ${countText(cues.length, 'cue')}`}
-    >${name} (${cues.length})</button>`;
+      title=${`${name} — ${countText(cues.length, 'cue')}${problems}`}
+    >${faulty > 0 ? html`<span class="tab-warning">⚠</span> ` : ''}${name} (${cues.length})</button>`;
   }
 
   function fieldOf(list: CueList) {
@@ -115,4 +123,5 @@ export function showListTabs(services: Needs<'show' | 'clock'>): void {
     if (list) openListMenu(services, event, list, () => rename(list));
   });
   draw();
+  return drawSoon;
 }

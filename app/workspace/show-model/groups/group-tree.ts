@@ -54,7 +54,8 @@ export function getPlayableGroupChildren(group: Cue, cues: readonly Cue[]): Cue[
 
 /** Whether it is a group in which nothing stands, or nothing that is switched on: GO plays nothing. */
 export function isEmptyGroup(cue: Cue, cues: readonly Cue[]): boolean {
-  return isGroupCue(cue) && getPlayableGroupChildren(cue, cues).length === 0;
+  const isPlayed = (row: Cue) => row.parentId === cue.id && row !== cue && isPlayableCue(row);
+  return isGroupCue(cue) && !cues.some(isPlayed);
 }
 
 /** The rows that a folded group hides. */
