@@ -82,8 +82,6 @@ export interface CueText {
   store(text: string, cues: readonly Cue[]): void;
   /** Hears of each letter. */
   type?(text: string, cues: readonly Cue[]): void;
-  /** Takes back, after Escape, what single letters have changed. */
-  giveUp?(): void;
   /** The field has been left. */
   left?(): void;
 }

@@ -14,9 +14,9 @@ test('what is held stays in sight while the selection moves on, as long as it is
   const { show } = services;
   const [a, b, c] = cuesOf('a b c');
   assert.ok(a && b && c);
-  show.edit({}, (write) => write.rows(show.visible, [a, b, c]));
+  show.edit({ undo: false }, (write) => write.rows(show.visible, [a, b, c]));
   const select = (cue: typeof a) =>
-    show.edit({}, (write) => write.selection(show.visible, selectOnly(cue)));
+    show.edit({ undo: false }, (write) => write.selection(show.visible, selectOnly(cue)));
 
   const editInProgress = createEditInProgress(services);
   const shown: string[] = [];
@@ -35,6 +35,6 @@ test('what is held stays in sight while the selection moves on, as long as it is
   select(a);
   editInProgress.hold();
   select(b);
-  show.edit({}, (write) => write.rows(show.visible, [b]));
+  show.edit({ undo: false }, (write) => write.rows(show.visible, [b]));
   assert.deepEqual(shown, ['a', 'c', 'a', 'b']);
 });

@@ -32,8 +32,11 @@ export function createEditInProgress(services: Needs<'show'>): EditInProgress {
   }
 
   function write(field: HTMLElement, text: CueText): () => void {
+    const { show } = services;
     let cues: readonly Cue[] = [];
     let end = () => {};
+    /** What stood there before, and what stands there now. One undo takes all of it back. */
+    let gesture = { before: '', now: '' };
     const draw = () => {
       if (!isWriting(field)) showText(field, text.show(shownCues()));
     };
@@ -43,11 +46,19 @@ export function createEditInProgress(services: Needs<'show'>): EditInProgress {
         cues = shownCues();
         // Right after a GO the page draws late, and the field may still show the cue before.
         draw();
+        const before = text.show(cues);
+        gesture = { before, now: before };
       },
-      type: (typed) => text.type?.(typed, cues),
-      store: (typed) => text.store(typed, cues),
+      type(typed) {
+        gesture.now = typed;
+        show.gesture(gesture, () => text.type?.(typed, cues));
+      },
+      store(typed) {
+        gesture.now = typed;
+        show.gesture(gesture, () => text.store(typed, cues));
+      },
       end({ isGivenUp }) {
-        if (isGivenUp) text.giveUp?.();
+        if (isGivenUp || gesture.now === gesture.before) show.giveUp(gesture);
         draw();
         end();
         text.left?.();

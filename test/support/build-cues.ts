@@ -24,7 +24,7 @@ export async function addCue(page: Page, type: string, entries: Entries): Promis
 }
 
 /** Opens the tab on which the field stands. */
-async function enter(page: Page, id: string, entry: string | true): Promise<void> {
+export async function enter(page: Page, id: string, entry: string | true): Promise<void> {
   const field = page.locator(`#${id}`);
   const { tab, kind } = await field.evaluate((element) => ({
     tab: element.closest('.tab-content')?.id,

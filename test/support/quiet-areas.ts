@@ -65,7 +65,7 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
       emitCue: (name: string, { id, number }: Cue, more?: Record<string, unknown>) =>
         logic.emit(name, { id, number, ...more }),
     },
-    workspaceWindow: { confirm: () => true },
+    workspaceWindow: { confirm: () => true, setTemporaryStatusMessage: nothing },
     inspector: { stopGeneralPreview: nothing, refreshAutomationMidiProfiles: nothing },
     cueList: { ...createCueListView(services), checkAgain: nothing },
   };

@@ -44,7 +44,7 @@ beforeEach(() => {
     });
   const show = openShow({ cues: [{ number: '1', type: 'Audio', file: '/song.wav' }] });
   ({ clock } = show);
-  edit = (fields) => show.services.show.edit({}, (write) => write.cue(cue, fields));
+  edit = (fields) => show.services.show.edit({ undo: 'Edit' }, (write) => write.cue(cue, fields));
   cue = show.cue('1');
   file = () => show.services.show.file;
   media = createMedia({ ...show.services, bridge: { inspectMedia } as unknown as PageBridge });

@@ -97,8 +97,8 @@ export function createCueFiles(
       const held = isFile && !path ? source : undefined;
       const file = held?.name ?? path;
       const before = { ...cue };
-      if (cue.fileObjectUrl) URL.revokeObjectURL(cue.fileObjectUrl);
-      services.show.edit({}, (write) => {
+      // The address of the last file stays good as long as the page: undo brings it back.
+      services.show.edit({ undo: 'Action' }, (write) => {
         write.cue(cue, {
           file,
           fileBlob: held,

@@ -24,7 +24,7 @@ export function createMasterPanel(services: Needs<'settings' | 'show' | 'mixer'>
   /** Who moves the fader changes the show. */
   function setMaster(db: number): void {
     services.mixer.master.setDb(db);
-    services.show.edit({}, (write) => write.file({ saved: false }));
+    services.show.edit({ undo: false }, (write) => write.file({ saved: false }));
   }
   fader.addEventListener('input', () => setMaster(fader.valueAsNumber));
   fader.addEventListener('dblclick', () => setMaster(0));

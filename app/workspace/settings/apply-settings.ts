@@ -104,7 +104,7 @@ function projectProfiles(document: DeepReadonly<SettingsDocument>): string {
 }
 
 function markUnsaved({ show, control, log }: ApplyNeeds, source: string): void {
-  show.edit({}, (write) => write.file({ saved: false }));
+  show.edit({ undo: false }, (write) => write.file({ saved: false }));
   control.emit('project.dirty.settings', { source });
   log('Project marked unsaved due to Settings change');
 }

@@ -104,7 +104,7 @@ test('a show is unsaved after other devices were set, not after its own were sto
   // As a show may hold it: the store adds what is missing.
   own.audio.outputProfiles = [{ id: 'default-output', name: 'Stage' } as typeof output];
   settings.applyRuntimeSettings(own, 'project.new');
-  show.edit({}, (write) => write.file({ saved: true }));
+  show.edit({ undo: false }, (write) => write.file({ saved: true }));
 
   const { document } = settings;
   push({ settings: structuredClone({ ...document }), source: 'settings-save' });
@@ -149,7 +149,7 @@ test('the defaults take the devices of a show that was never saved, and of no ot
     [null, defaults.video.outputProfiles[0]?.name],
   ] as const) {
     settings.applyRuntimeSettings(own, 'startup');
-    show.edit({}, (write) => write.file({ path, saved: true }));
+    show.edit({ undo: false }, (write) => write.file({ path, saved: true }));
     push({ settings: { ...defaults }, source: 'advanced-restore-defaults' });
     await otherWorkDone();
     const { video, recovery } = settings.document;

@@ -53,7 +53,7 @@ beforeEach(async () => {
 
 const select = (number: string) => {
   const { visible, edit } = show.services.show;
-  edit({}, (write) => write.selection(visible, selectOnly(show.cue(number))));
+  edit({ unsaved: false }, (write) => write.selection(visible, selectOnly(show.cue(number))));
 };
 
 const BOTH = ['2', '3', 'all of 2', 'all of 3'];
@@ -82,7 +82,7 @@ test('all that one GO starts together is readied, and the cue behind it', async 
 test('what follows a cue is readied, also when a key or a timecode has started that', async () => {
   const { edit } = show.services.show;
   select('3');
-  edit({}, (write) => write.cue(show.cue('1'), { autoFollow: true }));
+  edit({ undo: 'Follow' }, (write) => write.cue(show.cue('1'), { autoFollow: true }));
   await show.clock.move(250);
   asked = [];
   show.services.playback.playCue(show.cue('1'), { suppressSelectionAdvance: true });
@@ -93,7 +93,7 @@ test('what follows a cue is readied, also when a key or a timecode has started t
 test('what a key or a pad starts is readied behind the next cues, nearest first, and asked for once', async () => {
   const { edit } = show.services.show;
   const listen = (number: string) =>
-    edit({}, (write) =>
+    edit({ undo: 'Key' }, (write) =>
       write.cue(show.cue(number), { startRules: { hotCueEnabled: true, hotCueKey: number } }),
     );
   for (const number of ['9', 'L', '3', '1']) listen(number);
@@ -113,7 +113,7 @@ test('what a key or a pad starts is readied behind the next cues, nearest first,
 test('a silent film needs nothing, and the cue behind it is readied', async () => {
   const { media, show: model } = show.services;
   media.resolveCueEmbeddedAudioState = ({ type }) => type !== 'Video';
-  model.edit({}, (write) => write.cue(show.cue('2'), { type: 'Video' }));
+  model.edit({ undo: 'Type' }, (write) => write.cue(show.cue('2'), { type: 'Video' }));
   bridge.inspectMedia = async () => ({ ok: false, error: 'It is away.' });
   select('2');
   await show.clock.move(250);
@@ -125,11 +125,11 @@ test('an edit readies them anew when it changes where GO begins', async () => {
   await show.clock.move(250);
   asked = [];
   const { edit } = show.services.show;
-  edit({}, (write) => write.cue(show.cue('2'), { notes: 'Softly' }));
+  edit({ undo: 'Note' }, (write) => write.cue(show.cue('2'), { notes: 'Softly' }));
   await show.clock.move(250);
   assert.deepEqual(asked, []);
   const cueEditorMarkers = { in: 50, out: 100, markers: [] };
-  edit({}, (write) => write.cue(show.cue('2'), { cueEditorMarkers }));
+  edit({ undo: 'Markers' }, (write) => write.cue(show.cue('2'), { cueEditorMarkers }));
   await show.clock.move(250);
   // The other one is whole.
   assert.deepEqual(asked, ['2', 'all of 3', 'all of 2']);
@@ -162,7 +162,7 @@ test('cues that start together are held whole only when they are known to fit in
     [1000, true],
     [0, true],
   ] as const) {
-    edit({}, (write) => write.cue(show.cue('6'), { durationSeconds }));
+    edit({ unsaved: false }, (write) => write.cue(show.cue('6'), { durationSeconds }));
     assert.deepEqual(cues.map(window.isForcedBounded), [isBounded, isBounded, isBounded, false]);
   }
 });

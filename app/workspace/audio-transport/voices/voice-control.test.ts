@@ -114,7 +114,7 @@ test('a cue ends with its last sound when its file is gone, and in time when its
 test('a file that has become far longer than the show knows is played all the same', async () => {
   const { show, engine } = openShowWithEngine(randomFrom(seed));
   const { edit } = show.services.show;
-  edit({}, (write) => write.cue(show.cue('long'), { durationSeconds: 6 }));
+  edit({ unsaved: false }, (write) => write.cue(show.cue('long'), { durationSeconds: 6 }));
   take(show, [0, 'go', 'long']);
   await show.clock.move(150_000);
   assert.ok((engine.voices.get('long')?.seconds ?? 0) > 140);

@@ -8,7 +8,7 @@ export function bindNotesBox({ show, editInProgress }: Needs<'show' | 'editInPro
   const name = findElement('selectedCueName');
 
   const store = (notes: string, [cue]: readonly Cue[]) =>
-    cue && show.edit({}, (write) => write.cue(cue, { notes }));
+    cue && show.edit({ undo: 'Note' }, (write) => write.cue(cue, { notes }));
   const drawNotes = editInProgress.write(box, {
     show: ([cue]) => cue?.notes ?? '',
     type: store,

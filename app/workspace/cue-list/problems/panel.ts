@@ -53,7 +53,7 @@ export function createProblemsPanel(
     if (home !== show.visible) show.edit({ unsaved: false }, (write) => write.visible(home));
     const { cues } = home;
     const folded = getFoldedGroups(getParentGroupInfo(cue, cues), cues);
-    show.edit({}, (write) => {
+    show.edit({ undo: false }, (write) => {
       for (const group of folded) write.cue(group, { collapsed: false });
     });
     cueList.selectCue(cue);

@@ -195,7 +195,7 @@ export function showCueTable(
   new ResizeObserver(showCurrent).observe(findElement('cueTableScroll'));
 
   function fold(group: Cue): void {
-    show.edit({}, (write) => write.cue(group, { collapsed: !group.collapsed }));
+    show.edit({ undo: false }, (write) => write.cue(group, { collapsed: !group.collapsed }));
   }
 
   const rowAt: RowAt = ({ target }) => {

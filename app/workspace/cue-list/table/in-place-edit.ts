@@ -1,6 +1,6 @@
 import { bindText, isWriting, openText } from '../../../page/text-field';
 import type { Needs } from '../../services';
-import { type Cue, isGroupCue, withNumber } from '../../show-model';
+import { type Cue, withNumber } from '../../show-model';
 
 /** Lets the operator write a cue's number or name where it stands. */
 export interface InPlaceEdit {
@@ -32,10 +32,8 @@ export function createInPlaceEdit(
     const line = typed.replace(/[\r\n\t]+/g, ' ');
     const text = field === 'name' ? line.trim() : line;
     if (text === '' || text === cue[field] || !show.homeOf(cue)) return;
-    const name = isGroupCue(cue) ? 'Rename group' : 'Rename cue';
-    const undo = field === 'name' ? name : 'Rename cue number';
     const fields = field === 'name' ? { name: text } : withNumber(cue, text);
-    show.edit({ undo }, (write) => write.cue(cue, fields));
+    show.edit({ undo: field === 'name' ? 'Name' : 'ID' }, (write) => write.cue(cue, fields));
   }
 
   return {

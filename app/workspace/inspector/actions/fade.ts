@@ -14,7 +14,7 @@ export const fadeFields: readonly Field[] = [
   textField({
     id: 'propControlFadeTime',
     types: FADE,
-    several: 'Bulk edit fade time',
+    several: true,
     stored: 'leaving',
     show: ({ fadeGainTime = 3 }) => fadeGainTime.toFixed(1),
     enter(_cue, text) {
@@ -30,7 +30,7 @@ export const fadeFields: readonly Field[] = [
   textField({
     id: 'propControlFadeDb',
     types: FADE,
-    several: 'Bulk edit fade level',
+    several: true,
     stored: 'leaving',
     show: ({ fadeGainDb = SILENCE }) => formatCueSourceMixerDb(fadeGainDb),
     enter: (_cue, text) => ({ fadeGainDb: parseFadeGainDbFromInspector(text) }),

@@ -14,6 +14,13 @@ export function isTextControl(control: HTMLElement): boolean {
   );
 }
 
+/** What the screen calls it: "Name" for the field behind "Name:". */
+export function wordOf(control: HTMLElement): string {
+  const [label] = 'labels' in control ? (control.labels as NodeListOf<HTMLLabelElement>) : [];
+  const word = label && (label.querySelector('span') ?? label).textContent;
+  return (word || control.ariaLabel || '').trim().replace(/:$/, '');
+}
+
 export function readControl(control: HTMLElement): Entry {
   if (control instanceof HTMLFieldSetElement) {
     const ticked = [...control.querySelectorAll<HTMLInputElement>(':checked')];

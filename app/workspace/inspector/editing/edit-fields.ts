@@ -1,6 +1,6 @@
 import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
-import type { Cue, CueFields } from '../../show-model';
+import type { Cue } from '../../show-model';
 import {
   describeControl,
   isTextControl,
@@ -18,8 +18,8 @@ export interface FieldEditing {
 }
 
 export function createFieldEditing(
-  { editInProgress }: Needs<'editInProgress'>,
-  { enter, store }: Entering,
+  { show, editInProgress }: Needs<'show' | 'editInProgress'>,
+  { enter }: Entering,
   fields: readonly Field[],
   drawSoon: () => void,
 ): FieldEditing {
@@ -43,8 +43,6 @@ export function createFieldEditing(
   }
 
   function bindText(field: Field, control: HTMLElement): () => void {
-    /** What the letters that are stored already have changed, as it was before. */
-    const before = new Map<Cue, CueFields>();
     const mark = (isWrong: boolean) => {
       control.classList.toggle('invalid', isWrong);
       control.ariaInvalid = isWrong ? 'true' : null;
@@ -55,19 +53,10 @@ export function createFieldEditing(
         const changes = readEntry(field, cues, text);
         mark(!changes);
         if (!changes || field.stored !== 'typing' || cues.length > 1) return;
-        for (const [cue, fields] of changes) {
-          before.set(cue, { ...presentFields(cue, fields), ...before.get(cue) });
-        }
         enter(field, cues, text);
       },
-      store(text, cues) {
-        // Escape leads back to what was stored last, as with the fields that store no single letters.
-        before.clear();
-        enter(field, cues, text);
-      },
-      giveUp: () => store(before),
+      store: (text, cues) => enter(field, cues, text),
       left() {
-        before.clear();
         mark(false);
         drawSoon();
       },
@@ -75,12 +64,17 @@ export function createFieldEditing(
   }
 
   function bindChoice(field: Field, control: HTMLElement): void {
+    /** All that is passed by until a colour is chosen. */
+    let gesture = {};
+    const store = () => {
+      show.gesture(gesture, () => enter(field, editInProgress.cues, readControl(control)));
+    };
     control.addEventListener('input', () => {
-      const { cues } = editInProgress;
-      if (field.stored === 'typing' && cues.length === 1) enter(field, cues, readControl(control));
+      if (field.stored === 'typing' && editInProgress.cues.length === 1) store();
     });
     control.addEventListener('change', () => {
-      enter(field, editInProgress.cues, readControl(control));
+      store();
+      gesture = {};
       drawSoon();
     });
   }
@@ -90,9 +84,4 @@ export function createFieldEditing(
       for (const field of shownFields) drawings.get(field)?.(cues);
     },
   };
-}
-
-/** The cue's own values of these fields. */
-function presentFields(cue: Cue, fields: CueFields): CueFields {
-  return Object.fromEntries(Object.keys(fields).map((name) => [name, Reflect.get(cue, name)]));
 }

@@ -1,14 +1,16 @@
 import { isStillPicture, NO_STILL_PICTURES } from '../../../morvane-core/shows/media-files';
+import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 import { type Cue, type CueFields, getCueRuntimeState, setCueRuntimeState } from '../../show-model';
+import { wordOf } from './controls';
 import { type Entry, type Field, readEntry } from './field';
 
 /** The one road from the inspector into the cues. */
 export interface Entering {
   /** Stores what was entered for these cues. Answers false when it can't be read. */
   enter(field: Field, cues: readonly Cue[], entered: Entry): boolean;
-  /** Stores changes as one step; with a label, one undo takes them all back. */
-  store(changes: ReadonlyMap<Cue, CueFields>, undo?: string): void;
+  /** Stores changes as one step. `undo` is what undo calls it. */
+  store(changes: ReadonlyMap<Cue, CueFields>, undo: string): void;
 }
 
 /** What a cue plays, and through what. One that had failed may be right with another. */
@@ -27,7 +29,7 @@ export function createEntering(
 ): Entering {
   const { show, media } = services;
 
-  function store(changes: ReadonlyMap<Cue, CueFields>, undo?: string): void {
+  function store(changes: ReadonlyMap<Cue, CueFields>, undo: string): void {
     const fields = new Set([...changes.values()].flatMap(Object.keys));
     show.edit({ undo }, (write) => {
       for (const [cue, { file, ...changed }] of changes) {
@@ -56,7 +58,7 @@ export function createEntering(
       const present = cues.filter((cue) => show.homeOf(cue));
       const changes = readEntry(field, present, entered);
       if (!changes) return false;
-      if (changes.size > 0) store(changes, present.length > 1 ? field.several : undefined);
+      if (changes.size > 0) store(changes, wordOf(findElement(field.id)));
       return true;
     },
   };

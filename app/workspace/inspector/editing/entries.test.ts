@@ -253,7 +253,7 @@ test('the error of a failed cue goes once the cue is given something else to pla
   const failed = cue('1');
   setCueRuntimeState(failed, 'ERROR', 'No such file');
   const messages = [{ name: 'Bell' }, { audioOutput: 'stage' }].map((fields) => {
-    store(new Map([[failed, fields]]));
+    store(new Map([[failed, fields]]), 'Edit');
     return getCueRuntimeMessage(failed);
   });
   assert.deepEqual(messages, ['No such file', '']);

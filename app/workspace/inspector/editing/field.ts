@@ -16,8 +16,8 @@ export interface Field<Value extends Entry = Entry> {
   readonly id: IdInHtml;
   /** The types of cues that have the property. */
   readonly types: 'all' | readonly CueType[];
-  /** The undo label when several cues get it; without one the field is for a single cue. */
-  readonly several?: string;
+  /** Whether several cues can get it at once. */
+  readonly several?: true;
   /** Whether each letter is stored, or what was entered when the field is left. */
   readonly stored: 'typing' | 'leaving';
   show(cue: Cue): Value;

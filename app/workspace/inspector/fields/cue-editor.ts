@@ -5,7 +5,7 @@ export const cueEditorFields: readonly Field[] = [
   boxField({
     id: 'propCueLoopEnabled',
     types: ['Audio', 'Video'],
-    several: 'Bulk edit cue loop',
+    several: true,
     show: cueLoopIsEnabled,
     enter: (cue, isOn) => ({
       loopEnabled: isOn,

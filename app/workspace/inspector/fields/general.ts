@@ -95,7 +95,7 @@ export const generalFields: readonly Field[] = [
   textField({
     id: 'propContinue',
     types: 'all',
-    several: 'Bulk edit autoFollow',
+    several: true,
     stored: 'leaving',
     show: ({ autoFollow }) => (autoFollow ? 'Follow' : 'Do not follow'),
     enter: (_cue, text) => ({ autoFollow: text === 'Follow' }),
@@ -103,7 +103,7 @@ export const generalFields: readonly Field[] = [
   boxField({
     id: 'propArmed',
     types: 'all',
-    several: 'Bulk edit armed',
+    several: true,
     show: ({ armed }) => armed,
     enter: (_cue, armed) => ({ armed }),
   }),
@@ -117,7 +117,7 @@ function colorField(id: IdInHtml): Field {
   return textField({
     id,
     types: 'all',
-    several: 'Bulk edit cue color',
+    several: true,
     stored: 'typing',
     show: ({ color }) => getRowColor(color).toLowerCase(),
     enter: (_cue, color) => ({ color }),
@@ -128,7 +128,7 @@ function delayField(id: IdInHtml, name: 'preWait' | 'postWait'): Field {
   return textField({
     id,
     types: 'all',
-    several: `Bulk edit ${name}`,
+    several: true,
     stored: 'typing',
     show: (cue) => normalizeDelayDurationInput(cue[name], 0),
     enter(_cue, text) {

@@ -37,7 +37,7 @@ export function createRoutingFields({
     textField({
       id: 'propVideoOutput',
       types: VIDEO,
-      several: 'Bulk edit video output',
+      several: true,
       stored: 'leaving',
       show: ({ videoOutput }) => getVideoProfileForRoute(videoOutputs(), videoOutput)?.id ?? '',
       enter: (_cue, route) => ({ videoOutput: normalizeVideoCueRouteValue(videoOutputs(), route) }),
@@ -46,7 +46,7 @@ export function createRoutingFields({
     textField({
       id: 'propVideoPlaybackMode',
       types: VIDEO,
-      several: 'Bulk edit video playback mode',
+      several: true,
       stored: 'leaving',
       show: getVideoPlaybackMode,
       enter(cue, text) {
@@ -60,7 +60,7 @@ export function createRoutingFields({
     textField({
       id: 'propSelectedZones',
       types: VIDEO,
-      several: 'Bulk edit video zones',
+      several: true,
       stored: 'leaving',
       isUsed: (cue) => getVideoPlaybackMode(cue) === 'selected-zones',
       show: (cue) => JSON.stringify(ensureVideoSelectedZones(cue)),
@@ -79,7 +79,7 @@ export function createRoutingFields({
     textField({
       id: 'propAudioOutput',
       types: MEDIA_SOURCE_TYPES,
-      several: 'Bulk edit audio output',
+      several: true,
       stored: 'leaving',
       show(cue) {
         const reference = getCueAudioOutputValue(cue);
@@ -106,7 +106,7 @@ export function createRoutingFields({
     textField({
       id: 'propRoutingInputDevice',
       types: MEDIA_SOURCE_TYPES,
-      several: 'Bulk edit audio input device',
+      several: true,
       stored: 'leaving',
       show: getCueAudioInputValue,
       // The channel begins anew, since another device may have fewer of them.
@@ -119,7 +119,7 @@ export function createRoutingFields({
     textField({
       id: 'propRoutingInputChannels',
       types: MEDIA_SOURCE_TYPES,
-      several: 'Bulk edit routingInputChannels',
+      several: true,
       stored: 'leaving',
       show: (cue) => cue.routingInputChannels || cue.routing?.inputChannels || 'stereo-1-2',
       enter: (_cue, routingInputChannels) => ({ routingInputChannels }),

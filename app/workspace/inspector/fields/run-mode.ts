@@ -13,7 +13,7 @@ export const runModeFields: readonly Field[] = [
   textField({
     id: 'propGroupPlaybackMode',
     types: GROUP,
-    several: 'Bulk edit groupPlaybackMode',
+    several: true,
     stored: 'leaving',
     show: getGroupPlaybackMode,
     enter: (_cue, mode) => ({
@@ -23,7 +23,7 @@ export const runModeFields: readonly Field[] = [
   textField({
     id: 'propGroupLoopEnabled',
     types: GROUP,
-    several: 'Bulk edit group loop',
+    several: true,
     stored: 'leaving',
     show: (cue) => (groupLoopIsOn(cue) ? 'On' : 'Off'),
     // A loop that is switched on has no end until a count is typed.
@@ -39,7 +39,7 @@ export const runModeFields: readonly Field[] = [
   textField({
     id: 'propGroupLoopCount',
     types: GROUP,
-    several: 'Bulk edit group loop count',
+    several: true,
     stored: 'leaving',
     isLocked: (cue) => !groupLoopIsOn(cue),
     show: (cue) => displayLoopCountValue(getGroupLoopCount(cue)),

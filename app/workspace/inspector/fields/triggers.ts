@@ -46,7 +46,7 @@ function switchField(id: IdInHtml, name: Switch, shown: (cue: Cue) => Rules = ()
   return boxField({
     id,
     types: 'all',
-    several: `Bulk edit startRules.${name}`,
+    several: true,
     show: ({ startRules }) => startRules?.[name] === true,
     enter: (cue, isOn) => withRules(cue, { ...(isOn && shown(cue)), [name]: isOn }),
   });
@@ -57,7 +57,7 @@ const dayFields = (['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'] as const).m
   return boxField({
     id: `propClockDay${name}`,
     types: 'all',
-    several: `Bulk edit startRules.clockDays.${day}`,
+    several: true,
     show: ({ startRules }) => startRules?.clockDays?.[day] === true,
     enter: (cue, isOn) =>
       withRules(cue, { clockDays: { ...days, ...cue.startRules?.clockDays, [day]: isOn } }),
@@ -68,7 +68,7 @@ const dayFields = (['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'] as const).m
 export const hotKeyField = textField({
   id: 'propHotCueKey',
   types: 'all',
-  several: 'Bulk edit hot cue key',
+  several: true,
   stored: 'leaving',
   show: ({ startRules }) => startRules?.hotCueKey || NO_KEY,
   enter: (cue, hotCueKey) => withRules(cue, { hotCueKey }),
@@ -89,7 +89,7 @@ export function createTriggerFields(
     textField({
       id: 'propClockTriggerTime',
       types: 'all',
-      several: 'Bulk edit startRules.clockTriggerTime',
+      several: true,
       stored: 'leaving',
       show: (cue) => automationClockFrom24Hour(clockTimeOf(cue), periodOf(cue)),
       enter(cue, text) {
@@ -100,7 +100,7 @@ export function createTriggerFields(
     textField({
       id: 'propClockTriggerPeriod',
       types: 'all',
-      several: 'Bulk edit startRules.clockTriggerPeriod',
+      several: true,
       stored: 'leaving',
       show: periodOf,
       enter(cue, text) {
@@ -117,7 +117,7 @@ export function createTriggerFields(
     textField({
       id: 'propTimecodeTriggerValue',
       types: 'all',
-      several: 'Bulk edit startRules.timecodeTriggerValue',
+      several: true,
       stored: 'leaving',
       show: timecodeOf,
       enter(cue, text) {
@@ -132,7 +132,7 @@ export function createTriggerFields(
     textField({
       id: 'propMidiProfile',
       types: 'all',
-      several: 'Bulk edit startRules.midiProfileId',
+      several: true,
       stored: 'leaving',
       show: ({ startRules }) => startRules?.midiProfileId ?? '',
       enter: (cue, midiProfileId) => withRules(cue, { midiProfileId }),
@@ -145,7 +145,7 @@ export function createTriggerFields(
     textField({
       id: 'propOscAddress',
       types: 'all',
-      several: 'Bulk edit startRules.oscAddress',
+      several: true,
       stored: 'typing',
       show: oscAddressOf,
       enter: (cue, oscAddress) => withRules(cue, { oscAddress, oscAddressAuto: false }),

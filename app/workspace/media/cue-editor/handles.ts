@@ -40,7 +40,7 @@ export function createHandles(editor: Editor, view: View, { envelope, markers, p
         ([name, value]) => JSON.stringify(cue[name as keyof Cue]) !== JSON.stringify(value),
       );
       if (!isNews) return;
-      show.edit({ undo: grip.label, gesture: press }, (write) => write.cue(cue, fields));
+      show.gesture(press, () => show.edit({ undo: grip.label }, (write) => write.cue(cue, fields)));
     };
     const letGo = followPointer(wave, press, { move });
     move(press);

@@ -79,7 +79,7 @@ export function createSourceLevel(
       if (known && known.db !== storedDb(cue)) noteForgotten(cue, 'source-mixer-project-edit');
       // A group goes on from where it was faded to: what is stored of it isn't heard.
       if (known) known.db = level;
-      services.show.edit({}, (write) =>
+      services.show.edit({ undo: 'Source level' }, (write) =>
         write.cue(cue, { mixerSourceDb: level, mixer: { ...cue.mixer, sourceDb: level } }),
       );
       refresh(cue);

@@ -70,23 +70,10 @@ export function createEqEditor(services: EqNeeds, graphs: PlayerGraphs): EqEdito
   let selectedBand = SOUNDING_BAND;
   let spectrum = SILENT_BANDS;
   let stopFrames: (() => void) | null = null;
-  /** One undo takes back what belongs together: a drag, or what is typed in one field. */
-  let gesture: { before?: Cue['processorEffects'] } = {};
 
   function shownEq(): EqEffect | undefined {
     const chain = shown && normalizeCueProcessorEffects(shown.cue)?.chain;
     return chain?.filter(isEq).find(({ id }) => id === shown?.id);
-  }
-
-  function endGesture(): void {
-    gesture = {};
-    draw();
-  }
-
-  function storeEffects(cue: Cue, processorEffects: Cue['processorEffects']): void {
-    gesture.before ??= cue.processorEffects;
-    show.edit({ undo: 'Adjust cue EQ', gesture }, (write) => write.cue(cue, { processorEffects }));
-    draw();
   }
 
   function change(edit: (eq: EqEffect) => void): void {
@@ -96,7 +83,9 @@ export function createEqEditor(services: EqNeeds, graphs: PlayerGraphs): EqEdito
     edit(eq);
     const { enabled: _, ...sounding } = eq.params.bands[SOUNDING_BAND] as EqBand;
     Object.assign(eq.params, sounding);
-    storeEffects(shown.cue, effects);
+    const { cue } = shown;
+    show.edit({ undo: 'Adjust cue EQ' }, (write) => write.cue(cue, { processorEffects: effects }));
+    draw();
   }
 
   function changeBand(edit: (band: EqBand) => void): void {
@@ -110,13 +99,11 @@ export function createEqEditor(services: EqNeeds, graphs: PlayerGraphs): EqEdito
     change((eq) => {
       eq.enabled = boxes.eq.checked;
     });
-    endGesture();
   });
   boxes.hpf.addEventListener('change', () => {
     change(({ params }) => {
       params.hpf.enabled = boxes.hpf.checked;
     });
-    endGesture();
   });
   const read = {
     frequency: clampEqFrequency,
@@ -133,8 +120,7 @@ export function createEqEditor(services: EqNeeds, graphs: PlayerGraphs): EqEdito
       show: () => textOf(shownEq()?.params.bands[selectedBand], name),
       type: store,
       store,
-      giveUp: () => shown && gesture.before && storeEffects(shown.cue, gesture.before),
-      left: endGesture,
+      left: draw,
     });
   });
 
@@ -166,7 +152,10 @@ export function createEqEditor(services: EqNeeds, graphs: PlayerGraphs): EqEdito
     if (node === null) return;
     if (node !== 'hpf') selectedBand = node;
     draw();
-    followPointer(canvas, event, { move: (move) => drag(node, move), end: endGesture });
+    followPointer(canvas, event, {
+      move: (move) => show.gesture(event, () => drag(node, move)),
+      end: draw,
+    });
   });
   canvas.addEventListener('dblclick', (event) => {
     const node = nodeAt(event);
@@ -175,7 +164,6 @@ export function createEqEditor(services: EqNeeds, graphs: PlayerGraphs): EqEdito
     changeBand((band) => {
       band.gainDb = 0;
     });
-    endGesture();
   });
 
   function hearAndDraw(): void {

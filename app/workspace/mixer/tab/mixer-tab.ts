@@ -52,7 +52,10 @@ export function createMixerTab(services: TabNeeds): MixerTab {
       outputs.read();
       drawSoon();
     }
-    if (changes.some((change) => change.what === 'cue' && change.cue === shownCue())) drawSoon();
+    const changed = changes.flatMap((change) => (change.what === 'cue' ? [change.cue] : []));
+    if (changed.length === 0) return;
+    outputs.follow(changed);
+    drawSoon();
   });
   // A Fade cue may also have moved the level of a cue that doesn't run.
   services.playback.onChange(drawSoon);

@@ -27,7 +27,10 @@ export function createSourcePanel(
   const fader = input('mixerSourceDb');
 
   const setLevel = (cue: Cue, db: number) => mixer.setCueSourceMixerDb(cue, db);
-  bindFader(services, fader, (db, cue) => setLevel(cue, db));
+  bindFader(services, fader, {
+    of: mixer.getEffectiveCueSourceMixerDb,
+    store: (db, cue) => setLevel(cue, db),
+  });
   const drawLevel = editInProgress.write(input('mixerSourceDbText'), {
     show: ([cue]) => (cue ? formatCueSourceMixerDb(mixer.getEffectiveCueSourceMixerDb(cue)) : ''),
     store(text, [cue]) {
@@ -41,7 +44,9 @@ export function createSourcePanel(
       show: ([cue]) => (cue ? String(getCueOutputAssignment(cue)[name]) : ''),
       store(text, [cue]) {
         const digits = text.replace(/\D/g, '');
-        if (cue) show.edit({}, (write) => write.cue(cue, assignSource(cue, side, digits)));
+        if (!cue) return;
+        const fields = assignSource(cue, side, digits);
+        show.edit({ undo: 'Output Assignment' }, (write) => write.cue(cue, fields));
       },
     });
   const drawLeft = bindAssignment('Left', 'left');

@@ -82,10 +82,14 @@ function createStrip(
   const drawName = bindOutputName(services, find('out-name'), outputs, output);
 
   function change(cue: Cue, changed: Partial<MixerOutputRoute>): void {
-    const fields = changeMixerOutput(cue, output, changed, outputs.nameOf(output));
-    show.edit({}, (write) => write.cue(cue, fields));
+    const name = outputs.nameOf(output);
+    const fields = changeMixerOutput(cue, output, changed, name);
+    show.edit({ undo: name }, (write) => write.cue(cue, fields));
   }
-  bindFader(services, fader, (gainDb, cue) => change(cue, { gainDb }));
+  bindFader(services, fader, {
+    of: (cue) => getOutputRoute(cue, output).gainDb,
+    store: (gainDb, cue) => change(cue, { gainDb }),
+  });
   const drawDb = editInProgress.write(find('output-db'), {
     show: ([cue]) => (cue ? formatDbValue(getOutputRoute(cue, output).gainDb) : ''),
     store(text, [cue]) {

@@ -85,12 +85,15 @@ function readPoints(stored: unknown, place: (percent: number) => number): CueEdi
   };
 }
 
+/** The fields whose places are percent of the media. */
+export type PointFields = Pick<CueFields, 'cueEditorMarkers' | 'cueEditorGainEnvelope'>;
+
 /**
  * The cue's points and envelope where its media is `share` times as long as it will be: they stay at
  * their seconds, but what stands at the end stays there. Some may lie behind the end for a while, since a
  * file that is just being written grows.
  */
-export function pointsAtNewLength(cue: Cue, share: number): CueFields {
+export function pointsAtNewLength(cue: Cue, share: number): PointFields {
   const { cueEditorMarkers: points, cueEditorGainEnvelope: envelope } = cue;
   const place = (percent: number) => (percent === 100 ? 100 : percent * share);
   return {

@@ -14,6 +14,7 @@ import { readCueLists } from '../lists/stored-lists';
 
 function openShow(rows: string, selected = '') {
   const services = createServices({ bridge: {} as PageBridge, clock: createHandClock() });
+  services.workspaceWindow.setTemporaryStatusMessage = () => () => {};
   const log: string[] = [];
   services.log = (line) => log.push(line);
   services.workspaceWindow.confirm = async () => true;
@@ -62,7 +63,7 @@ test('the cue that the dialog named is deleted, wherever the selection is by the
   assert.deepEqual(log, ['Deleted group and 3 child cues: G']);
 
   services.workspaceWindow.confirm = async () => {
-    show.edit({}, (write) => write.rows(show.visible, []));
+    show.edit({ undo: false }, (write) => write.rows(show.visible, []));
     return true;
   };
   assert.equal(await show.deleteSelectedCue(), false, 'it was gone already');
@@ -71,9 +72,9 @@ test('the cue that the dialog named is deleted, wherever the selection is by the
 test('a pasted cue is one of its own beside the selected row', () => {
   const { show, cue, rows, select } = openShow('a G -b -H --c d', 'a');
   const rules = { oscAddress: '/Tavolen/a/Play', oscAddressAuto: true };
-  show.edit({}, (write) => write.cue(cue('a'), { startRules: rules, number: '7' }));
+  show.edit({ undo: 'Edit' }, (write) => write.cue(cue('a'), { startRules: rules, number: '7' }));
   show.copySelectedCue();
-  show.edit({}, (write) => write.cue(cue('a'), { notes: 'changed since' }));
+  show.edit({ undo: 'Note' }, (write) => write.cue(cue('a'), { notes: 'changed since' }));
   select('b');
   show.pasteCueClipboard();
   assert.equal(rows(), 'a G -b -new -H --c d');
@@ -93,7 +94,7 @@ test('no trigger starts a cue and its copy', async () => {
   const { show, log, cue, select } = openShow('a b', 'a');
   const triggers = { clockTriggerEnabled: true, hotCueEnabled: true, oscTriggerEnabled: true };
   const startRules = { ...triggers, clockTriggerTime: '20:00:00', oscAddress: '/rain' };
-  show.edit({}, (write) => {
+  show.edit({ undo: 'Edit' }, (write) => {
     write.cue(cue('a'), { startRules });
     write.cue(cue('b'), { startRules: { oscTriggerEnabled: true, oscAddressAuto: true } });
   });
@@ -134,7 +135,7 @@ test('no trigger starts a cue and its copy', async () => {
 
 test('a dragged row stays selected and unfolds the group that it enters', () => {
   const { show, cue, rows } = openShow('a b G -c', 'a');
-  show.edit({}, (write) => write.cue(cue('G'), { collapsed: true }));
+  show.edit({ undo: false }, (write) => write.cue(cue('G'), { collapsed: true }));
   assert.equal(show.moveCueByDrag(cue('b'), cue('G'), 'inside'), true);
   assert.equal(rows(), 'a G -c -b');
   assert.equal(cue('G').collapsed, false);

@@ -9,16 +9,28 @@ interface FieldChange {
   after: unknown;
 }
 
-/** The changes of cues whose fields were like this before. */
+/** What is learnt of a cue's file. It goes back with the file, also when it was learnt long after. */
+const OF_FILE = ['duration', 'durationSeconds', 'endTime', 'mvmedia'] as const;
+const LEARNT_LATER = Symbol('learnt later');
+
+/** The changes of cues whose fields were like this before. Without any, a cue is left out. */
 export function changesSince(before: ReadonlyMap<Cue, CueFields>): FieldChanges {
-  const changeOf = (cue: Cue, [name, value]: [string, unknown]) =>
-    [name, { before: value, after: cue[name as keyof Cue] }] as const;
-  return new Map(
-    [...before].map(([cue, fields]) => [
-      cue,
-      new Map(Object.entries(fields).map((field) => changeOf(cue, field))),
-    ]),
-  );
+  const changes = new Map<Cue, ReadonlyMap<string, FieldChange>>();
+  for (const [cue, fields] of before) {
+    const changed = new Map<string, FieldChange>();
+    for (const [name, value] of Object.entries(fields)) {
+      const after = cue[name as keyof Cue];
+      if (!isSame(value, after)) changed.set(name, { before: value, after });
+    }
+    if (changed.has('file')) {
+      for (const name of OF_FILE) {
+        const value = name in fields ? fields[name] : cue[name];
+        changed.set(name, { before: value, after: LEARNT_LATER });
+      }
+    }
+    if (changed.size > 0) changes.set(cue, changed);
+  }
+  return changes;
 }
 
 /** The changes of two steps as those of one. */
@@ -28,13 +40,27 @@ export function joinChanges(first: FieldChanges, second: FieldChanges): FieldCha
     const all = new Map(first.get(cue));
     for (const [name, { before, after }] of changes) {
       const change = { before: all.has(name) ? all.get(name)?.before : before, after };
-      if (Object.is(change.before, after)) all.delete(name);
+      if (isSame(change.before, after)) all.delete(name);
       else all.set(name, change);
     }
     if (all.size > 0) joined.set(cue, all);
     else joined.delete(cue);
   }
   return joined;
+}
+
+/** Whether two values say the same. Records are written anew with each change. */
+function isSame(one: unknown, other: unknown): boolean {
+  if (Object.is(one, other)) return true;
+  if (!isPlain(one) || !isPlain(other) || Array.isArray(one) !== Array.isArray(other)) return false;
+  const names = Object.keys({ ...one, ...other });
+  return names.every((name) => isSame(one[name], other[name]));
+}
+
+/** A record or a list, but no file that was dropped. */
+function isPlain(value: unknown): value is Record<string, unknown> {
+  const kind = typeof value === 'object' && value !== null && Object.getPrototypeOf(value);
+  return kind === Object.prototype || kind === Array.prototype;
 }
 
 /** The fields that take the changes back. What else the cues hold by now stays. */
@@ -60,5 +86,7 @@ function takeBack(now: unknown, { before, after }: FieldChange): unknown {
     name,
     takeBack(now[name], { before: old[name], after: after[name] }),
   ]);
-  return { ...now, ...Object.fromEntries(restored) };
+  const rest = { ...now, ...Object.fromEntries(restored) };
+  const isEmpty = Object.values(rest).every((value) => value === undefined);
+  return before === undefined && isEmpty ? undefined : rest;
 }

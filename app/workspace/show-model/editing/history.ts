@@ -44,6 +44,16 @@ export class History {
     this.#entries.redo = [];
   }
 
+  /** What the gesture has changed and nobody has taken back yet, the newest first. */
+  entriesOf(gesture: object): readonly HistoryEntry[] {
+    return this.#entries.undo.filter((entry) => entry.gesture === gesture).reverse();
+  }
+
+  /** Forgets a gesture that was given up. */
+  forget(gesture: object): void {
+    this.#entries.undo = this.#entries.undo.filter((entry) => entry.gesture !== gesture);
+  }
+
   next(direction: Direction): HistoryEntry | undefined {
     return this.#entries[direction].at(-1);
   }

@@ -14,6 +14,7 @@ import { readCueLists, storedListsParts } from '../lists/stored-lists';
 
 test('whatever is edited, the rows stay in order and every step can be taken back', async () => {
   const services = createServices({ bridge: {} as PageBridge, clock: createHandClock() });
+  services.workspaceWindow.setTemporaryStatusMessage = () => () => {};
   services.workspaceWindow.confirm = async () => true;
   services.log = () => {};
   const { show } = services;

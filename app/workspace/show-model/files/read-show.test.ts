@@ -13,7 +13,9 @@ test('a show is read as it was written', () => {
   for (const type of ['Group', 'Audio'] as const) show.addCue(type);
   const [group, sound] = show.visible.cues;
   assert.ok(group && sound);
-  show.edit({}, (write) => write.cue(sound, { parentId: group.id, name: 'Rain "{}"\n[' }));
+  show.edit({ undo: 'Edit' }, (write) =>
+    write.cue(sound, { parentId: group.id, name: 'Rain "{}"\n[' }),
+  );
   show.addCueList();
   services.mixer.master.setDb(-6);
 

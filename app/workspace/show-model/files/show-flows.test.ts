@@ -245,7 +245,8 @@ test('what is being typed when a package has come counts as a change, too', asyn
   assert.ok(asked.includes('importMorvanePackage'));
   const [cue] = show.visible.cues;
   assert.ok(cue);
-  editInProgress.store = () => show.edit({}, (write) => write.cue(cue, { name: 'Typed' }));
+  editInProgress.store = () =>
+    show.edit({ undo: 'Edit' }, (write) => write.cue(cue, { name: 'Typed' }));
   unpacked.come({
     ...{ ok: true, canceled: false, path: '/shows/Other.tavl', data: OTHER, mediaCount: 0 },
     ...{ missingMedia: [], externalMedia: [], packagePath: '', importFolder: '' },
@@ -380,7 +381,9 @@ test('unsaved work is written soon, however long somebody works without a pause'
 
   // The first list stands twice in a show, so this makes 3 MB. They are followed by 3 s more.
   const [cue] = show.visible.cues;
-  show.edit({}, (write) => write.cue(cue ?? assert.fail(), { notes: 'x'.repeat(1_500_000) }));
+  show.edit({ undo: 'Edit' }, (write) =>
+    write.cue(cue ?? assert.fail(), { notes: 'x'.repeat(1_500_000) }),
+  );
   await begun(2);
   show.addCue('Hold');
   assert.deepEqual(await begun(7), [6]);

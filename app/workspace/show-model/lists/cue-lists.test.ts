@@ -12,6 +12,7 @@ const noProfiles = { audioOutputs: [], midi: [] };
 /** A show with these lists, the first one visible; their names are the keys. */
 function openShow(lists: Record<string, string>) {
   const services = createServices({ bridge: {} as PageBridge, clock: createHandClock() });
+  services.workspaceWindow.setTemporaryStatusMessage = () => () => {};
   const log: string[] = [];
   services.log = (line) => log.push(line);
   const { show } = services;
@@ -123,7 +124,7 @@ test('copies of control cues act on what was copied with them', () => {
   const { show, list } = openShow({ A: '1 2 3 4 4 5 6', B: '' });
   const A = list('A');
   const targets = ['', ' 1', '9', '', '', '4', '1'];
-  show.edit({}, (write) => {
+  show.edit({ undo: 'Edit' }, (write) => {
     for (const [row, actionCueId] of targets.entries()) {
       const cue = A.cues[row];
       if (cue && actionCueId) write.cue(cue, { type: row === 6 ? 'Release' : 'Stop', actionCueId });
@@ -154,7 +155,7 @@ test('a list goes when the operator says so, with what runs of it', async () => 
   services.playback.activeCues = () => runs;
   services.playback.stopActiveCue = ({ cue }) => stopped.push(cue.id);
   const [b, c] = [list('B'), list('C')];
-  show.edit({}, (write) => write.visible(b));
+  show.edit({ undo: false }, (write) => write.visible(b));
 
   services.workspaceWindow.confirm = async () => false;
   await show.deleteCueList(b);

@@ -13,7 +13,7 @@ export function createCueListEditing(
     const { show } = services;
     const id = newListId(show.lists.map((one) => one.id));
     const added = { ...list, id, selection: NOTHING_SELECTED };
-    show.edit({}, (write) => {
+    show.edit({ undo: false }, (write) => {
       write.lists(show.lists.toSpliced(tab, 0, added));
       write.visible(added);
     });
@@ -37,7 +37,8 @@ export function createCueListEditing(
     renameCueList(list, text) {
       const { show } = services;
       const name = tidyListName(text);
-      if (name && show.lists.includes(list)) show.edit({}, (write) => write.name(list, name));
+      if (name && show.lists.includes(list))
+        show.edit({ undo: false }, (write) => write.name(list, name));
     },
 
     moveCueList(list, step) {
@@ -45,7 +46,7 @@ export function createCueListEditing(
       const tab = show.lists.indexOf(list) + step;
       if (!show.lists.includes(list) || tab < 0 || tab >= show.lists.length) return;
       const others = show.lists.filter((other) => other !== list);
-      show.edit({}, (write) => write.lists(others.toSpliced(tab, 0, list)));
+      show.edit({ undo: false }, (write) => write.lists(others.toSpliced(tab, 0, list)));
     },
 
     async deleteCueList(list) {
@@ -63,7 +64,7 @@ export function createCueListEditing(
       for (const active of [...playback.activeCues()]) {
         if (cues.includes(active.cue)) playback.stopActiveCue(active, { reason: 'delete-cuelist' });
       }
-      show.edit({}, (write) => {
+      show.edit({ undo: false }, (write) => {
         if (show.visible === list) write.visible(neighbour);
         write.lists(others);
       });

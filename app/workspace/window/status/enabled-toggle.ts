@@ -18,7 +18,7 @@ export function bindEnabledToggle({
   enabled.addEventListener('change', () => {
     const [cue] = editInProgress.cues;
     if (!cue) return;
-    show.edit({ undo: 'Toggle enabled' }, (write) => write.cue(cue, { armed: enabled.checked }));
+    show.edit({ undo: 'Enabled' }, (write) => write.cue(cue, { armed: enabled.checked }));
     // GO may have moved the selection on since the press.
     if (cue === show.visible.selection.current) cueList.selectCue(cue);
   });
