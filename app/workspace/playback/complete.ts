@@ -15,12 +15,18 @@ export interface Completion {
   skipToDelayOut(run: Run, atSeconds: number): void;
   /** The cue is done, without a Delay Out: tells its group, or starts what follows. */
   completeActiveCue(run: Run, message?: string): void;
+  /** Another cue does the opposite now, so nothing follows this one. Its group goes on. */
+  completeOverruledCue(run: Run, message: string): void;
   /** The run is over. Its group goes on, or what follows, or else the operator with the next GO. */
   goOnAfter(run: Run, end: RunEnd): void;
 }
 
-/** `broke-off`: it failed, or its time was over; nothing follows. `stopped`: somebody asked for it. */
-type RunEnd = 'finished' | 'broke-off' | 'stopped';
+/**
+ * `broke-off`: it failed, or its time was over; nothing follows. `overruled`: the operator wants
+ * something else by now, and what was to follow isn't the next GO either. `stopped`: somebody asked for
+ * it.
+ */
+type RunEnd = 'finished' | 'broke-off' | 'overruled' | 'stopped';
 
 /** Cues that start each other in a circle would keep the page busy if a round took less. */
 const SHORTEST_ROUND_MS = 50;
@@ -67,19 +73,23 @@ export function createCompletion(engine: Engine): Completion {
   }
 
   function completeActiveCue(run: Run, message?: string): void {
+    complete(run, 'finished', message);
+  }
+
+  function complete(run: Run, end: RunEnd, message?: string): void {
     if (isEnding(run)) {
       suppress(run, message);
       return;
     }
     if (run.pausedAt !== null) {
-      run.timers.after(0, () => completeActiveCue(run, message));
+      run.timers.after(0, () => complete(run, end, message));
       return;
     }
     const { cue, isGroup } = run;
     services.control.emitCue(isGroup ? 'group.finished' : 'cue.finished', cue);
     engine.endBranch(run, { reason: 'cue-finished' });
     if (message) services.log(message);
-    goOnAfter(run, 'finished');
+    goOnAfter(run, end);
   }
 
   function goOnAfter(run: Run, end: RunEnd): void {
@@ -94,6 +104,11 @@ export function createCompletion(engine: Engine): Completion {
     } else if (end !== 'stopped') {
       // What stands behind the cue in its list now. Nothing follows one that was deleted.
       const next = getNextFollowCue(cue, services.show.homeOf(cue)?.cues ?? []);
+      if (end === 'overruled') {
+        if (next && cue.autoFollow)
+          services.log(`Follow: ${next.number} ${next.name} did not start`);
+        return;
+      }
       const hasFollowed = end === 'finished' && cue.autoFollow === true && follow(run, next);
       if (next) engine.settleNextGo(run, next, hasFollowed);
     }
@@ -123,7 +138,13 @@ export function createCompletion(engine: Engine): Completion {
     });
   }
 
-  return { finishCueWithPostWait, skipToDelayOut, completeActiveCue, goOnAfter };
+  return {
+    finishCueWithPostWait,
+    skipToDelayOut,
+    completeActiveCue,
+    completeOverruledCue: (run, message) => complete(run, 'overruled', message),
+    goOnAfter,
+  };
 }
 
 function endOf({ isGroup, cue }: Run): string {

@@ -4,6 +4,7 @@ import {
   assertNothingLeft,
   type RunningShow,
   runShow,
+  type ShowCue,
   type Step,
 } from '../../../../test/support/run-show';
 
@@ -75,6 +76,68 @@ test('a Fade cue ends when another one takes its target over, or when that is de
     );
   }
 });
+
+test('nothing follows a Fade that another one takes over, but its group and a hand go on', async () => {
+  const rain = { number: 'rain', type: 'Audio', duration: '01:00' };
+  const out = { number: 'out', type: 'Fade', actionCueId: 'rain', fadeGainTime: 4 };
+  const stop = { number: 'stop', type: 'Stop', actionCueId: 'rain' };
+  const up = { number: 'up', type: 'Fade', actionCueId: 'rain', fadeGainDb: 0, fadeGainTime: 1 };
+  const inList: ShowCue[] = [
+    rain,
+    { ...out, autoFollow: true },
+    stop,
+    up,
+    { ...rain, number: 'end' },
+  ];
+  const playlist: ShowCue = {
+    number: 'G',
+    type: 'Group',
+    groupPlaybackMode: 'Playlist',
+    children: [out, stop],
+  };
+  const byHand = ({ services, cue }: RunningShow) =>
+    services.mixer.setCueSourceMixerDb(cue('rain'), -10);
+  const cases: [
+    what: string,
+    cues: ShowCue[],
+    steps: Step[],
+    stopped: number | null,
+    next: string,
+  ][] = [
+    ['GO', inList, [go(1, 'out'), go(2, 'up')], null, 'end'],
+    [
+      'a pad',
+      inList,
+      [
+        go(1, 'out'),
+        [
+          2,
+          ({ services, cue }) =>
+            services.playback.playCue(cue('up'), { suppressSelectionAdvance: true }),
+        ],
+      ],
+      null,
+      'up',
+    ],
+    ['in a Playlist', [rain, playlist, up], [go(1, 'G'), go(2, 'up')], 2, 'up'],
+    ['a hand', inList, [go(1, 'out'), [2, byHand]], 5, 'up'],
+  ];
+  for (const [what, cues, steps, stopped, next] of cases) {
+    const { journal, log, services } = await runShow({
+      cues,
+      steps: [go(0, 'rain'), ...steps],
+      seconds: 9,
+    });
+    const end = journal.find((line) => line.endsWith('stopped rain'));
+    assert.equal(end ? Math.floor(Number.parseFloat(end)) : null, stopped, what);
+    assert.equal(log.includes('Follow: stop stop did not start'), stopped === null, what);
+    assert.equal(services.show.visible.selection.current?.number, next, what);
+  }
+});
+
+function go(at: number, cue: string): Step {
+  return [at, 'go', cue];
+}
 
 test('a Fade to silence of a cue that is over says so, and takes its time all the same', async () => {
   const { journal, log } = await runShow({

@@ -60,8 +60,9 @@ export function createFadeAction(engine: Engine): Action {
 
     function step(): void {
       const left = seconds - engine.getMediaSeconds(run);
-      if (fade.isSuperseded || !show.homeOf(target)) {
-        if (fade.isSuperseded) log(SUPERSEDED);
+      if (fade.isSuperseded) {
+        engine.completeOverruledCue(run, SUPERSEDED);
+      } else if (!show.homeOf(target)) {
         engine.completeActiveCue(run);
       } else if (left > 0) {
         fade.setDb(to + (fade.fromDb - to) * (left / seconds));
