@@ -60,9 +60,15 @@ const cues: ShowCue[] = [
   fade('S out', 'S', -100, 1),
   fade('B out', 'B', -100),
   fade('B up', 'B', 0),
+  fade('A out', 'A', -100),
+  { number: 'A in', type: 'Play', actionCueId: 'A' },
+  fade('A up', 'A', 0),
+  fade('D out', 'D', -100),
   fade('C out', 'C', -100),
   sound('C', '00:05'),
 ];
+
+const otherCues = [sound('D', '00:05')];
 
 test('what a Fade cue does ends with the run, or after the next one', async () => {
   /** At which level the cue is heard at these seconds, in whole dB. */
@@ -99,11 +105,18 @@ test('what a Fade cue does ends with the run, or after the next one', async () =
       { 2: Number.NEGATIVE_INFINITY, 22: 0 },
     ],
     [
-      'one that is brought up again, to silence',
-      [go(0, 'B out'), go(1, 'B'), go(3, 'B up')],
+      'one that a Fade further down brings up, but no Play cue starts, to silence',
+      [go(0, 'B out'), go(1, 'B')],
       'B',
+      { 2: 0 },
+    ],
+    [
+      'one that is started and brought up further down, to silence',
+      [go(0, 'A out'), go(1, 'A in'), go(3, 'A up')],
+      'A',
       { 2: Number.NEGATIVE_INFINITY, 4: 0 },
     ],
+    ['one of another list, to silence', [go(0, 'D out'), go(1, 'D')], 'D', { 2: 0 }],
     [
       'it begins on the way',
       [go(0, 'S to -40 in 8 s'), go(3, 'S'), go(20, 'S')],
@@ -156,7 +169,11 @@ test('what a Fade cue does ends with the run, or after the next one', async () =
     };
     const seconds = Object.keys(heard).map(Number);
     const listening = seconds.map((at): Step => [at, (show) => listen(show, at)]);
-    await runShow({ cues, steps: [...steps, ...listening].sort(([one], [other]) => one - other) });
+    await runShow({
+      cues,
+      otherCues,
+      steps: [...steps, ...listening].sort(([one], [other]) => one - other),
+    });
     assert.deepEqual(found, heard, what);
   }
 });

@@ -15,21 +15,24 @@ export function createFadeAction(engine: Engine): Action {
 
   /**
    * The target is over already, or wasn't played tonight. Its next run would be silent, and nothing
-   * would show why. A Fade that comes before its target, or before another one that brings it up
-   * again, prepares that run.
+   * would show why. A Fade that comes before its target, or before a Play cue that starts it and a Fade
+   * that brings it up, prepares that run.
    */
   function comesTooLate(fade: Cue, target: Cue): boolean {
     if (levelOf(fade) > SILENCE_DB || services.mixer.isPartOfRun(target)) return false;
     const rows = services.show.homeOf(fade)?.cues ?? [];
-    const row = rows.indexOf(fade);
-    const isAbove = rows.slice(0, row).includes(target);
-    return isAbove && !rows.slice(row).some((cue) => bringsUp(cue, target));
+    const behind = rows.slice(rows.indexOf(fade) + 1);
+    return !behind.includes(target) && !isPlayedAndBroughtUp(target, behind);
   }
 
-  function bringsUp(cue: Cue, target: Cue): boolean {
-    if (cue.type !== 'Fade' || !isPlayableCue(cue) || levelOf(cue) === SILENCE_DB) return false;
-    const found = engine.resolveActionTarget(cue);
-    return found.status === 'ok' && found.cue === target;
+  function isPlayedAndBroughtUp(target: Cue, behind: readonly Cue[]): boolean {
+    const acting = behind.filter((cue) => {
+      if (!['Play', 'Fade'].includes(cue.type) || !isPlayableCue(cue)) return false;
+      const found = engine.resolveActionTarget(cue);
+      return found.status === 'ok' && found.cue === target;
+    });
+    const fade = acting.find(({ type }) => type === 'Fade');
+    return fade !== undefined && fade !== acting[0] && levelOf(fade) > SILENCE_DB;
   }
 
   /** What follows the Fade comes when it would have come. */
