@@ -21,7 +21,11 @@ test('whatever is edited, the rows stay in order and every step can be taken bac
   const stored = (): unknown => JSON.parse(storedListsParts(show.lists).join(''));
   const pick = randomFrom(20260314);
 
-  const cuelists = [{ cues: cuesOf('a G -b -H --c --I ---d e K -k') }, { cues: cuesOf('x Y -y') }];
+  const acts = (actionCueId: string) => ({ type: 'Fade', actionCueId }) as const;
+  const cuelists = [
+    { cues: cuesOf('a G -b -H --c --I ---d e K -k', { a: acts('x'), b: acts('G'), d: acts('e') }) },
+    { cues: cuesOf('x Y -y', { x: acts('e') }) },
+  ];
   show.replaceCueLists(readCueLists({ cuelists }, { audioOutputs: [], midi: [] }));
   const before = stored();
   let steps = 0;
@@ -39,6 +43,10 @@ test('whatever is edited, the rows stay in order and every step can be taken bac
       () => show.addCue(pick<CueType>(['Hold', 'Audio', 'Group', 'Section'])),
       () => show.moveCueByDrag(cue, pick(list.cues), pick(places)),
       () => list.cues.length > 8 && show.deleteSelectedCue(),
+      () =>
+        show.edit({ undo: 'Rename cue number' }, (write) =>
+          write.cue(cue, { number: pick([...'GexyY', '1']) }),
+        ),
       () => transfer('move'),
       () => list.cues.length < 30 && transfer('copy'),
       () => {

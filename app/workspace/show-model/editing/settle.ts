@@ -26,11 +26,12 @@ interface Disturbance {
 
 /**
  * Brings the show into order after the last write of a step: what acts on renumbered cues, fields,
- * rows, group durations and selection. With `keepOrder`, rows stay where the step put them.
+ * rows, group durations and selection. With `keepOrder`, rows and targets stay as the step has set
+ * them: undo knows how they were.
  */
 export function settle(state: ShowState, step: Step, { keepOrder }: { keepOrder: boolean }): void {
   step.counts = false;
-  writeFields(state.write, followNumbers(step));
+  if (!keepOrder) writeFields(state.write, followNumbers(step));
   const disturbed = completeFields(state, step);
   for (const [list, { cues, isRegrouped }] of disturbed) {
     const range = disturbedRows(step.lists.get(list)?.rows, state.rowsOf(list), cues);
