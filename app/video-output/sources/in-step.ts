@@ -4,7 +4,7 @@ import type { Clock } from '../../morvane-core/clock';
 export interface InStep {
   /** The second at which the video should be. */
   now(): number;
-  /** Moves the video to this second, at which it is due in `dueIn` seconds. */
+  /** Moves the video to this second, at which it is due in so many seconds. */
   moveTo(seconds: number, dueIn?: number): void;
   /** How long a playing video takes to go somewhere else, in seconds. */
   moveDelay(): number;
@@ -32,6 +32,8 @@ const CATCH_UP = { largestChange: 0.1, seconds: 0.7, farthest: 0.06 };
 /** The time of a video that has just begun to play isn't steady yet. */
 const SETTLE_MS = 80;
 const LONGEST_DELAY = 1;
+/** What seems to have been on its way for longer was told before somebody set the time of day. */
+const LONGEST_WAY_MS = 10_000;
 /** Better too early by this part, which nobody sees, than too late. */
 const RESERVE = 1.2;
 const ROUNDING = 0.005;
@@ -44,7 +46,7 @@ const delays = { start: 0, move: 0.1 };
 
 /** `follows`: its sound plays elsewhere. */
 export function createInStep(clock: Clock, video: HTMLVideoElement, follows: boolean): InStep {
-  /** When the sound was at 0, by the system's clock. */
+  /** When the sound was at 0, by this page's clock: somebody may set the time of day. */
   let soundBegan: number | null = null;
   /** What it does until it plays steadily. */
   let doing: 'start' | 'move' | null = null;
@@ -55,8 +57,7 @@ export function createInStep(clock: Clock, video: HTMLVideoElement, follows: boo
   let stopWaiting = () => {};
   let endCatchingUp: (() => void) | null = null;
 
-  const systemTime = () => clock.date().getTime();
-  const now = () => (soundBegan === null ? video.currentTime : (systemTime() - soundBegan) / 1000);
+  const now = () => (soundBegan === null ? video.currentTime : (clock.now() - soundBegan) / 1000);
 
   function wait(ms: number, then: () => void): void {
     stopWaiting();
@@ -84,16 +85,18 @@ export function createInStep(clock: Clock, video: HTMLVideoElement, follows: boo
     lead = 0;
     const isPlaying = !video.paused && !video.ended;
     video.currentTime = isPlaying ? seconds + Math.max(0, delays.move - dueIn) : seconds;
-    if (!isPlaying || !follows) return;
+    if (!follows) return;
+    movedAt = clock.now();
+    // At the end of its media a video stands still, and its sound goes on.
+    if (isPlaying || soundBegan !== null) soundBegan = movedAt + (dueIn - seconds) * 1000;
+    if (!isPlaying) return;
     doing = 'move';
-    movedAt = systemTime();
-    soundBegan = movedAt + (dueIn - seconds) * 1000;
     // It stands still until its sound is there, too: no two moves take equally long.
     video.playbackRate = 0;
   }
 
   function arrive(): void {
-    const took = Math.min(LONGEST_DELAY, (systemTime() - movedAt) / 1000);
+    const took = Math.min(LONGEST_DELAY, (clock.now() - movedAt) / 1000);
     delays.move = Math.max(RESERVE * took, (delays.move + took) / 2);
     const early = video.currentTime - now();
     // Behind its end there is nowhere to go: it would jump there for ever, and never be over.
@@ -161,9 +164,10 @@ export function createInStep(clock: Clock, video: HTMLVideoElement, follows: boo
       changeSpeed(0, 0);
     },
     follow(seconds, at) {
-      if (video.ended) return;
+      const onItsWay = clock.date().getTime() - at;
+      if (video.ended || Math.abs(onItsWay) > LONGEST_WAY_MS) return;
       if (!video.paused) {
-        soundBegan = at - seconds * 1000;
+        soundBegan = clock.now() - onItsWay - seconds * 1000;
         if (!doing) compare();
       } else if (!video.seeking) {
         // Sound and video stand still, and are to go on together. At its very end the video would be

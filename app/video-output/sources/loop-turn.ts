@@ -10,6 +10,11 @@ export interface LoopTurn {
   mayShow(seconds: number): boolean;
   /** The media is over. Whether it goes on from Loop In. */
   turnAtEnd(): boolean;
+  /**
+   * The place of the sound as the video counts it: one of the two turns first, and is then a whole loop
+   * away from the other.
+   */
+  toPass(seconds: number): number;
   end(): void;
 }
 
@@ -25,11 +30,18 @@ export function createLoopTurn(
   let loop: VideoLoop | null = null;
   let stopWaiting = () => {};
 
-  function turn(): void {
+  const endOf = ({ loopOut }: VideoLoop) => Math.min(loopOut, video.duration);
+
+  /** What was missed of the next pass is left out, so that each takes exactly as long as the loop. */
+  function turn({ loopIn }: VideoLoop, end: number): void {
     stopWaiting();
-    if (!loop || video.seeking || video.paused) return;
-    inStep.moveTo(loop.loopIn, Math.max(0, loop.loopOut - inStep.now()));
+    const left = end - inStep.now();
+    inStep.moveTo(loopIn + (Math.max(0, -left) % (end - loopIn)), Math.max(0, left));
     onTurn();
+  }
+
+  function turnWhilePlaying(): void {
+    if (loop && !video.seeking && !video.paused) turn(loop, endOf(loop));
   }
 
   return {
@@ -40,29 +52,44 @@ export function createLoopTurn(
     set(next) {
       stopWaiting();
       loop = next;
+      // The operator has moved Loop Out to before this place.
+      if (next && inStep.now() >= next.loopOut) {
+        inStep.moveTo(next.loopIn);
+        onTurn();
+      }
     },
 
     mayShow(seconds) {
       if (!loop) return true;
       if (seconds >= loop.loopOut - ROUNDING) {
-        turn();
+        turnWhilePlaying();
         return false;
       }
       // Never earlier than half the loop, or a short one would do nothing but turn.
-      const early = Math.min(inStep.moveDelay(), (loop.loopOut - loop.loopIn) / 2);
-      const left = loop.loopOut - inStep.now() - early;
+      const early = Math.min(inStep.moveDelay(), (endOf(loop) - loop.loopIn) / 2);
+      const left = endOf(loop) - inStep.now() - early;
       stopWaiting();
       // Where nobody knows the end, the media turns once it is over.
-      if (Number.isFinite(left)) stopWaiting = clock.after(Math.max(0, left * 1000), turn);
+      if (Number.isFinite(left)) {
+        stopWaiting = clock.after(Math.max(0, left * 1000), turnWhilePlaying);
+      }
       return true;
     },
 
     turnAtEnd() {
-      stopWaiting();
       if (!loop) return false;
-      inStep.moveTo(loop.loopIn);
-      onTurn();
+      turn(loop, video.currentTime);
       return true;
+    },
+
+    toPass(seconds) {
+      if (!loop || video.paused) return seconds;
+      const length = endOf(loop) - loop.loopIn;
+      const at = inStep.now();
+      // One of them may still be on its way to Loop In for the first time.
+      const bothLoop = seconds >= loop.loopIn && at >= loop.loopIn - length / 2;
+      if (!bothLoop || !Number.isFinite(length)) return seconds;
+      return seconds - Math.round((seconds - at) / length) * length;
     },
 
     end: () => stopWaiting(),

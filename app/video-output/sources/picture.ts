@@ -170,7 +170,7 @@ export function createPicture(
           inStep.moveTo(command.seconds);
           return;
         case 'follow':
-          inStep.follow(command.seconds, command.at);
+          inStep.follow(loopTurn.toPass(command.seconds), command.at);
           return;
         case 'volume':
           sound.setVolume(command.volume, command.rampMs);

@@ -6,6 +6,7 @@ import { type Cue, getCueLoopRange } from '../show-model';
 import type { Video, VideoStart } from '.';
 import { createCueOutputs } from './cue-outputs';
 import { createFollowing } from './following';
+import { createLoopClock } from './loop-clock';
 import { Picture } from './picture';
 import { createToMessage } from './play-message';
 import { getUnshownFormat } from './unshown-format';
@@ -35,6 +36,7 @@ export function createVideo(
   const { bridge, clock } = services;
   const pictures = new Map<ActiveCue, Picture>();
   const follow = createFollowing(services);
+  const keepInLoop = createLoopClock(services);
   const toMessage = createToMessage(services);
 
   function findPicture(id: string): Picture | undefined {
@@ -69,6 +71,7 @@ export function createVideo(
    */
   function noteMove(picture: Picture): void {
     follow(picture);
+    keepInLoop(picture);
     picture.watchEnd(services.playback.getMediaSeconds(picture.active));
   }
 
@@ -85,7 +88,12 @@ export function createVideo(
     if (!picture) return;
     const loop = getCueLoopRange(active.cue, active);
     bridge.commandVideoOutput({ command: 'set-loop-state', ids: [picture.id], loop });
-    if (picture.hasBegun) noteMove(picture);
+    if (!picture.hasBegun) return;
+    const { playback } = services;
+    // Loop Out was moved to before this place, so the output goes to Loop In, as a native voice does.
+    const isBehind = loop !== null && playback.getMediaSeconds(active) >= loop.loopOut;
+    if (isBehind && picture.sound !== 'native') playback.setMediaSeconds(active, loop.loopIn);
+    noteMove(picture);
   }
 
   /** Has the picture follow when the operator changes the loop of its cue, as the sound does. */
@@ -231,8 +239,8 @@ export function createVideo(
         this.seek(active, services.playback.getMediaSeconds(active));
       }
       if (report.type !== 'loop') return;
-      if (picture.sound === 'native') follow(picture);
-      else services.playback.setMediaSeconds(active, report.currentTime);
+      if (picture.hasOwnSound) services.playback.setMediaSeconds(active, report.currentTime);
+      else follow(picture);
     },
 
     handleEnded({ id }) {

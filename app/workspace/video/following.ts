@@ -13,15 +13,16 @@ const REGULARLY_MS = 5000;
 export function createFollowing(services: Needs<'bridge' | 'clock' | 'playback' | 'transport'>) {
   const { bridge, clock } = services;
 
-  async function tell({ active, id, sound }: Picture): Promise<void> {
-    const asked = clock.date().getTime();
+  async function tell(picture: Picture): Promise<void> {
+    const { active, id, sound } = picture;
+    const asked = clock.now();
     const seconds =
       sound === 'native'
         ? await services.transport.getSeconds(active)
-        : services.playback.getMediaSeconds(active);
+        : picture.getSecondsAt(services.playback.getMediaSeconds(active));
     if (seconds === null) return;
     // The answer was given in the middle between question and reply, as far as anybody can tell.
-    const at = (asked + clock.date().getTime()) / 2;
+    const at = clock.date().getTime() - (clock.now() - asked) / 2;
     bridge.commandVideoOutput({ command: 'follow', ids: [id], seconds, at });
   }
 

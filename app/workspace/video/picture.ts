@@ -22,6 +22,8 @@ export class Picture {
   level: { left: number; right: number; at: number } | null = null;
   /** Ends telling the output where the picture's sound is. */
   endFollowing = () => {};
+  /** Ends keeping the clock of its cue within the loop. */
+  endTurning = () => {};
   /** Ends listening to changes of its cue's loop. */
   endFollowingLoop = () => {};
 
@@ -53,14 +55,16 @@ export class Picture {
     this.ready.catch(() => {});
   }
 
-  /**
-   * Where it is to be seen by now. While it has no place, nobody tells how often its loop has turned.
-   */
+  /** Where it is to be seen when the clock of its cue, which knows of no loop, stands at this second. */
   getSecondsAt(mediaSeconds: number): number {
-    const loop = getCueLoopRange(this.active.cue, this.active);
-    const end = Math.min(loop?.loopOut ?? 0, this.#duration || Number.POSITIVE_INFINITY);
-    if (!loop || mediaSeconds < end) return mediaSeconds;
-    return loop.loopIn + ((mediaSeconds - loop.loopIn) % (end - loop.loopIn));
+    const loop = this.#getLoop();
+    if (!loop || mediaSeconds < loop.loopOut) return mediaSeconds;
+    return loop.loopIn + ((mediaSeconds - loop.loopIn) % (loop.loopOut - loop.loopIn));
+  }
+
+  /** How long after this second it goes back to Loop In; Infinity when it never does. */
+  getSecondsToTurn(seconds: number): number {
+    return (this.#getLoop()?.loopOut ?? Number.POSITIVE_INFINITY) - seconds;
   }
 
   /** Its end was reported, or what went wrong. */
@@ -126,6 +130,7 @@ export class Picture {
     this.#hasEnded = true;
     this.#endWatchdog();
     this.endFollowing();
+    this.endTurning();
     this.endFollowingLoop();
     return isFirst;
   }
@@ -133,6 +138,13 @@ export class Picture {
   end(): void {
     this.claimEnd();
     this.fail(new Error('It was stopped.'));
+  }
+
+  /** Its media may end before Loop Out. */
+  #getLoop() {
+    const loop = getCueLoopRange(this.active.cue, this.active);
+    const end = this.#duration || Number.POSITIVE_INFINITY;
+    return loop && { ...loop, loopOut: Math.min(loop.loopOut, end) };
   }
 
   #settleStart() {

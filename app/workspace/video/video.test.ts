@@ -21,6 +21,9 @@ function startVideo(sound: 'none' | 'output' = 'none') {
     loopReleased: false,
   } as unknown as ActiveCue;
   let id = '';
+  let mediaBegan = begin;
+  /** Where the output was told that the film should be, and when. */
+  const told: { seconds: number; at: number }[] = [];
   const showListeners = new Set<() => void>();
   const services = {
     clock,
@@ -41,8 +44,8 @@ function startVideo(sound: 'none' | 'output' = 'none') {
         return { ok: true, video: { present: path === '/show/film.mp4' } };
       },
       commandVideoOutput({ command, ...more }: VideoCommand) {
-        if (command === 'follow') return;
-        if ('loop' in more) note(`loop to ${more.loop?.loopOut}`);
+        if ('at' in more) told.push(more);
+        else if ('loop' in more) note(`loop to ${more.loop?.loopOut}`);
         else note([command, 'seconds' in more ? more.seconds : ''].join(' ').trim());
       },
     },
@@ -54,8 +57,11 @@ function startVideo(sound: 'none' | 'output' = 'none') {
       activeCues: () => [],
       finishCueWithPostWait: () => note('finished'),
       stopActiveCue: (_active: ActiveCue, { error }: { error: string }) => note(error),
-      getMediaSeconds: () => Math.min(6, (clock.now() - begin) / 1000),
-      setMediaSeconds: (_active: ActiveCue, seconds: number) => note(`at ${seconds}`),
+      getMediaSeconds: () => (clock.now() - mediaBegan) / 1000,
+      setMediaSeconds(_active: ActiveCue, seconds: number) {
+        mediaBegan = clock.now() - seconds * 1000;
+        note(`at ${seconds}`);
+      },
     },
     log: () => note('log'),
   };
@@ -65,7 +71,11 @@ function startVideo(sound: 'none' | 'output' = 'none') {
     () => note('started'),
     (error: Error) => note(error.message),
   );
-  const report = (type: 'ready' | 'playing' | 'replaced', currentTime = 0, duration = 10) =>
+  const report = (
+    type: 'ready' | 'playing' | 'loop' | 'replaced',
+    currentTime = 0,
+    duration = 10,
+  ) =>
     video.handleStatus({
       id,
       ...(type === 'replaced' ? { type, by: 'another' } : { type }),
@@ -77,7 +87,15 @@ function startVideo(sound: 'none' | 'output' = 'none') {
     Object.assign(active.cue, fields);
     for (const listener of showListeners) listener();
   };
-  return { video, active, clock, happened, report, edit, getId: () => id };
+  const pauseFor = async (ms: number) => {
+    Object.assign(active, { pausedAt: clock.now() });
+    video.pause([active]);
+    await clock.move(ms);
+    mediaBegan += ms;
+    Object.assign(active, { pausedAt: null });
+    video.resume([active]);
+  };
+  return { video, active, clock, happened, told, report, edit, pauseFor, getId: () => id };
 }
 
 test('a picture is waited for, ends its cue once, and stays until it is stopped', async () => {
@@ -144,7 +162,7 @@ test('an output that falls silent behind the end of its media has ended; one tha
 });
 
 test('a pause holds up the end of a cue whose picture another one has replaced', async () => {
-  const { video, active, clock, happened, report } = startVideo();
+  const { video, active, clock, happened, report, pauseFor } = startVideo();
   await clock.move(0);
   report('ready');
   await clock.move(0);
@@ -152,11 +170,7 @@ test('a pause holds up the end of a cue whose picture another one has replaced',
   // From now on the output tells nothing of it.
   report('playing');
   await clock.move(6000);
-  Object.assign(active, { pausedAt: clock.now() });
-  video.pause([active]);
-  await clock.move(60_000);
-  Object.assign(active, { pausedAt: null });
-  video.resume([active]);
+  await pauseFor(60_000);
   await clock.move(60_000);
   assert.deepEqual(happened.slice(2), ['0 resume', '6 pause', '66 resume', '71.5 finished']);
 });
@@ -185,11 +199,28 @@ test('a replaced picture comes back where its loop is by then', async () => {
   assert.deepEqual(video.findReplaced([active]), []);
   report('replaced');
   assert.deepEqual(video.findReplaced([active]), [active]);
-  await clock.move(60_000);
+  await clock.move(62_000);
   video.showAgain(active);
   await clock.move(0);
   assert.deepEqual(video.findReplaced([active]), []);
-  assert.deepEqual(happened.slice(-4), ['60 at 2', '60 stop', '60 play', '60 resume']);
+  assert.deepEqual(happened.slice(-4), ['62 at 2', '62 stop', '62 play', '62 resume']);
+});
+
+test('after 1,000 turns a film is where it was begun to be, however early its output turns', async () => {
+  const { video, active, clock, told, report, edit } = startVideo();
+  edit({ loopEnabled: true });
+  await clock.move(0);
+  report('ready');
+  await clock.move(0);
+  video.begin([active]);
+  const begun = clock.now();
+  for (let turn = 0; turn < 1000; turn += 1) {
+    await clock.move(9850);
+    report('loop', 0.02);
+    await clock.move(150);
+  }
+  const apart = told.map(({ seconds, at }) => Math.abs(seconds - (((at - begun) / 1000) % 10)));
+  assert.ok(apart.length > 1000 && Math.max(...apart) < 0.05, `${Math.max(...apart)} s`);
 });
 
 test('a picture that can’t be shown fails its cue; a file of sound alone plays', async () => {
