@@ -21,6 +21,8 @@ let cue: Cue;
 let file: () => ShowModel['file'];
 let clock: HandClock;
 let edit: (fields: CueFields) => void;
+let measure: (seconds: number) => void;
+let undo: () => void;
 /** Answers the inspection of a file: how many seconds it has, or none when it can't be read. */
 let answer: Record<string, (seconds?: number, sizeBytes?: number) => Promise<void>>;
 
@@ -44,7 +46,13 @@ beforeEach(() => {
     });
   const show = openShow({ cues: [{ number: '1', type: 'Audio', file: '/song.wav' }] });
   ({ clock } = show);
-  edit = (fields) => show.services.show.edit({ undo: 'Edit' }, (write) => write.cue(cue, fields));
+  const model = show.services.show;
+  edit = (fields) => model.edit({ undo: 'Edit' }, (write) => write.cue(cue, fields));
+  measure = (seconds) => {
+    const fields = mediaLengthFields(cue, seconds) ?? {};
+    model.edit({ unsaved: false }, (write) => write.cue(cue, fields));
+  };
+  undo = model.undoCueEdit;
   cue = show.cue('1');
   file = () => show.services.show.file;
   media = createMedia({ ...show.services, bridge: { inspectMedia } as unknown as PageBridge });
@@ -127,6 +135,27 @@ test('points stay on their beat when a song is exported again with another lengt
   });
   assert.deepEqual(await pointsAt(5), [0, 5, 5], 'it is still being written');
   assert.deepEqual(await pointsAt(80), [10, 20, 8, 80], 'it is whole');
+});
+
+test('points stay on their beat with another file, whoever measures it first, and for undo', async () => {
+  const points = (percent: number) => ({
+    cueEditorMarkers: { in: percent, out: 100, markers: [] },
+  });
+  const inSeconds = () => getCueEditorRuntimeModel(cue)?.inSeconds;
+  edit({ ...mediaLengthFields(cue, 30), ...points(10) });
+  edit(points(20));
+  media.setCueSourceAndAnalyze(cue, '/longer.wav');
+  assert.equal(cue.pointsSeconds, 30, 'a show that is saved now knows it, too');
+  // The next GO is prepared meanwhile.
+  measure(70);
+  assert.deepEqual([inSeconds(), cue.pointsSeconds], [6, undefined]);
+  await answer['/longer.wav']?.(70, 2);
+  assert.equal(inSeconds(), 6);
+  undo();
+  assert.deepEqual([cue.durationSeconds, cue.cueEditorMarkers?.in], [30, 20], 'the old file');
+  measure(70);
+  undo();
+  assert.equal(inSeconds(), 3, 'a dragged point of a file that was written over');
 });
 
 test('a loop over the whole file stays one when the file gets longer', async () => {

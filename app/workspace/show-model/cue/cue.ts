@@ -77,6 +77,8 @@ export interface CueRecord extends FadeFields {
   fileBlob?: Blob;
   fileObjectUrl?: string;
   cueEditorMarkers?: CueEditorMarkers;
+  /** The length of the media for which points and envelope are set, while that of the file isn't known. */
+  pointsSeconds?: number;
 
   // Where it is heard
   /** An audio profile's id, also of one that this machine lacks, or "default". */

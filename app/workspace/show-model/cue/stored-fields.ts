@@ -95,6 +95,7 @@ const readCueFields = readerOfFields<{ readonly [Field in keyof CueRecord]: unkn
   text: readText,
   mvmedia: readMediaRecord,
   cueEditorMarkers: readRecord,
+  pointsSeconds: readNumber,
   cueEditorGainEnvelope: readGainEnvelope,
   processorEffects: readRecord,
   audioOutput: readText,

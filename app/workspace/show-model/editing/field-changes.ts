@@ -1,5 +1,6 @@
 import { isRecord } from '../../../morvane-core/settings/stored-values';
 import type { Cue, CueFields } from '../cue/cue';
+import { atLengthOf } from '../cue/points-length';
 
 /** What a step changed in the fields of cues. */
 export type FieldChanges = ReadonlyMap<Cue, ReadonlyMap<string, FieldChange>>;
@@ -65,9 +66,11 @@ function isPlain(value: unknown): value is Record<string, unknown> {
 
 /** The fields that take the changes back. What else the cues hold by now stays. */
 export function takeBackFields(changes: FieldChanges): ReadonlyMap<Cue, CueFields> {
+  const nowOf = (cue: Cue, name: string, { after }: FieldChange) =>
+    atLengthOf(cue[name as keyof Cue], after);
   const fieldsOf = (cue: Cue, fields: ReadonlyMap<string, FieldChange>): CueFields =>
     Object.fromEntries(
-      [...fields].map(([name, change]) => [name, takeBack(cue[name as keyof Cue], change)]),
+      [...fields].map(([name, change]) => [name, takeBack(nowOf(cue, name, change), change)]),
     );
   return new Map([...changes].map(([cue, fields]) => [cue, fieldsOf(cue, fields)]));
 }

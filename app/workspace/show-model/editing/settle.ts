@@ -1,5 +1,6 @@
 import type { Cue } from '../cue/cue';
 import { normalizeCueDefaults } from '../cue/cue-defaults';
+import { followMediaLength } from '../cue/points-length';
 import { updateAllGroupDurations } from '../groups/group-lengths';
 import { normalizeGroupBehaviorPersistence } from '../groups/group-mode';
 import { normalizeAndCompactGroupOrder } from '../groups/group-order';
@@ -67,6 +68,7 @@ function completeFields(state: ShowState, step: Step): Map<OwnList, Disturbance>
   for (const [cue, before] of step.fields) {
     const home = state.homeOf(cue);
     if (!home) continue;
+    write.cue(cue, followMediaLength(cue, before));
     write.cue(cue, normalizeCueDefaults(cue));
     write.cue(cue, normalizeGroupBehaviorPersistence(cue));
     const disturbance = disturbanceOf(home);
