@@ -7,7 +7,7 @@ import { isOverlayOpen } from './overlays';
  */
 export function captureKey(
   read: (press: KeyboardEvent) => string,
-  take: (keys: string) => void,
+  take: (keys: string, press: KeyboardEvent) => void,
 ): () => void {
   const end = new AbortController();
   window.addEventListener(
@@ -20,7 +20,7 @@ export function captureKey(
       const keys = press.repeat ? '' : read(press);
       if (keys === '') return;
       end.abort();
-      take(keys);
+      take(keys, press);
     },
     { capture: true, signal: end.signal },
   );

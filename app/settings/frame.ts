@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
-import { latinKey } from '../morvane-core/control/shortcuts';
+import { latinKey } from '../morvane-core/control/keys';
 import { Scope } from '../morvane-core/scope';
 import { findElement } from '../page/find-element';
 import { isOverlayOpen } from '../page/overlays';

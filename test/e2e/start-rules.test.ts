@@ -179,7 +179,10 @@ test('running timecode starts each cue that it comes over once, and none where i
 
 test('a pad that is GO is learnt for a cue: it plays nothing, and one undo takes it back', async (t) => {
   const [app, page] = await startWithShow({
-    cues: [hold('First'), hold('Second', { midiProfileId: 'pads' })],
+    cues: [
+      hold('First', { hotCueEnabled: true, hotCueKey: 'F9' }),
+      hold('Second', { midiProfileId: 'pads' }),
+    ],
     projectSettings: { control: { midi } },
   });
   t.after(app.close);
@@ -214,7 +217,14 @@ test('a pad that is GO is learnt for a cue: it plays nothing, and one undo takes
   assert.deepEqual(await started(page), []);
   await page.waitForTimeout(300);
 
-  // The settings window learns by the same rule.
+  // A key that does something else already is refused, here and in the settings window.
+  const key = page.locator('#propHotCueKey');
+  for (const taken of ['p', 'F9']) {
+    await page.locator('#propHotCueCapture').click();
+    await untilEqual(() => key.inputValue(), 'Waiting for key...');
+    await page.keyboard.press(taken);
+    await untilEqual(() => key.inputValue(), 'Duplicate assignment');
+  }
   await page.evaluate(() => PageBridge.openSettings('shortcuts'));
   const settings = await app.page('settings');
   const pause = settings.locator('[data-shortcut="midi.pause"]');
@@ -223,9 +233,12 @@ test('a pad that is GO is learnt for a cue: it plays nothing, and one undo takes
   await strike(0x90, 60, 100);
   await pause.getByText('Duplicate assignment').waitFor();
   const pauseKey = settings.locator('[data-shortcut="keyboard.pause"]');
-  await pauseKey.getByRole('button', { name: 'Capture' }).click();
-  await settings.keyboard.press('Space');
-  await pauseKey.getByText('Duplicate assignment').waitFor();
+  for (const taken of ['Space', 'F9']) {
+    await pauseKey.getByRole('button', { name: 'Capture' }).click();
+    await pauseKey.getByText('Press keys...').waitFor();
+    await settings.keyboard.press(taken);
+    await pauseKey.getByText('Duplicate assignment').waitFor();
+  }
   assert.deepEqual(await started(page), []);
   await settings.close({ runBeforeUnload: true });
   await page.waitForTimeout(300);

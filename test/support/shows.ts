@@ -7,6 +7,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { handlerName, type PageLoad } from '../../app/bridge/operations';
 import { createPageBridge, type Wire } from '../../app/bridge/page-bridge';
+import type { OpenShow } from '../../app/bridge/requests/windows';
 import { createSettingsManager } from '../../app/main/settings/settings-manager';
 import { createShows } from '../../app/main/shows/requests';
 import { createPendingStartupCommand } from '../../app/main/windows/startup-command';
@@ -48,7 +49,7 @@ export function createShowsInNode(userData: string): ShowsInNode {
       const handlers: Record<string, unknown> = {
         ...shows.handlers,
         getStartupCommand: () => command.answer(),
-        reportOpenShow: (_from: PageLoad, open: string | null) => command.follow(open),
+        reportOpenShow: (_from: PageLoad, open: OpenShow) => command.follow(open),
       };
       const wire: Wire = {
         async request(channel, args) {

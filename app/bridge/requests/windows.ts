@@ -29,6 +29,14 @@ type StartWindowData = {
   lastSession: RecentProject | null;
 };
 
+/** What the main process knows of the show that the workspace has open. */
+export interface OpenShow {
+  /** Null for a show that was never saved. */
+  path: string | null;
+  /** The keys that start its cues. */
+  cueKeys: readonly string[];
+}
+
 export interface CloseRequest {
   source: 'window-close';
   requestId: number;
@@ -38,8 +46,9 @@ const done = request<Result>();
 
 export const windowRequests = {
   setWindowTitle: done('set-window-title', (title: string) => [title]),
-  /** Null for a show that was never saved. */
-  reportOpenShow: done('report-open-show', (path: string | null) => [path]),
+  reportOpenShow: done('report-open-show', (show: OpenShow) => [show]),
+  /** The keys that start cues of the open show, as `getHotKeyName` names them; none without a show. */
+  getCueKeys: request<readonly string[]>(() => [])('get-cue-keys', () => []),
   openSettings: done('open-settings-window', (target?: string | Partial<SettingsTarget>) => [
     target ?? '',
   ]),

@@ -13,6 +13,7 @@ type WindowChannel =
   | 'getStartupCommand'
   | 'setWindowTitle'
   | 'reportOpenShow'
+  | 'getCueKeys'
   | 'openSettings'
   | 'runMenuRole'
   | 'ackWindowCloseRequest'
@@ -35,10 +36,12 @@ export function createWindowRequests({
       return { ok: true };
     },
 
-    reportOpenShow(_from, path) {
-      startupCommand.follow(path);
+    reportOpenShow(_from, show) {
+      startupCommand.follow(show);
       return { ok: true };
     },
+
+    getCueKeys: () => startupCommand.cueKeys(),
 
     async openSettings(_from, target) {
       await windows.createSettingsWindow(target);

@@ -18,8 +18,10 @@ test('after a crash the page gets the file as it is by then, or an error, never 
   file = { ok: false, error: 'gone' };
   assert.deepEqual(await pending.answer(), file);
   file = { ok: true, path: '/b.tavl', data: 'opened since' };
-  pending.follow('/b.tavl');
+  pending.follow({ path: '/b.tavl', cueKeys: ['Q'] });
+  assert.deepEqual(pending.cueKeys(), ['Q']);
   pending.expire();
+  assert.deepEqual(pending.cueKeys(), []);
   const open = {
     type: 'open-project',
     source: 'page-restart',
@@ -31,7 +33,7 @@ test('after a crash the page gets the file as it is by then, or an error, never 
     ok: true,
     command: { ...open, data: 'opened since' },
   });
-  pending.follow(null);
+  pending.follow({ path: null, cueKeys: [] });
   pending.expire();
   assert.deepEqual(await pending.answer(), { ok: true, command: null });
   pending.set({ type: 'new', source: 'test' });

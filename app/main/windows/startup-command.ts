@@ -1,4 +1,5 @@
 import type { ReplyOf, StartupCommand } from '../../bridge/operations';
+import type { OpenShow } from '../../bridge/requests/windows';
 import type { ReadProject } from '../shows/show-files';
 
 /** A command before it has its number. */
@@ -10,10 +11,12 @@ export type WorkspaceCommand =
 export interface PendingStartupCommand {
   get(): StartupCommand | null;
   set(command: WorkspaceCommand): StartupCommand;
-  /** The show that the page has opened since, null for one that was never saved. */
-  follow(path: string | null): void;
+  /** The show that the page has opened since. */
+  follow(show: OpenShow): void;
   /** The path of the show that is open, as the page knows it; null when there is none. */
   openShow(): string | null;
+  /** The keys that start cues of the show that is open; none without one. */
+  cueKeys(): readonly string[];
   /**
    * The page is gone: the next one gets the show that was open, as its file is by then. For one
    * that was never saved there is no command, and the page begins with an empty one.
@@ -27,7 +30,7 @@ export function createPendingStartupCommand(
   readProjectFile: (path: string) => Promise<ReadProject>,
 ): PendingStartupCommand {
   let pending: StartupCommand | null = null;
-  let open: { path: string | null } | null = null;
+  let open: OpenShow | null = null;
   let expired = false;
   let lastNumber = 0;
 
@@ -41,10 +44,11 @@ export function createPendingStartupCommand(
   return {
     get: () => pending,
     set,
-    follow(path) {
-      open = { path };
+    follow(show) {
+      open = show;
     },
     openShow: () => open?.path ?? null,
+    cueKeys: () => open?.cueKeys ?? [],
     expire() {
       expired = true;
       if (!open) return;

@@ -5,72 +5,11 @@ import {
   blankMidi,
   defaultKeyboard,
   ensure,
-  keyboardEventMatchesAssignment,
   midiAssignmentDisplay,
-  normalizeKeyboardAssignment,
-  normalizeKeyboardEvent,
   normalizeMidiAssignment,
   normalizeMidiMessage,
   setAssignment,
 } from './shortcuts';
-
-test('keys are read as people write them', () => {
-  const cases: [text: unknown, keys: string][] = [
-    ['shift+ctrl+z', 'Ctrl+Shift+Z'],
-    ['Cmd+Option+K', 'Alt+Meta+K'],
-    ['Ctrl+ctrl+a', 'Ctrl+A'],
-    ['A+B', 'B'],
-    ['esc', 'Escape'],
-    ['spacebar', 'Space'],
-    ['arrow  up', 'ArrowUp'],
-    ['f5', 'F5'],
-    ['PageDown', 'PageDown'],
-    ['Ctrl+', ''],
-    ['Shift', ''],
-    ['+', ''],
-    [null, ''],
-  ];
-  for (const [text, keys] of cases) assert.equal(normalizeKeyboardAssignment(text), keys);
-});
-
-const press = (key: string, held: object = {}) => ({
-  key,
-  ctrlKey: false,
-  altKey: false,
-  shiftKey: false,
-  metaKey: false,
-  ...held,
-});
-
-test('a key press that can be no assignment gives none', () => {
-  const cases: [ReturnType<typeof press>, string][] = [
-    [press('='), '='],
-    [press('+'), ''],
-    [press('+', { ctrlKey: true, shiftKey: true }), ''],
-    [press('Shift', { shiftKey: true }), ''],
-  ];
-  for (const [event, keys] of cases) assert.equal(normalizeKeyboardEvent(event), keys, event.key);
-});
-
-test('a key press matches with exactly its modifiers', () => {
-  const cases: [ReturnType<typeof press>, string, boolean][] = [
-    [press(' '), 'Space', true],
-    [press('z', { ctrlKey: true }), 'Ctrl+Z', true],
-    [press('Z', { ctrlKey: true, shiftKey: true }), 'Ctrl+Z', false],
-    [press('A', { shiftKey: true }), 'A', false],
-    [press('Shift', { shiftKey: true }), 'Shift', false],
-    [press('Escape'), '', false],
-    [press('س', { ctrlKey: true, code: 'KeyS' }), 'Ctrl+S', true],
-    [press('س', { code: 'KeyS' }), 'س', true],
-    [press('q', { code: 'KeyA' }), 'A', false],
-    [press('Dead', { code: 'Backquote' }), 'key left of 1', true],
-    [press('Dead', { code: 'Equal' }), 'Key left of 1', false],
-    [press('Dead', { code: 'Equal' }), 'Dead', true],
-  ];
-  for (const [event, keys, matches] of cases) {
-    assert.equal(keyboardEventMatchesAssignment(event, keys), matches, `${event.key} ${keys}`);
-  }
-});
 
 test('MIDI controls are read from records and texts', () => {
   const cases: [stored: unknown, display: string][] = [

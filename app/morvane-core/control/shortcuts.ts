@@ -1,6 +1,7 @@
 /** Which keys and MIDI controls do what, and whether an input is one of them. */
 import type { AnyRecord } from '../../bridge/request';
 import { numberOf, recordOf, textOf } from '../settings/stored-values';
+import { normalizeKeyboardAssignment } from './keys';
 
 /** What a key or a MIDI control can do, whatever is selected. */
 export type ShortcutAction =
@@ -43,9 +44,6 @@ export interface MidiDevice {
   name: string;
 }
 
-export type KeyPress = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey'> &
-  Partial<Pick<KeyboardEvent, 'code'>>;
-
 /** Their order decides which one wins when two have the same key or control. */
 export const actions: readonly ShortcutAction[] = [
   'go',
@@ -57,6 +55,17 @@ export const actions: readonly ShortcutAction[] = [
   'undo',
   'redo',
 ];
+
+export const actionNames: Readonly<Record<ShortcutAction, string>> = {
+  go: 'GO',
+  pause: 'Pause',
+  stop: 'Stop',
+  stopAll: 'Stop All',
+  nextCue: 'Next Cue',
+  previousCue: 'Previous Cue',
+  undo: 'Undo',
+  redo: 'Redo',
+};
 
 export const defaultKeyboard: Readonly<Record<ShortcutAction, string>> = {
   go: 'Space',
@@ -123,94 +132,6 @@ export function setAssignment<Settings extends { shortcuts?: unknown }>(
   }
   if (known && kind === 'midi') shortcuts.midi[known] = normalizeMidiAssignment(assignment);
   return settings;
-}
-
-const MODIFIERS = ['Ctrl', 'Alt', 'Shift', 'Meta'] as const;
-type Modifier = (typeof MODIFIERS)[number];
-
-const MODIFIER_WORDS: ReadonlyMap<string, Modifier> = new Map([
-  ['control', 'Ctrl'],
-  ['ctrl', 'Ctrl'],
-  ['option', 'Alt'],
-  ['alt', 'Alt'],
-  ['shift', 'Shift'],
-  ['cmd', 'Meta'],
-  ['command', 'Meta'],
-  ['meta', 'Meta'],
-]);
-
-/** "shift+ctrl+z" is "Ctrl+Shift+Z"; empty when no key is named. */
-export function normalizeKeyboardAssignment(value: unknown): string {
-  const held = new Set<Modifier>();
-  let key = '';
-  for (const part of textOf(value).split('+')) {
-    const modifier = MODIFIER_WORDS.get(part.trim().toLowerCase());
-    if (modifier) held.add(modifier);
-    else key = normalizeKeyName(part) || key;
-  }
-  return key && [...MODIFIERS.filter((modifier) => held.has(modifier)), key].join('+');
-}
-
-/**
- * The assignment that a key press stands for; empty for a modifier alone, and for "+", which separates
- * the parts of an assignment.
- */
-export function normalizeKeyboardEvent(event: KeyPress | undefined, name = event?.key): string {
-  if (!event || !name || name === '+' || isModifier(name)) return '';
-  const held = {
-    Ctrl: event.ctrlKey,
-    Alt: event.altKey,
-    Shift: event.shiftKey,
-    Meta: event.metaKey,
-  };
-  const key = name === ' ' ? 'Space' : normalizeKeyName(name);
-  return [...MODIFIERS.filter((modifier) => held[modifier]), key].join('+');
-}
-
-export function keyboardEventMatchesAssignment(event: KeyPress, assignment: unknown): boolean {
-  const keys = normalizeKeyboardAssignment(assignment);
-  const pressed = [event.key, latinKey(event)].map((key) => normalizeKeyboardEvent(event, key));
-  return keys !== '' && pressed.includes(keys);
-}
-
-/** Whether a key press is that of a modifier, by its `key`. */
-export function isModifier(key: string): boolean {
-  return ['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'].includes(key);
-}
-
-/**
- * The key as a Latin keyboard names it: what an Arabic one writes as "س" is the S key. The browser
- * calls all keys "Dead" that only put an accent on the next letter, so these are named by their place.
- */
-export function latinKey({ key, code = '' }: Pick<KeyPress, 'key' | 'code'>): string {
-  const letter = /^Key([A-Z])$/.exec(code)?.[1];
-  if (key === 'Dead') return letter ?? (ACCENT_KEYS.get(code) || code || key);
-  return (/^\P{ASCII}/u.test(key) && letter) || key;
-}
-
-/** Where keys for accents lie. What stands on them differs from country to country. */
-const ACCENT_KEYS: ReadonlyMap<string, string> = new Map([
-  ['Backquote', 'Key left of 1'],
-  ['Digit6', '6'],
-  ['Minus', 'Key right of 0'],
-  ['Equal', 'Key left of Backspace'],
-  ['BracketLeft', 'Key right of P'],
-  ['BracketRight', '2nd key right of P'],
-  ['Semicolon', 'Key right of L'],
-  ['Quote', '2nd key right of L'],
-  ['Backslash', '3rd key right of L'],
-]);
-
-function normalizeKeyName(name: string): string {
-  const key = name.trim();
-  if (/^esc$/i.test(key)) return 'Escape';
-  if (/^spacebar$/i.test(key)) return 'Space';
-  const arrow = /^arrow\s*(up|down|left|right)$/i.exec(key)?.[1];
-  return arrow ? `Arrow${capitalize(arrow.toLowerCase())}` : capitalize(key);
-}
-
-function capitalize(text: string): string {
-  return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
 /** Reads a record, its JSON text, or a text like "ch 2 cc 7". */

@@ -1,12 +1,13 @@
 import { html } from 'lit-html';
 import type { MidiPort } from '../../bridge/requests/midi';
+import { getKeyHolder, getPressedNames } from '../../morvane-core/control/key-holder';
+import { normalizeKeyboardEvent } from '../../morvane-core/control/keys';
 import {
+  actionNames,
   actions,
   blankMidi,
-  latinKey,
   type MidiAssignment,
   midiAssignmentDisplay,
-  normalizeKeyboardEvent,
   type ShortcutAction,
   setAssignment,
 } from '../../morvane-core/control/shortcuts';
@@ -19,17 +20,6 @@ import type { PageNeeds, SettingsPage } from '../settings-page';
 
 type Kind = 'keyboard' | 'midi';
 type Row = `${Kind}.${ShortcutAction}`;
-
-const LABELS: Record<ShortcutAction, string> = {
-  go: 'GO',
-  pause: 'Pause',
-  stop: 'Stop',
-  stopAll: 'Stop All',
-  nextCue: 'Next Cue',
-  previousCue: 'Previous Cue',
-  undo: 'Undo',
-  redo: 'Redo',
-};
 
 const NONE = 'None';
 
@@ -64,18 +54,19 @@ export function createShortcutsPage({
 
   function waitForKey(action: ShortcutAction): void {
     stopWaiting();
-    const read = (press: KeyboardEvent) => normalizeKeyboardEvent(press, latinKey(press));
-    const end = captureKey(read, (keys) => {
-      const { keyboard } = copy.document.shortcuts;
+    const row = `keyboard.${action}` as const;
+    const end = captureKey(normalizeKeyboardEvent, async (keys, press) => {
+      const cueKeys = await bridge.getCueKeys();
+      if (waiting !== mine) return;
       stopWaiting();
-      if (!actions.some((other) => other !== action && keyboard[other] === keys)) {
-        assign('keyboard', action, keys);
-        return;
-      }
-      refused = `keyboard.${action}`;
+      const others = { ...copy.document.shortcuts.keyboard, [action]: '' };
+      const cuesWith = (name: string) => cueKeys.filter((key) => key === name);
+      if (getKeyHolder(getPressedNames(press), others, cuesWith)) refused = row;
+      else assign('keyboard', action, keys);
       redraw();
     });
-    waiting = { row: `keyboard.${action}`, listens: true, end };
+    const mine = { row, listens: true, end };
+    waiting = mine;
   }
 
   async function waitForControl(action: ShortcutAction): Promise<void> {
@@ -122,8 +113,8 @@ export function createShortcutsPage({
           : assigned
             ? html`<span data-i18n-ignore data-ltr title=${assigned}>${assigned}</span>`
             : html`<span class="quiet">Not assigned</span>`;
-    return html`<div class="shortcut" role="group" aria-label=${LABELS[action]} data-shortcut=${row}>
-      <b>${LABELS[action]}</b>
+    return html`<div class="shortcut" role="group" aria-label=${actionNames[action]} data-shortcut=${row}>
+      <b>${actionNames[action]}</b>
       ${text}
       <button
         type="button"

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import type { TestPattern } from '../../bridge/requests/video';
-import { latinKey } from '../../morvane-core/control/shortcuts';
+import { latinKey } from '../../morvane-core/control/keys';
 import type { Scope } from '../../morvane-core/scope';
 import { createNewId } from '../../morvane-core/video/copies';
 import { ROUTING_PREVIEW } from '../../morvane-core/video/routing-preview';

@@ -13,6 +13,7 @@ import { createMidiShortcuts } from './midi/shortcuts';
 import { createOscCommands } from './osc/commands';
 import { oscFeedbackForLogicEvent } from './osc/messages';
 import { createClockStartRules } from './start-rules/clock';
+import { createHotKeys } from './start-rules/hot-keys';
 import { createListeners } from './start-rules/listeners';
 import { createMidiStartRules } from './start-rules/midi';
 import { evaluateOscStartRules } from './start-rules/osc';
@@ -36,6 +37,7 @@ export function createControl(
 ): Control {
   const logic = createMorvaneLogic(services.clock.date, console.log);
   const listeners = createListeners(services);
+  const hotKeys = createHotKeys(services, listeners);
   const controlTimecode = createControlTimecode(services);
 
   const runOscCommand = createOscCommands(services, listeners);
@@ -71,6 +73,7 @@ export function createControl(
 
   return {
     ...createTimecodeCues(services, listeners),
+    ...hotKeys,
     learnMidi: createMidiLearn(services),
     logic,
     emit,
@@ -86,7 +89,7 @@ export function createControl(
     setupShortcutMidiRuntime,
     startClockTriggers: clockRules.follow,
     resetAutomationClockTriggerState: clockRules.reset,
-    handleShortcutKeydown: (event) => handleShortcutKeydown(services, listeners, event),
+    handleShortcutKeydown: (event) => handleShortcutKeydown(services, hotKeys, event),
     bindNetworkOscBridge() {
       services.bridge.onNetworkOscCommand((commands) => {
         for (const { address } of commands) followOsc(address);

@@ -1,3 +1,4 @@
+import type { KeyHolder } from '../../morvane-core/control/key-holder';
 import type { MidiAssignment } from '../../morvane-core/control/shortcuts';
 import type { TimecodeFrameRate, TimecodeSource } from '../../morvane-core/control/timecode';
 import type { ActiveCue } from '../playback';
@@ -7,7 +8,7 @@ import type { MorvaneLogic } from './logic/engine';
 export { createMorvaneLogic, type LogicEvent } from './logic/engine';
 
 /** What reaches the show from outside, and what outside hears of it. */
-export interface Control extends TimecodeCues, MidiLearn {
+export interface Control extends TimecodeCues, MidiLearn, HotKeys {
   /** Tells OSC peers and everybody who listens; `name` is like "cue.started". Never throws. */
   emit(name: string, payload: Record<string, unknown>): void;
   /** The same about a cue, with what peers know it by. */
@@ -34,6 +35,14 @@ export interface Control extends TimecodeCues, MidiLearn {
   handleShortcutKeydown(event: KeyboardEvent): void;
   /** From now on follows OSC commands. */
   bindNetworkOscBridge(): void;
+}
+
+/** Who has a key in this show. */
+export interface HotKeys {
+  /** What the key of these names does, if anything `besides` starting these cues. */
+  whoHasKey(names: readonly string[], besides?: readonly Cue[]): KeyHolder<Cue> | undefined;
+  /** What a cue's key does in place of starting it; empty when it starts it, and without a key. */
+  getHotKeyFault(cue: Cue): string;
 }
 
 export interface MidiLearn {

@@ -1,33 +1,33 @@
-import {
-  actions,
-  keyboardEventMatchesAssignment,
-  type ShortcutAction,
-} from '../../morvane-core/control/shortcuts';
+import { getPressedNames } from '../../morvane-core/control/key-holder';
+import type { ShortcutAction } from '../../morvane-core/control/shortcuts';
 import { clearPointerControlFocusAfterEscape } from '../../page/focus-mode';
 import { isOverlayOpen } from '../../page/overlays';
 import { isFieldTakingKeys, isWritingText } from '../../page/typing';
 import type { Needs } from '../services';
+import type { HotKeys } from '.';
 import { dispatchShortcutAction } from './shortcut-actions';
-import { evaluateRuntimeHotCue } from './start-rules/hot-keys';
-import type { Listeners } from './start-rules/listeners';
+import { startCues } from './start-rules/start-cues';
 
-type KeyNeeds = Needs<'settings' | 'show' | 'playback' | 'cueList'>;
+type KeyNeeds = Needs<'show' | 'playback' | 'cueList'>;
 
 /** Runs the shortcut of a key, else the cue that has it, and keeps the key from anybody else. */
 export async function handleShortcutKeydown(
   services: KeyNeeds,
-  listeners: Listeners,
+  { whoHasKey }: HotKeys,
   event: KeyboardEvent,
 ): Promise<void> {
-  const { keyboard } = services.settings.document.shortcuts;
-  const action = actions.find((one) => keyboardEventMatchesAssignment(event, keyboard[one]));
+  const holder = whoHasKey(getPressedNames(event));
+  if (!holder) return;
+  const action = 'action' in holder ? holder.action : null;
   const isUndo = action === 'undo' || action === 'redo';
   if (isOverlayOpen() || (isUndo ? isWritingText() : isFieldTakingKeys())) return;
-  if (!action && !evaluateRuntimeHotCue(services, listeners, event)) return;
   event.preventDefault();
   event.stopImmediatePropagation();
-  // Let through, a held blank would press the focused button when it is released.
-  if (action && !event.repeat) await runAction(services, action, event.key);
+  // Held, a key does what its press did, once. Let through, a held blank would press the focused
+  // button when it is released.
+  if (event.repeat) return;
+  if ('cue' in holder) startCues(services, [holder.cue], { triggerSource: 'called' });
+  else await runAction(services, holder.action, event.key);
 }
 
 async function runAction(services: KeyNeeds, action: ShortcutAction, key: string): Promise<void> {

@@ -1,4 +1,5 @@
 import type { StartupCommand } from '../../bridge/operations';
+import { getHotKeyName } from '../../morvane-core/control/key-holder';
 import { errorText } from '../../morvane-core/error-text';
 import type { Needs } from '../services';
 
@@ -77,15 +78,23 @@ async function runCommand(
   }
 }
 
-/** Tells the main process which show is open, so that the page brings it again after a crash. */
+/**
+ * Tells the main process which show is open, so that the page brings it again after a crash, and which
+ * keys start its cues, so that the settings give them to no shortcut.
+ */
 function reportOpenShow({ bridge, show }: Needs<'bridge' | 'show'>): void {
-  let reported: string | null | undefined;
+  let reported = '';
   const report = () => {
-    const { path } = show.file;
-    if (path === reported) return;
-    reported = path;
-    bridge.reportOpenShow(path);
+    const cueKeys = show.lists
+      .flatMap(({ cues }) => cues.filter(({ startRules }) => startRules?.hotCueEnabled))
+      .flatMap(({ startRules }) => getHotKeyName(startRules ?? {}) || []);
+    const open = { path: show.file.path, cueKeys };
+    if (JSON.stringify(open) === reported) return;
+    reported = JSON.stringify(open);
+    bridge.reportOpenShow(open);
   };
-  show.onChange(report);
+  show.onChange((changes) => {
+    if (changes.some(({ what }) => what !== 'selection')) report();
+  });
   report();
 }

@@ -1,19 +1,26 @@
-import { formatCapturedHotKey } from '../../../morvane-core/control/hot-key';
+import { getHotKeyName, getKeyHolder } from '../../../morvane-core/control/key-holder';
+import { actionNames } from '../../../morvane-core/control/shortcuts';
 import type { Needs } from '../../services';
+import type { HotKeys } from '..';
 import type { Listeners } from './listeners';
-import { startCues } from './start-cues';
 
-/** Starts the first cue of the show that has this key. False when none has. */
-export function evaluateRuntimeHotCue(
-  services: Needs<'playback'>,
-  listeners: Listeners,
-  event: KeyboardEvent,
-): boolean {
-  // Older shows name a key for accents as the browser does, with all others of them.
-  const names = [formatCapturedHotKey(event), formatCapturedHotKey(event, event.key)];
-  const [first] = names.flatMap((hotKey) => (hotKey ? listeners.find({ hotKey }) : []));
-  if (!first) return false;
-  // Held, a key does what its press did, once.
-  if (!event.repeat) startCues(services, [first], { triggerSource: 'called' });
-  return true;
+export function createHotKeys(services: Needs<'settings'>, listeners: Listeners): HotKeys {
+  const whoHasKey: HotKeys['whoHasKey'] = (names, besides = []) =>
+    getKeyHolder(names, services.settings.document.shortcuts.keyboard, (hotKey) =>
+      listeners.find({ hotKey }).filter((cue) => !besides.includes(cue)),
+    );
+
+  return {
+    whoHasKey,
+    getHotKeyFault(cue) {
+      const name = getHotKeyName(cue.startRules ?? {});
+      const holder = name && whoHasKey([name]);
+      if (!holder || ('cue' in holder && holder.cue === cue)) return '';
+      const does =
+        'action' in holder
+          ? `is the shortcut “${actionNames[holder.action]}” and starts no cue`
+          : `starts cue ${holder.cue.number} “${holder.cue.name}” and not this one`;
+      return `The key ${cue.startRules?.hotCueKey} ${does}. Choose another one on the tab “Automation”.`;
+    },
+  };
 }

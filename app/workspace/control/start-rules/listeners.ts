@@ -1,4 +1,5 @@
 import { automationClockTo24Hour } from '../../../morvane-core/control/clock-time';
+import { getHotKeyName } from '../../../morvane-core/control/key-holder';
 import {
   normalizeAutomationMidiAssignment,
   normalizeAutomationOscAddress,
@@ -16,6 +17,7 @@ import type { Cue } from '../../show-model';
 export type Call =
   | { number: string }
   | { oscAddress: string }
+  /** As `getHotKeyName` names it. */
   | { hotKey: string }
   | { midiProfileId: string; type: string; channel: number; note: number }
   /** "HH:MM:SS". */
@@ -104,7 +106,8 @@ function getCallsFor(cue: Cue): Call[] {
   const calls: Call[] = [{ number: cue.number }];
   const oscAddress = normalizeAutomationOscAddress(rules.oscAddress);
   if (rules.oscTriggerEnabled && oscAddress) calls.push({ oscAddress });
-  if (rules.hotCueEnabled && rules.hotCueKey) calls.push({ hotKey: rules.hotCueKey.trim() });
+  const hotKey = getHotKeyName(rules);
+  if (hotKey) calls.push({ hotKey });
   const timeOfDay = automationClockTo24Hour(rules.clockTriggerTime ?? '');
   if (rules.clockTriggerEnabled && timeOfDay) calls.push({ timeOfDay });
   const midi = rules.midiTriggerEnabled && normalizeAutomationMidiAssignment(rules);

@@ -2,13 +2,13 @@ import { midiProfiles } from '../../../morvane-core/settings/midi-profiles';
 import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
 import type { Needs } from '../../services';
-import { type Cue, type CueList, isControlCue, isEmptyGroup, isGroupCue } from '../../show-model';
+import { type Cue, type CueList, isEmptyGroup } from '../../show-model';
 import type { CueListView } from '..';
 import { watchMidiOutputs } from './midi-outputs';
 import { watchCueFiles } from './missing-files';
 import { createProblemsPanel } from './panel';
 import { createTargetFaults } from './target-fault';
-import { type CueWarning, findCueWarnings } from './warnings';
+import { type CueWarning, dependsOnOthers, findCueWarnings } from './warnings';
 
 /** What is wrong with the cues: for the table, the tabs, the status bar and the list of problems. */
 export interface Problems
@@ -39,7 +39,7 @@ export function createProblems(
   const { show, settings, mixer } = services;
   /**
    * The warnings of each cue that was checked. An edit only has its own cue checked again, since a
-   * list may hold thousands. Control cues and groups aren't kept: theirs depend on other cues.
+   * list may hold thousands. Those that depend on other cues aren't kept.
    */
   let found = new WeakMap<Cue, readonly CueWarning[]>();
   const checkAll = () => services.cueList.checkAgain();
@@ -65,11 +65,12 @@ export function createProblems(
           : mixer.getCueAudioRoutingHealth(cue),
       getUnshownFormat: (cue) => services.video.getUnshownFormat(cue),
       isEmptyGroup: (cue) => isEmptyGroup(cue, show.homeOf(cue)?.cues ?? []),
+      getHotKeyFault: (cue) => services.control.getHotKeyFault(cue),
       getTargetFault,
       getMissingDisplay: (cue) => services.video.getMissingDisplay(cue),
       getOutputWithoutZone: (cue) => services.video.getOutputWithoutZone(cue),
     });
-    if (!isControlCue(cue) && !isGroupCue(cue)) found.set(cue, warnings);
+    if (!dependsOnOthers(cue)) found.set(cue, warnings);
     return warnings;
   }
 

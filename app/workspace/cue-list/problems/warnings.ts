@@ -11,6 +11,7 @@ import {
   getOscCueValidation,
   getTargetNumber,
   isControlCue,
+  isGroupCue,
 } from '../../show-model';
 
 /** Something that keeps a cue from playing as it is set up. */
@@ -26,7 +27,8 @@ export interface CueWarning {
     | 'timecode_action'
     | 'unknown_type'
     | 'missing_action_target'
-    | 'empty_group';
+    | 'empty_group'
+    | 'hot_key';
   title: string;
   message: string;
 }
@@ -49,6 +51,8 @@ export interface Surroundings {
   getCueAudioRoutingHealth(cue: Cue): string;
   /** The cue is a group that plays nothing, since nothing in it is switched on. */
   isEmptyGroup(cue: Cue): boolean;
+  /** What the cue's key does in place of starting it; else empty. */
+  getHotKeyFault(cue: Cue): string;
   /** Why a control cue does nothing, such as "Action: 12 (Not Found)"; empty when it can act. */
   getTargetFault(cue: Cue): string;
   /** The cue's output when none of its zones shows the film, such as one that was deleted; else empty. */
@@ -57,10 +61,24 @@ export interface Surroundings {
   getMissingDisplay(cue: Cue): string;
 }
 
+/** Whether edits of other cues can change the warnings of this one. */
+export function dependsOnOthers(cue: Cue): boolean {
+  return isControlCue(cue) || isGroupCue(cue) || Boolean(cue.startRules?.hotCueEnabled);
+}
+
 export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWarning[] {
-  /** None for an empty message. */
-  const warn = (message: string, code: CueWarning['code'], title: string) =>
-    message === '' ? [] : [{ code, title, message }];
+  return [
+    ...findFaultsOfType(cue, around),
+    ...warn(around.getHotKeyFault(cue), 'hot_key', 'Hot Key'),
+  ];
+}
+
+/** None for an empty message. */
+function warn(message: string, code: CueWarning['code'], title: string): CueWarning[] {
+  return message === '' ? [] : [{ code, title, message }];
+}
+
+function findFaultsOfType(cue: Cue, around: Surroundings): readonly CueWarning[] {
   const unless = (
     { ok, message }: { ok: boolean; message: string },
     code: CueWarning['code'],

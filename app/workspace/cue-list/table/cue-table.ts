@@ -14,6 +14,7 @@ import {
   onCueRuntimeState,
 } from '../../show-model';
 import type { CueListView } from '..';
+import { dependsOnOthers } from '../problems/warnings';
 import type { CueSelecting } from '../selection/select-cue';
 import type { TransferDrag } from '../tabs/transfer-drag';
 import { showCueTransferContextMenu } from '../tabs/transfer-menu';
@@ -58,8 +59,8 @@ export function showCueTable(
   // What has to be brought up to date with the next frame.
   let isListStale = true;
   /**
-   * Control cues show the names of the cues that they act on, and groups whether anything in them is
-   * switched on. Whether these have to be drawn again.
+   * Control cues show the names of the cues that they act on, groups whether anything in them is
+   * switched on, and hot keys whether they are taken. Whether these have to be drawn again.
    */
   let areDependentsStale = false;
   let hasNewSelection = false;
@@ -89,7 +90,7 @@ export function showCueTable(
   });
 
   function drawDependents(): void {
-    for (const [cue, { drawn }] of rows) if (drawn?.target || drawn?.fold) drawRow(cue);
+    for (const cue of rows.keys()) if (dependsOnOthers(cue)) drawRow(cue);
   }
 
   function showCurrent(): void {

@@ -1,11 +1,15 @@
-import { formatCapturedHotKey } from '../../../morvane-core/control/hot-key';
+import { getPressedNames, NO_KEY } from '../../../morvane-core/control/key-holder';
+import { formatCapturedHotKey } from '../../../morvane-core/control/keys';
 import { captureKey } from '../../../page/capture-key';
 import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 import type { Entering } from '../editing/enter';
-import { hotKeyField, NO_KEY } from '../fields/triggers';
+import { hotKeyField } from '../fields/triggers';
 
-/** Learns a hot key from the keyboard: the next key that is pressed, whatever else it does. */
+/**
+ * Learns a hot key from the keyboard: the next key that is pressed. One that does something else
+ * already is refused.
+ */
 export interface HotKeyCapture {
   start(): void;
   /** Takes the hot key away. */
@@ -16,15 +20,18 @@ export interface HotKeyCapture {
 }
 
 export function createHotKeyCapture(
-  { editInProgress }: Needs<'editInProgress'>,
+  { editInProgress, control }: Needs<'editInProgress' | 'control'>,
   { enter }: Entering,
   drawSoon: () => void,
 ): HotKeyCapture {
   let endCapture: (() => void) | null = null;
+  /** The last key was refused, and the row says so. */
+  let isRefused = false;
 
   function cancel(): void {
     endCapture?.();
     endCapture = null;
+    isRefused = false;
     drawSoon();
   }
 
@@ -33,9 +40,10 @@ export function createHotKeyCapture(
     start() {
       cancel();
       const { cues } = editInProgress;
-      endCapture = captureKey(formatCapturedHotKey, (key) => {
+      endCapture = captureKey(formatCapturedHotKey, (key, press) => {
         cancel();
-        enter(hotKeyField, cues, key);
+        isRefused = control.whoHasKey(getPressedNames(press), cues) !== undefined;
+        if (!isRefused) enter(hotKeyField, cues, key);
       });
     },
     clear() {
@@ -46,6 +54,7 @@ export function createHotKeyCapture(
       const place = findElement(hotKeyField.id, HTMLInputElement);
       place.classList.toggle('capturing', endCapture !== null);
       if (endCapture) place.value = 'Waiting for key...';
+      if (isRefused) place.value = 'Duplicate assignment';
     },
   };
 }

@@ -6,6 +6,7 @@ import {
   moveClockIntoPeriod,
   normalizeAutomationClockPeriod,
 } from '../../../morvane-core/control/clock-time';
+import { NO_KEY } from '../../../morvane-core/control/key-holder';
 import { getDefaultAutomationOscMessage } from '../../../morvane-core/control/start-rules';
 import { normalizeTimecodeValue } from '../../../morvane-core/control/timecode';
 import type { Cue, CueFields } from '../../show-model';
@@ -21,7 +22,6 @@ type Switch = {
 const days = { mon: false, tue: false, wed: false, thu: false, fri: false, sat: false, sun: false };
 const everyDay = { mon: true, tue: true, wed: true, thu: true, fri: true, sat: true, sun: true };
 const NOON = '12:00:00';
-export const NO_KEY = 'Not Assigned';
 
 /** As they are ticked. None would mean that the time never comes. */
 function clockDaysOf({ startRules }: Cue): Rules['clockDays'] {

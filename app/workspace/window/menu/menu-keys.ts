@@ -1,4 +1,4 @@
-import { latinKey } from '../../../morvane-core/control/shortcuts';
+import { latinKey } from '../../../morvane-core/control/keys';
 import { isOverlayOpen } from '../../../page/overlays';
 import { isTypingInEditable } from '../../../page/typing';
 import type { Needs } from '../../services';
