@@ -1,13 +1,22 @@
-const NUMBERS = 'input:is([type="number"], [inputmode="decimal"])';
+import { withPlainDigits } from '../morvane-core/time-text';
 
-/** Lets a comma enter a point in numbers, and the wheel scroll the page over them. */
+const NUMBERS = 'input:is([type="number"], [inputmode])';
+
+/**
+ * Lets a comma enter a point in numbers, and digits of every script their own; lets the wheel scroll
+ * the page over them.
+ */
 export function bindNumberFields(): void {
   document.addEventListener('beforeinput', (event) => {
-    if (event.data !== ',' || !isNumberField(event.target)) return;
+    const { data, target } = event;
+    if (!data || !isNumberField(target)) return;
+    const isPoint = /^[,،]$/.test(data) && target.inputMode !== 'numeric';
+    const typed = isPoint ? '.' : withPlainDigits(data);
+    if (typed === data) return;
     // The browser would drop it, and 2,5 be 25.
     event.preventDefault();
     // Deprecated, and still the only way to enter something that keeps the field's own undo.
-    document.execCommand('insertText', false, '.');
+    document.execCommand('insertText', false, typed);
   });
   document.addEventListener(
     'wheel',

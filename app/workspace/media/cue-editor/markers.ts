@@ -79,6 +79,7 @@ export function createMarkers({ services }: Editor, view: View): Markers {
       <span class="grip" data-grip="marker ${index}" role="slider" aria-label="M${index + 1} marker" aria-valuenow=${percent} aria-disabled=${isLocked}>M${index + 1}</span>
       <input
         type="text"
+        inputmode="numeric"
         title=${EXPLAINED}
         aria-label="Marker ${index + 1} loop count"
         ?disabled=${isLocked}
