@@ -14,6 +14,7 @@ export interface NameField {
 
 export function nameField({ name, label, longest, store, end }: NameField): TemplateResult {
   return html`<input
+    class="free-text"
     type="text"
     spellcheck="false"
     data-i18n-ignore

@@ -32,6 +32,8 @@ export interface TextField extends Field<string>, Written {
   /** Stands next to the field, such as a button. */
   beside?: TemplateResult;
   longest?: number;
+  /** The operator's own words, in whatever language. */
+  isName?: boolean;
   /** For texts of more than one line. */
   rows?: number;
 }
@@ -77,7 +79,8 @@ export function numberField(field: NumberField) {
 }
 
 export function textField(field: TextField) {
-  const { label, value, write, left, placeholder, beside, longest, rows, disabled, title } = field;
+  const { label, value, write, left, placeholder, beside, longest, rows, isName, disabled, title } =
+    field;
   const report = ({ currentTarget }: Event) => write((currentTarget as HTMLInputElement).value);
   return labelled(
     field,
@@ -92,6 +95,7 @@ export function textField(field: TextField) {
         ></textarea>`
       : html`<input
           id=${idOf(label)}
+          class=${isName ? 'free-text' : nothing}
           type="text"
           spellcheck="false"
           autocomplete="off"

@@ -147,6 +147,7 @@ export function createMidiProfiles({
     return html`<div class="fields">
       ${textField({
         label: 'Name',
+        isName: true,
         value: name,
         write: (text) =>
           edit(id, (profile) => {

@@ -54,7 +54,7 @@ export function drawNetworkCard({
       <h2>Network Configuration</h2>
       <button type="button" ?disabled=${!duplicate} @click=${duplicate}>Duplicate</button>
     </div>
-    ${textField({ label: 'Profile Name', value: profile.name, write: rename })}
+    ${textField({ label: 'Profile Name', isName: true, value: profile.name, write: rename })}
     ${setting('enabled', 'Enabled')}
     ${setting('adapterId', 'Adapter', {
       choices: [

@@ -37,6 +37,7 @@ export function drawProfileCard(needs: CardNeeds) {
     <h2>${word} Configuration</h2>
     ${textField({
       label: 'Profile Name',
+      isName: true,
       value: profile.name,
       longest: 60,
       write: (name) =>

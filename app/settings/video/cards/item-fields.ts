@@ -20,6 +20,7 @@ export function fieldsOf<Item extends { id: string }>(
     text: (key: keyof Item & 'name', label: string) =>
       textField({
         label,
+        isName: true,
         value: String(item[key]),
         longest: VIDEO_LIMITS.letters,
         write: (text) => write(key)(text as Item[typeof key]),

@@ -46,6 +46,7 @@ export function drawOutputCard(
     </div>
     ${textField({
       label: 'Profile Name',
+      isName: true,
       value: output.name,
       longest: VIDEO_LIMITS.letters,
       write: (name) =>

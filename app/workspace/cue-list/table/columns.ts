@@ -33,7 +33,7 @@ export const cells = (view: RowView) => html`<span class="cue-status">
   <span class="cue-name">
     <span class="cue-indent"></span>
     ${view.fold ? expander(view) : html`<span class="cue-expander"></span>`}
-    <span class="cue-name-text" title=${RENAME} .textContent=${view.name}></span>
+    <span class="cue-name-text free-text" title=${RENAME} .textContent=${view.name}></span>
   </span>
   <span class="cue-action" .textContent=${view.target}></span>
   <span class="cue-delay-in" .textContent=${view.delayIn}></span>
