@@ -61,11 +61,11 @@ test('what is typed while a file dialog is open runs no show', windowSystem, asy
     await screen.press('w');
     return (await namesRunning()).length > 0;
   });
-  await areRunning('4 · Rain');
+  await areRunning('Rain');
 
   await screen.click(await placeOf(page, page.getByRole('tab', { name: 'Main' })));
   await screen.click(go);
-  await areRunning('4 · Rain', '1 · Song');
+  await areRunning('Rain', 'Song');
   // The dialog takes a while to open.
   await screen.press('ctrl+shift+s', 'space');
   await screen.focus('Save Tavolen Project');
@@ -82,7 +82,7 @@ test('what is typed while a file dialog is open runs no show', windowSystem, asy
   // The dialog lies forgotten behind the window, which has its keys back.
   await screen.click({ x: go.x, y: go.y + 60 });
   await screen.press('space');
-  await areRunning('4 · Rain', '1 · Song', '2 · Film');
+  await areRunning('Rain', 'Song', 'Film');
   assert.equal(await page.locator('.cue-row').count(), cues.length);
 
   await screen.focus('Save Tavolen Project');

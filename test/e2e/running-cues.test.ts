@@ -119,7 +119,7 @@ test('cues follow each other after one GO, until Stop is pressed', soundServer, 
   await page.locator('#goBtn').click();
   await untilEqual(() => next.textContent(), '5 · Break');
   await cards.getByText(/^00:0[1-9]$/).waitFor();
-  assert.match((await cards.textContent()) ?? '', /1 · Wait.*-01:/s);
+  assert.match((await cards.textContent()) ?? '', /1 ·\s+Wait.*-01:/s);
   // A row comes between the two, and goes again.
   await page.getByText('Wait', { exact: true }).first().click();
   await page.locator('#addHoldBtn').click();

@@ -4,9 +4,13 @@ import type { Run } from '../run/run';
 
 /** What the cards of all kinds of cues have. */
 
-export function cardHead(engine: Engine, run: Run, title: unknown): TemplateResult {
+export function cardHead(engine: Engine, run: Run, glyph = ''): TemplateResult {
   return html`<header>
-    <span class="running-cue-title" data-i18n-ignore>${title}</span>
+    <span class="running-cue-title" data-i18n-ignore>
+      ${glyph && html`<span class="glyph">${glyph}</span>`}
+      <span class="running-cue-number"></span>
+      <span class="running-cue-name free-text"></span>
+    </span>
     ${createRunningCueCloseButton(engine, run)}
   </header>`;
 }

@@ -25,11 +25,6 @@ const LONGEST_NAME = 32;
 /** Shows how far a cue or group has got, moves it by its bar, and stops it. */
 export function createRunningCard(engine: Engine, run: Run): PageCard {
   const { cue, isGroup } = run;
-  /** The operator may rename a cue that runs. */
-  function getTitle(): string {
-    const name = cue.name ? truncateCueNameForPanel(cue.name, LONGEST_NAME) : 'Running Cue';
-    return `${cue.number} · ${name}`;
-  }
   /** The bar is the whole run, also when the times leave the Delay In out. */
   function aim(event: PointerEvent): number {
     const track = event.currentTarget as HTMLElement;
@@ -54,13 +49,12 @@ export function createRunningCard(engine: Engine, run: Run): PageCard {
     engine.seekActiveBranch(run, targetSeconds);
   }
 
-  const glyph = html`<span class="glyph">${getCueTypeIcon(cue) || '▶'}</span>`;
   const element = document.createElement('div');
   element.className = 'running-cue-card';
   element.classList.toggle('running-group-cue-card', isGroup);
   element.classList.toggle('running-child-cue-card', run.parent !== null);
   render(
-    html`${cardHead(engine, run, html`${glyph} <span class="running-cue-name"></span>`)}
+    html`${cardHead(engine, run, getCueTypeIcon(cue) || '▶')}
       <div
         class="running-cue-track"
         title="Click to jump playback position"
@@ -77,8 +71,9 @@ export function createRunningCard(engine: Engine, run: Run): PageCard {
       </div>`,
     element,
   );
-  const head = partOf(element, 'running-cue-title');
-  const title = partOf(element, 'running-cue-name');
+  const title = partOf(element, 'running-cue-title');
+  const number = partOf(element, 'running-cue-number');
+  const name = partOf(element, 'running-cue-name');
   const fill = partOf(element, 'running-cue-fill');
   const current = partOf(element, 'running-cue-current');
   const label = partOf(element, 'running-cue-times small');
@@ -89,8 +84,10 @@ export function createRunningCard(engine: Engine, run: Run): PageCard {
     refresh() {
       const shown = engine.getShownRun(run);
       const view = getCardView(shown, engine.getMoment(shown));
-      writeText(title, getTitle());
-      head.title = `${cue.number} · ${cue.name}`;
+      // The operator may rename a cue that runs.
+      title.title = `${cue.number} · ${cue.name}`;
+      writeText(number, `${cue.number} ·`);
+      writeText(name, cue.name ? truncateCueNameForPanel(cue.name, LONGEST_NAME) : 'Running Cue');
       writeFill(fill, view.fill);
       writeText(label, view.label);
       writeText(current, view.current);

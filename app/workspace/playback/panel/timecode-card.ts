@@ -58,7 +58,7 @@ export function createTimecodeCard(engine: Engine, run: Run): PageCard {
   const element = document.createElement('div');
   element.className = 'running-cue-card running-timecode-card';
   render(
-    html`${cardHead(engine, run, '')}
+    html`${cardHead(engine, run)}
       <div class="running-timecode-readout timecode" data-i18n-ignore></div>
       <div
         class="running-cue-track running-timecode-seek-track"
@@ -75,7 +75,8 @@ export function createTimecodeCard(engine: Engine, run: Run): PageCard {
       </div>`,
     element,
   );
-  const title = partOf(element, 'running-cue-title');
+  const source = partOf(element, 'running-cue-number');
+  const name = partOf(element, 'running-cue-name');
   const readout = partOf(element, 'running-timecode-readout');
   const fill = partOf(element, 'running-cue-fill');
   const left = partOf(element, 'running-cue-total');
@@ -83,9 +84,9 @@ export function createTimecodeCard(engine: Engine, run: Run): PageCard {
   function refresh(): void {
     const position = control.getTimecode(run);
     if (!position) return;
-    const { source, fromFrame, toFrame, frameRate } = position;
-    const name = cue.name || cue.number || 'Timecode Cue';
-    writeText(title, `${getTimecodeSourceLabel(source)} - ${name}`);
+    const { fromFrame, toFrame, frameRate } = position;
+    writeText(source, `${getTimecodeSourceLabel(position.source)} -`);
+    writeText(name, cue.name || cue.number || 'Timecode Cue');
     const frame = seek.getPreview() ?? position.frame;
     writeText(readout, formatTimecodeFrameNumber(frame, frameRate));
     const part = (frame - fromFrame) / Math.max(1, toFrame - fromFrame);
