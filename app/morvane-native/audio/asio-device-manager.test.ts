@@ -23,7 +23,7 @@ function createManager() {
         opened.push(question.endpointId);
         open = question.endpointId === desk.id ? desk : hall;
       }
-      return { ok: true, endpoint: open };
+      return { ok: true, endpoint: open, unheard: null };
     },
     send() {},
   });

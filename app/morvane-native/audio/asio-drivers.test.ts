@@ -27,6 +27,8 @@ test('a driver is the device that was chosen, also when an equal one has taken i
       'h',
     ],
     ['none named', {}, [output('left'), output('default', 'Hall')], 'default'],
+    ['none named, and none there yet', {}, [], ''],
+    ['not there yet', { name: 'Desk' }, [], 'The ASIO driver "Desk" is not there.'],
   ];
   for (const [what, request, now, found] of cases) {
     const driver = findDriver(driversOf(now), request);

@@ -3,10 +3,21 @@ import type { AsioDriverRequest, AsioProbe } from '../../bridge/requests/asio';
 import type { AsioDriver } from '../../bridge/requests/audio-devices';
 import { framesOf, SAMPLE_RATE } from './native/mixer/rate';
 import type { Endpoint } from './native/sinks/output-devices';
+import { ANY_DEVICE } from './native/worker/find-output';
 
 export interface Driver extends AsioDriver {
   endpoint: Endpoint;
 }
+
+/** What the default driver is while there is none. */
+const AWAITED: Driver = {
+  driverIndex: 0,
+  name: '',
+  clsid: '',
+  path: '',
+  status: 'available',
+  endpoint: ANY_DEVICE,
+};
 
 /** The outputs as drivers. Those of the same name are numbered, since names choose them. */
 export function driversOf(endpoints: readonly Endpoint[]): Driver[] {
@@ -29,8 +40,8 @@ export function findDriver(
   drivers: readonly Driver[],
   { name, clsid, driverIndex }: AsioDriverRequest,
 ): Driver | string {
-  if (drivers.length === 0) return 'No audio output device found.';
   const wanted = (name ?? '').trim();
+  if (drivers.length === 0 && !wanted && !clsid) return AWAITED;
   // The numbers of equal names change when such a device is plugged in again. Its class id stays.
   const isMeant = ({ clsid: id, endpoint }: Driver) =>
     id === clsid && wanted.startsWith(endpoint.name);

@@ -50,6 +50,8 @@ export function createAsioStream(
     const outputFoundation = outputFoundationOf(now);
     return {
       ...now,
+      // It runs also while its device is awaited, which the status calls an error.
+      ok: true,
       ...{ outputFoundation, stereoOutputMap: outputFoundation.stereoOutputMap, forceReopen },
       reused,
       playbackStarted: true,

@@ -89,10 +89,12 @@ export class WasapiDeviceManager {
   }
 
   #list(direction: Endpoint['direction']): AudioDevice[] {
-    const missing = this.#engine.stream.missing()?.id;
+    const missing = this.#engine.stream.missing();
+    // Without an id, the first device that comes is awaited, whichever it is.
+    const isAwaited = ({ id }: Endpoint) => missing !== null && ['', id].includes(missing.id);
     return this.#engine
       .endpoints()
       .filter((endpoint) => endpoint.direction === direction)
-      .map((endpoint) => normalizeWasapiDevice(endpoint, endpoint.id !== missing));
+      .map((endpoint) => normalizeWasapiDevice(endpoint, !isAwaited(endpoint)));
   }
 }

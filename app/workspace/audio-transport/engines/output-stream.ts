@@ -89,13 +89,15 @@ export function createOutputStream(
   /** The engine asks for a device that has gone until it is back. */
   async function devicesChanged(): Promise<void> {
     forgetDevices();
-    if (holders.size === 0) {
-      // The next cue is told of anew.
-      if (opened) opened.isSilent = false;
-      return keepReady(nextOutput);
-    }
+    if (holders.size > 0) return tellWhetherHeard();
+    // The next cue is told of anew.
+    if (opened) opened.isSilent = false;
+    keepReady(nextOutput);
+  }
+
+  async function tellWhetherHeard(): Promise<void> {
     const now = opened;
-    if (!now) return;
+    if (!now || holders.size === 0) return;
     const { lastError } = await bridge.nativePlaybackStatus();
     // Such news come in bursts.
     if (now.isSilent === Boolean(lastError)) return;
@@ -135,6 +137,8 @@ export function createOutputStream(
   async function openOn(engine: Voice['engine'], output: FoundOutput): Promise<void> {
     sampleRate = (await output.open()) || SAMPLE_RATE;
     opened = { engine, output, isSilent: false };
+    // With no device at all, it is awaited.
+    await tellWhetherHeard();
   }
 
   function openInTurn(output: string): Promise<void> {

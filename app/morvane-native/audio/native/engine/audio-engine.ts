@@ -92,7 +92,7 @@ export function createAudioEngine(threads: string): AudioEngine {
       stream.silenced(report.lost);
       endpointsChanged.emit();
     } else if ('restored' in report) {
-      stream.restored();
+      stream.restored(report.restored);
       endpointsChanged.emit();
     } else if ('serverBack' in report) {
       host?.onServerBack();

@@ -17,7 +17,7 @@ test('a stream runs again with its device, also when it was asked for meanwhile'
     { ok: false, error: 'No answer in time' },
   ];
   for (const refusal of refusals) {
-    let outcome: Outcome = { ok: true, endpoint };
+    let outcome: Outcome = { ok: true, endpoint, unheard: null };
     const send = () => assert.fail('Cues play on this stream.');
     const stream = createStream({ ask: () => outcome, send });
     stream.open('hall');
@@ -27,7 +27,7 @@ test('a stream runs again with its device, also when it was asked for meanwhile'
     outcome = refusal;
     assert.equal(stream.open('hall'), refusal.error);
     assert.equal(stream.missing(), endpoint);
-    stream.restored();
+    stream.restored(endpoint);
     assert.deepEqual(stream.view, { state: 'running', endpoint });
   }
 });

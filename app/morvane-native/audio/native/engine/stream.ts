@@ -18,13 +18,13 @@ export interface Stream {
   lost(error: string): void;
   /** The stream's device has gone: the stream goes on, and nobody hears it. */
   silenced(error: string): void;
-  /** The stream's device plays again. */
-  restored(): void;
+  /** The stream plays on this device, for which it has waited. */
+  restored(endpoint: Endpoint): void;
 }
 
 export type StreamView =
   | { state: 'closed' }
-  /** `before`: what the stream will be again when its device is back. */
+  /** `before`: what the stream will be when its device is there. */
   | { state: 'lost'; error: string; before?: OpenStream }
   | OpenStream;
 
@@ -41,13 +41,19 @@ interface StreamNeeds {
 export function createStream({ ask, send }: StreamNeeds): Stream {
   let view: StreamView = { state: 'closed' };
 
+  /** The stream as if its device were there. */
+  function opened(): OpenStream | undefined {
+    if (view.state === 'lost') return view.before;
+    return view.state === 'closed' ? undefined : view;
+  }
+
   /**
    * The caller is told that the mixer doesn't answer, but it may yet do what it was asked for. A
    * stream that runs on the same device goes on, since cues may play there. Any other is closed, or
    * it would play unnoticed. Answers the endpoint that stays open.
    */
   function withdraw(question: StreamQuestion): Endpoint | null {
-    const now = view.state === 'lost' ? view.before : view;
+    const now = opened();
     const goesOn =
       now?.state === 'running' &&
       (question.stream !== 'open' || question.endpointId === now.endpoint.id);
@@ -60,7 +66,8 @@ export function createStream({ ask, send }: StreamNeeds): Stream {
   function change(question: StreamQuestion, state: 'open' | 'running'): Refusal {
     const outcome = ask(question);
     if (outcome.ok) {
-      view = { state, endpoint: outcome.endpoint };
+      const now = { state, endpoint: outcome.endpoint };
+      view = outcome.unheard ? { state: 'lost', error: outcome.unheard, before: now } : now;
       return null;
     }
     const { error, endpoint = withdraw(question) } = outcome;
@@ -76,11 +83,10 @@ export function createStream({ ask, send }: StreamNeeds): Stream {
     get view() {
       return view;
     },
-    open: (endpointId) =>
-      change({ stream: 'open', endpointId }, view.state === 'running' ? 'running' : 'open'),
+    open: (endpointId) => change({ stream: 'open', endpointId }, opened()?.state ?? 'open'),
 
     start() {
-      if (!('endpoint' in view)) return 'The audio stream is not open.';
+      if (!opened()) return 'The audio stream is not open.';
       return change({ stream: 'start' }, 'running');
     },
 
@@ -104,8 +110,9 @@ export function createStream({ ask, send }: StreamNeeds): Stream {
     silenced(error) {
       if ('endpoint' in view) view = { state: 'lost', error, before: view };
     },
-    restored() {
-      if (view.state === 'lost' && view.before) view = view.before;
+    restored(endpoint) {
+      const now = opened();
+      if (now) view = { ...now, endpoint };
     },
   };
 }

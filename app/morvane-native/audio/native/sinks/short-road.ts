@@ -8,6 +8,8 @@ interface ShortRoadNeeds {
   onEndpoints(endpoints: readonly Endpoint[]): void;
   /** The system's sound server has started anew. */
   onServerBack(): void;
+  /** The sound server answers after all, though there was no road to it at first. */
+  onServerLate(devices: OutputDevices): void;
 }
 
 /**

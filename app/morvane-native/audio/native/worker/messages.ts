@@ -44,20 +44,22 @@ export type Order =
   | { page: 'gone' };
 
 /**
- * `endpoint` is the one that is open afterwards. It is missing when the mixer hasn't answered in time:
+ * `endpoint` is the one that is open afterwards. `unheard` says why nobody hears it yet. An endpoint is
+ * missing when the mixer hasn't answered in time:
  * then it may still do what it was asked for.
  */
 export type Outcome =
-  { ok: true; endpoint: Endpoint } | { ok: false; error: string; endpoint?: Endpoint | null };
+  | { ok: true; endpoint: Endpoint; unheard: string | null }
+  | { ok: false; error: string; endpoint?: Endpoint | null };
 
 export type Report =
   | { answer: number; outcome: Outcome }
   | { endpoints: readonly Endpoint[] }
   /** There may be none; but before this, an empty list says nothing. */
   | { devicesKnown: true }
-  /** The device of the stream has gone, or is back. */
+  /** The device of the stream has gone, or this one plays in its place. */
   | { lost: string }
-  | { restored: true }
+  | { restored: Endpoint }
   | { serverBack: true }
   /** A sound page is needed, which connects with this. */
   | { openPage: { address: string; protocols: string[] } }

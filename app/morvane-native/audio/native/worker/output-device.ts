@@ -7,7 +7,7 @@ import { createTimeline } from '../mixer/timeline';
 import { createCaptureDevice } from '../sinks/capture-device';
 import { MOST_WAITING } from '../sinks/mix-ahead';
 import type { Endpoint, OutputDevices, Sink } from '../sinks/output-devices';
-import { findEndpoint } from './find-endpoint';
+import { ANY_DEVICE, findOutput } from './find-output';
 import { createLeftDevices } from './left-devices';
 import { inNumbers, type StreamState, tellStream } from './stream-state';
 
@@ -17,6 +17,8 @@ import { inNumbers, type StreamState, tellStream } from './stream-state';
  */
 export const LINGER_MS = 1000;
 const LOOK_MS = 500;
+/** Whoever asks for a device waits for 2 s at most. */
+const LONGEST_LISTING_MS = 500;
 /**
  * A device that asks for no sound during so many looks has died, whatever the system says of it.
  */
@@ -30,13 +32,18 @@ const LOOKS_AT_START = 20;
 const MORE_THAN_HELD = MOST_WAITING + framesOf(100);
 
 /**
- * The device on which the mixer is heard. When it goes, a stand-in plays in its place, and it is taken
- * back once it plays again.
+ * The device on which the mixer is heard. While it isn't there, a stand-in plays in its place, and it is
+ * taken once it plays.
  */
 export interface OutputDevice {
   /** The endpoint that is open. */
   endpoint(): Endpoint | null;
-  /** Another device is left for this one. An empty id means the default one. */
+  /** Why nobody hears it, in words for the operator. */
+  unheard(): string | null;
+  /**
+   * Another device is left for this one. An empty id means the default one. With no device at all, it is
+   * awaited.
+   */
   open(endpointId: string): Promise<Endpoint>;
   start(): Promise<void>;
   /** The mixer is then where the device was. */
@@ -57,15 +64,15 @@ export interface OutputDeviceNeeds {
   queue: ReturnType<typeof createQueue>;
   /** The device has gone: voices and timecode play on, and nobody hears them. */
   lost(error: string): void;
-  /** The device plays again. */
-  restored(): void;
+  /** This device was awaited, and plays. */
+  restored(endpoint: Endpoint): void;
 }
 
 interface OpenDevice {
   endpoint: Endpoint;
   sink: Sink;
-  /** The device has gone. Until it is back, `sink` is a stand-in that nobody hears. */
-  isGone: boolean;
+  /** Why the device isn't there. Until it is, `sink` is a stand-in that nobody hears. */
+  missing: string | null;
 }
 
 export function createOutputDevice({
@@ -115,15 +122,29 @@ export function createOutputDevice({
     return sink;
   }
 
+  /** There are none while the system doesn't tell, as a sound server that is only just starting. */
+  async function listOutputs(): Promise<Endpoint[]> {
+    let stopWaiting = () => {};
+    const nothing = new Promise<Endpoint[]>((resolve) => {
+      stopWaiting = clock.after(LONGEST_LISTING_MS, () => resolve([]));
+    });
+    const endpoints = await Promise.race([devices.endpoints(), nothing]);
+    stopWaiting();
+    return endpoints.filter(({ direction }) => direction === 'output');
+  }
+
   async function openDevice(endpointId: string): Promise<Endpoint> {
-    const endpoint = findEndpoint(await devices.endpoints(), endpointId);
-    if (open?.endpoint.id === endpoint.id && !open.isGone) return open.endpoint;
+    const outputs = await listOutputs();
+    if (outputs.length === 0) return awaitDevice(endpointId);
+    const endpoint = findOutput(outputs, endpointId);
+    if (!endpoint) throw new Error('The selected audio output is not connected.');
+    if (open?.endpoint.id === endpoint.id && open.missing === null) return open.endpoint;
     const wasRunning = running;
-    const wasGone = open?.isGone === true;
+    const wasMissing = typeof open?.missing === 'string';
     endTrial();
     const sink = await openSink(endpoint);
     leaveDevice();
-    open = { endpoint, sink, isGone: false };
+    open = { endpoint, sink, missing: null };
     state.numbers[inNumbers.lead] = sink.lead;
     if (wasRunning) {
       try {
@@ -133,23 +154,34 @@ export function createOutputDevice({
         throw error;
       }
     }
-    if (wasGone) restored();
+    if (wasMissing) restored(endpoint);
     return endpoint;
   }
 
-  /**
-   * Puts a stand-in in the place of a device that has gone, so that cues and timecode run on and
-   * are where they should be when it comes back.
-   */
+  /** There is no device at all. What plays already goes on waiting for its own. */
+  async function awaitDevice(id: string): Promise<Endpoint> {
+    if (open && (open.endpoint.id === id || mixer.state.sounding > 0)) return open.endpoint;
+    const endpoint = { ...ANY_DEVICE, id };
+    await putStandIn(endpoint, 'No audio output device found.', running);
+    return endpoint;
+  }
+
   async function loseDevice(gone: Sink, error: string, wasRunning = running): Promise<void> {
     if (open?.sink !== gone) return;
-    const { endpoint } = open;
+    await putStandIn(open.endpoint, error, wasRunning);
+    lost(error);
+  }
+
+  /**
+   * Plays in the place of a device that isn't there, so that cues and timecode run on and are where they
+   * should be when it comes.
+   */
+  async function putStandIn(endpoint: Endpoint, missing: string, isToRun: boolean): Promise<void> {
     closeDevice();
     const nobody = createCaptureDevice(clock, { outputs: endpoint.channels });
     const sink = await openSink(endpoint, nobody);
-    open = { endpoint, sink, isGone: true };
-    if (wasRunning) await startDevice();
-    lost(error);
+    open = { endpoint, sink, missing };
+    if (isToRun) await startDevice();
   }
 
   /** It may be there and still stand still, so the stand-in plays on until the device does. */
@@ -170,10 +202,10 @@ export function createOutputDevice({
     const { endpoint, sink } = trial;
     onTrial = null;
     leaveDevice();
-    open = { endpoint, sink, isGone: false };
+    open = { endpoint, sink, missing: null };
     running = true;
     looksLeft = LOOKS;
-    restored();
+    restored(endpoint);
   }
 
   function endTrial(): void {
@@ -183,13 +215,12 @@ export function createOutputDevice({
 
   /** Finds out whether the device has died, and asks for it again once it has. */
   async function lookAfterDevice(): Promise<void> {
-    if (open?.isGone) {
+    if (typeof open?.missing === 'string') {
       if (onTrial) return;
-      const { id } = open.endpoint;
-      const endpoint = (await devices.endpoints()).find((one) => one.id === id);
+      const endpoint = findOutput(await listOutputs(), open.endpoint.id);
       if (!endpoint) return;
       // A device that still refuses is asked again at the next look.
-      await (running ? tryDevice(endpoint) : openDevice(id)).catch(() => {});
+      await (running ? tryDevice(endpoint) : openDevice(endpoint.id)).catch(() => {});
     } else if (open && running) {
       looksLeft -= 1;
       const { endpoint, sink } = open;
@@ -241,6 +272,7 @@ export function createOutputDevice({
 
   return {
     endpoint: () => open?.endpoint ?? null,
+    unheard: () => open?.missing ?? null,
     open: openDevice,
     start: startDevice,
     stop: stopDevice,

@@ -3,6 +3,11 @@ import type { Endpoint, OutputDevices } from '../output-devices';
 import { createPulseOutput, type PulseOutput } from './pulse-output';
 import { createSoundServer, type SoundServerNeeds } from './sound-server';
 
+interface PulseDevicesNeeds extends SoundServerNeeds {
+  /** The server answers after all. */
+  onServerLate(devices: OutputDevices): void;
+}
+
 /**
  * While sound plays, this thread waits for the server so long at most before it takes orders again.
  */
@@ -14,20 +19,27 @@ const LONGEST_SEARCH_MS = 1000;
 
 /**
  * The machine's devices as PulseAudio and PipeWire know them, played by this very thread: nothing
- * stands between the mixer and the server. Null when no such server answers.
+ * stands between the mixer and the server. Null while no such server answers: after a power cut, this
+ * program may be there first.
  */
 export async function findPulseDevices({
   onEndpoints,
   onServerBack,
-}: SoundServerNeeds): Promise<OutputDevices | null> {
+  onServerLate,
+}: PulseDevicesNeeds): Promise<OutputDevices | null> {
   let endpoints: readonly Endpoint[] | null = null;
   /** Each with what tells that it is lost. One that was left plays what waits in it to its end. */
   const open = new Map<PulseOutput, () => void>();
   let cancelNext = () => {};
+  let isLate = false;
   const server = createSoundServer({
     onEndpoints(found) {
       endpoints = found;
-      onEndpoints(found);
+      if (isLate && server.context) {
+        isLate = false;
+        onServerLate(devices);
+      }
+      if (!isLate) onEndpoints(found);
     },
     onServerBack,
   });
@@ -68,11 +80,7 @@ export async function findPulseDevices({
     cancelNext = () => clearTimeout(next);
   }
 
-  await until(() => endpoints !== null, LONGEST_SEARCH_MS);
-  if (!server.context) return null;
-  work();
-
-  return {
+  const devices: OutputDevices = {
     endpoints: async () => endpoints ?? [],
 
     async open(endpoint, source) {
@@ -111,4 +119,9 @@ export async function findPulseDevices({
       };
     },
   };
+
+  await until(() => endpoints !== null, LONGEST_SEARCH_MS);
+  isLate = !server.context;
+  work();
+  return isLate ? null : devices;
 }

@@ -27,6 +27,8 @@ interface Device {
 }
 
 const PAUSE_MS = 500;
+/** What the server plays on while it has no device: nobody hears it. */
+const NO_DEVICE = 'auto_null';
 
 export interface SoundServerNeeds {
   /** The devices have changed; there are none while the server has gone. */
@@ -45,7 +47,9 @@ export function createSoundServer({ onEndpoints, onServerBack }: SoundServerNeed
   let listed: [Endpoint['direction'], DeviceInfo][] | null = null;
   let changedMeanwhile = false;
 
-  const takeSink = callback.devices((sink) => sink && listed?.push(['output', sink]));
+  const takeSink = callback.devices(
+    (sink) => sink && sink.name !== NO_DEVICE && listed?.push(['output', sink]),
+  );
   const takeSource = callback.devices(
     (source) => source?.monitor === NONE && listed?.push(['input', source]),
   );
