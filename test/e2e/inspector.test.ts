@@ -81,7 +81,8 @@ test('a name that is typed changes that name alone, unless Escape is pressed, an
   await selectCue(page, 'My Fade!');
   await openTab(page, 'Automation');
   await page.locator('#propControlFadeTime').fill('');
-  await page.keyboard.type('7.5');
+  // As Arabic keyboards have them.
+  await page.keyboard.type('٧,٥');
   const saved = (await save(page, file)).find(({ type }) => type === 'Fade');
   assert.equal(saved?.fadeGainTime, 7.5);
   assert.equal(await page.locator('#propControlFadeTime').inputValue(), '7.5');

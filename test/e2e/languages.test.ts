@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { startTavolen } from '../support/app';
-import { leaveBy } from '../support/steps';
+import { leaveBy, selectCue, startWithShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 
 const setLocale = (page: Page, code: string) =>
@@ -43,6 +43,44 @@ test('a language reaches every window, lasts, and leaves names alone', async (t)
   assert.equal(await directionOf(start), 'rtl');
   await setLocale(start, 'en');
   assert.equal(await start.innerText('body'), english);
+});
+
+test('an Arabic name runs from the right in its fields, and begins beside its number on the card', async (t) => {
+  const name = 'المشهد الثالث من الفصل الثاني';
+  const [app, page] = await startWithShow({
+    cues: [{ number: '3', name, type: 'Hold', duration: '10:00' }],
+  });
+  t.after(app.close);
+  await selectCue(page, name);
+  await page.keyboard.press('Space');
+  await page.locator('.running-cue-name').waitFor();
+  const fields = ['propName', 'propNotes', 'selectedCueNotes', 'propFile'];
+  for (const locale of ['en', 'ar']) {
+    await setLocale(page, locale);
+    const ways = await page.evaluate(
+      (ids) =>
+        ids.map((id) => getComputedStyle(document.getElementById(id) as Element).unicodeBidi),
+      fields,
+    );
+    assert.deepEqual(ways.slice(0, 3), ['plaintext', 'plaintext', 'plaintext'], locale);
+    assert.notEqual(ways[3], 'plaintext', locale);
+
+    const hidden = await page.evaluate(() => {
+      const name = document.querySelector('.running-cue-name');
+      const letter = document.createRange();
+      letter.setStart(name?.firstChild as Node, 0);
+      letter.setEnd(name?.firstChild as Node, 1);
+      const number = document.querySelector('.running-cue-number');
+      const parts = [letter, number, name, document.querySelector('.running-cue-title')];
+      const [first, digits, box, title] = parts.map((part) => part?.getBoundingClientRect());
+      if (!first || !digits || !box || !title) return null;
+      return [
+        Math.max(0, box.left - first.left, first.right - box.right),
+        Math.max(0, title.left - digits.left, digits.right - title.right),
+      ].map(Math.round);
+    });
+    assert.deepEqual(hidden, [0, 0], `Pixels of the first letter and the number (${locale})`);
+  }
 });
 
 test('what a page adds or changes is translated, unless somebody named it', async (t) => {

@@ -87,8 +87,9 @@ export async function startScreen(width = 1920, height = 1080): Promise<Screen> 
     },
     async focus(title) {
       const search = ['search', '--onlyvisible', '--name', `^${title}$`];
-      await until(`the window ${title}`, () => succeeds(...search));
-      await act(...search, 'windowfocus', '--sync');
+      // A window that closes while all are searched makes the search fail.
+      await until(`the window ${title}`, () => succeeds(...search, 'windowfocus', '--sync'));
+      await wait(STEP_MS);
     },
     focused: () =>
       spawnSync('xdotool', ['getwindowfocus', 'getwindowname'], asHere).stdout.toString().trim(),
