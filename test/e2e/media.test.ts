@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { copyFileSync, renameSync } from 'node:fs';
+import { copyFileSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import test from 'node:test';
 import { startTavolen } from '../support/app';
@@ -103,4 +103,22 @@ test('a file that can’t be played says so, until it is converted in its place'
   for (const sign of signs) await sign.waitFor();
   for (const [, file, converted] of cases) copyFileSync(converted, file);
   for (const sign of signs) await sign.waitFor({ state: 'detached' });
+});
+
+test('a film that was whole when the show was saved says so once it is broken', async (t) => {
+  const whole = await makeMedia({ type: 'mp4', seconds: 1, picture: '#ff0000' });
+  const half = readFileSync(whole).subarray(0, statSync(whole).size / 2);
+  const file = path.join(temporaryFolder(), 'storm.mp4');
+  writeFileSync(file, half);
+  const { size, mtimeMs } = statSync(whole);
+  const sourceIdentity = { sizeBytes: size, modifiedMs: mtimeMs };
+  const mvmedia = { durationSeconds: 1, video: { present: true, codec: 'h264' }, sourceIdentity };
+  const [app, page] = await startWithShow([{ type: 'Video', name: 'Storm', file, mvmedia }]);
+  t.after(app.close);
+  const sign = page.getByRole('button', { name: `File can’t be read: ${file}` });
+  await sign.waitFor();
+  copyFileSync(whole, file);
+  await sign.waitFor({ state: 'detached' });
+  writeFileSync(file, '');
+  await sign.waitFor();
 });

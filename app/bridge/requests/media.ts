@@ -14,6 +14,9 @@ export interface MediaInspection {
   cacheHit?: true;
 }
 
+/** What another file would differ by, or why there is nothing to compare: its drive may not answer. */
+export type SeenFile = MediaInspection['sourceIdentity'] | 'missing' | 'unknown';
+
 export interface VideoStream {
   present: true;
   codec: string;
@@ -127,9 +130,9 @@ export const mediaRequests = {
     'morvane-media:inspect',
     (filePath?: string, isForGo?: boolean) => [text(filePath), isForGo === true],
   ),
-  /** Answers those of the files that aren't there, and none of which nobody can tell. */
-  findMissingFiles: request<Result<{ missing: string[] }>>()(
-    'morvane-media:find-missing-files',
+  /** How each of these files is now, without reading it. */
+  lookAtFiles: request<Result<{ seen: readonly SeenFile[] }>>()(
+    'morvane-media:look-at-files',
     (files: readonly string[]) => [files],
   ),
   analyzeNativeWaveform: request<Detailed<WaveformAnalysis>>()(

@@ -1,12 +1,12 @@
 import path from 'node:path';
 import { joinHandlers } from '../../bridge/handlers';
 import type { Events, Handlers, PageLoad } from '../../bridge/operations';
-import type { Handle } from '../../bridge/requests/media';
+import type { Handle, SeenFile } from '../../bridge/requests/media';
 import type { Clock } from '../../morvane-core/clock';
 import { errorText } from '../../morvane-core/error-text';
 import { createMediaEngine } from '../../morvane-native/media';
-import { lookAtFile } from '../files/look-at';
-import { findMissingFiles } from '../files/missing-files';
+import { lookAtFile, type Seen } from '../files/look-at';
+import { lookAtMany } from '../files/look-at-many';
 import { createInspection } from './inspection';
 import { mayBeMedia } from './may-be-media';
 import { findMediaProgram } from './media-programs';
@@ -50,9 +50,9 @@ export function createMedia({ appFolder, userData, clock, usesProbeCache, push }
         inspection
           .inspectMediaWithFfprobe(filePath, isForGo)
           .catch((error) => ({ ok: false, code: 'INSPECTION_ERROR', error: errorText(error) })),
-      findMissingFiles: async (_from, files) => ({
+      lookAtFiles: async (_from, files) => ({
         ok: true,
-        missing: await findMissingFiles(files),
+        seen: (await lookAtMany(files)).map(asMedia),
       }),
       analyzeNativeWaveform: waveforms.analyzeNativeWaveform,
       readWaveformCache: (_from, filePath, known) => waveformCache.read(filePath, known),
@@ -70,4 +70,10 @@ export function createMedia({ appFolder, userData, clock, usesProbeCache, push }
     leasedPcm: (lease: Handle) => engine.preparations.leased(lease),
     mayBeMedia: async (file: string) => mayBeMedia(await inspection.inspectMediaWithFfprobe(file)),
   };
+}
+
+/** A folder in the place of a film is no film. */
+function asMedia(seen: Seen): SeenFile {
+  if (typeof seen !== 'object') return seen;
+  return seen.isFile ? { sizeBytes: seen.size, modifiedMs: seen.modifiedMs } : 'missing';
 }

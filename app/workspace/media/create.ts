@@ -27,7 +27,11 @@ export function createMedia(
   >,
 ): Media {
   const caches = createCaches(services);
-  const analyses = createAnalyses(services, caches.cache, createCountedLength(services));
+  const onLength = createCountedLength(services, (cue, file) =>
+    files.updateWhenWrittenOver(cue, file),
+  );
+  const analyses = createAnalyses(services, caches.cache, onLength);
+  const files = createCueFiles(services, analyses);
   let cueEditor: CueEditor | null = null;
   let sequence: SequencePanel | null = null;
   return {
@@ -49,7 +53,7 @@ export function createMedia(
     resolveCueEmbeddedAudioState,
     ...analyses,
     ...caches,
-    ...createCueFiles(services, analyses),
+    ...files,
 
     updateSequencePlayheadFromRunningGroup: () =>
       sequence?.updateSequencePlayheadFromRunningGroup(),

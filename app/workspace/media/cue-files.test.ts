@@ -20,6 +20,7 @@ let media: Media;
 let cue: Cue;
 let file: () => ShowModel['file'];
 let clock: HandClock;
+let log: readonly string[];
 let edit: (fields: CueFields) => void;
 let measure: (seconds: number) => void;
 let undo: () => void;
@@ -45,7 +46,7 @@ beforeEach(() => {
       };
     });
   const show = openShow({ cues: [{ number: '1', type: 'Audio', file: '/song.wav' }] });
-  ({ clock } = show);
+  ({ clock, log } = show);
   const model = show.services.show;
   edit = (fields) => model.edit({ undo: 'Edit' }, (write) => write.cue(cue, fields));
   measure = (seconds) => {
@@ -87,17 +88,23 @@ test('what is measured is no change of the show', async () => {
   assert.deepEqual([cue.durationSeconds, saved, file().changes], [9, false, changes]);
 });
 
-test('a file that was written over is measured anew, and one that was not is left alone', async () => {
-  const lookAgain = async (seconds: number, sizeBytes: number) => {
-    media.updateWhenWrittenOver(cue);
+test('a file that was written over is read anew, told when it is another one, and may be broken', async () => {
+  const lookAgain = async (sizeBytes: number, seconds?: number) => {
+    const asked = Object.keys(answer).length;
+    media.updateWhenWrittenOver(cue, { sizeBytes, modifiedMs: clock.now() });
+    await otherWorkDone();
+    const isRead = Object.keys(answer).length > asked;
     await answer['/song.wav']?.(seconds, sizeBytes);
-    await answer['/song.wav']?.(seconds, sizeBytes);
-    return cue.durationSeconds;
+    answer = {};
+    return [isRead, cue.durationSeconds, media.isUnreadable(cue)];
   };
-  assert.equal(await lookAgain(20, 1), 20);
-  edit({ durationSeconds: 19 });
-  assert.equal(await lookAgain(20, 1), 19);
-  assert.equal(await lookAgain(8, 2), 8);
+  assert.deepEqual(await lookAgain(1, 60), [true, 60, false]);
+  assert.deepEqual(await lookAgain(1, 50), [false, 60, false], 'the same');
+  assert.deepEqual(await lookAgain(2, 158), [true, 158, false]);
+  assert.ok(log.includes('Cue 1: song.wav is another file now, 02:38 in place of 01:00'));
+  assert.deepEqual(await lookAgain(3), [true, 158, true], 'half copied');
+  assert.deepEqual(await lookAgain(3), [false, 158, true]);
+  assert.deepEqual(await lookAgain(4, 158), [true, 158, false]);
 });
 
 test('points stay where they are when the same file comes from elsewhere', async () => {

@@ -1,10 +1,14 @@
 import type { PageBridge } from '../../bridge/page-bridge';
+import type { SeenFile } from '../../bridge/requests/media';
 import { errorText } from '../../morvane-core/error-text';
+import { createQueue } from '../../morvane-core/queue';
+import { formatDuration } from '../../morvane-core/time-text';
 import type { Needs } from '../services';
 import {
   type Cue,
   type CueFields,
   getCueFilePath,
+  getExactMediaSeconds,
   hasCuePoints,
   isMediaCue,
   loopsToEnd,
@@ -13,6 +17,10 @@ import {
 import type { Analyses, CueFiles, Identity } from '.';
 import { loadMediaDuration } from './element-duration';
 import { getCueAudioSrc } from './sources';
+import { isSameFile } from './waveforms/analysis';
+
+/** Copies of a whole show have new dates, and nobody waits for most of them. */
+const AT_ONCE = 4;
 
 type Inspection = Awaited<ReturnType<PageBridge['inspectMedia']>>;
 
@@ -23,14 +31,24 @@ export function createCueFiles(
   const { bridge, clock } = services;
   /** The sources in which no media was found when they were last looked at. */
   const unreadable = new Set<string>();
-  /** The files as they were looked at last, also those that nobody can measure. */
-  const identities = new WeakMap<Cue, string>();
+  /** Of each cue the file as it was when it was read last, also one that nobody can measure. */
+  const read = new WeakMap<Cue, string>();
+  const underWay = new Map<Cue, Promise<void>>();
+  const inTurn = createQueue(AT_ONCE);
 
   /**
    * Finds out about the cue's file. The answers count only if the cue still has that file by then.
    * `before` is the cue as it was with the file for which its points were set.
    */
-  async function analyzeCue(cue: Cue, before: Cue = cue): Promise<void> {
+  function analyzeCue(cue: Cue, before: Cue = cue): Promise<void> {
+    const done = analyze(cue, before).finally(() => {
+      if (underWay.get(cue) === done) underWay.delete(cue);
+    });
+    underWay.set(cue, done);
+    return done;
+  }
+
+  async function analyze(cue: Cue, before: Cue): Promise<void> {
     const source = getCueAudioSrc(cue);
     if (!isMediaCue(cue) || source === null) return;
     const isPast = () => getCueAudioSrc(cue) !== source || !services.show.homeOf(cue);
@@ -40,10 +58,10 @@ export function createCueFiles(
       // What the inspector can't make out, the page's player waits for in vain.
       const isBroken = inspection?.ok === false && inspection.code === 'FFPROBE_FAILED';
       const identity = (inspection?.ok && inspection.sourceIdentity) || null;
+      const isAtSamePlace = before === cue;
       const seconds =
-        (hasCuePoints(cue)
-          ? getSecondsOfSame(before, identity)
-          : analyses.getCountedSeconds(cue, identity)) ||
+        (!hasCuePoints(cue) && analyses.getCountedSeconds(cue, identity)) ||
+        ((hasCuePoints(cue) || isAtSamePlace) && getSecondsOfSame(before, identity)) ||
         (inspection?.ok && inspection.durationSeconds) ||
         (isBroken
           ? 0
@@ -57,6 +75,8 @@ export function createCueFiles(
         analyzedAt: clock.date().toISOString(),
         ...factsOf(inspection),
       };
+      const isOther = isAtSamePlace && identity && !isSameSize(cue, identity);
+      if (isOther) tellOtherLength(services, cue, seconds);
       // What a file tells of itself is no change of the operator's.
       services.show.edit({ unsaved: false }, (write) => write.cue(cue, { ...fields, mvmedia }));
       if (unreadable.delete(source)) services.cueList.checkAgain();
@@ -82,6 +102,20 @@ export function createCueFiles(
     const inspection = await bridge.inspectMedia(path);
     if (!inspection.ok && !isUnreadable(cue)) services.log(`Media Inspector: ${inspection.error}`);
     return inspection;
+  }
+
+  async function lookAt(cue: Cue): Promise<SeenFile> {
+    const look = await bridge.lookAtFiles([getCueFilePath(cue)]);
+    return (look.ok && look.seen[0]) || 'unknown';
+  }
+
+  /** Reads the file that was seen, unless that was done. */
+  async function readAnew(cue: Cue, seen: SeenFile): Promise<void> {
+    const file = JSON.stringify([cue.file, seen]);
+    if (underWay.has(cue)) return underWay.get(cue);
+    if (read.get(cue) === file) return;
+    read.set(cue, file);
+    await analyzeCue(cue);
   }
 
   function isUnreadable(cue: Cue): boolean {
@@ -113,13 +147,11 @@ export function createCueFiles(
       await Promise.all(cues.map((cue) => analyzeCue(cue)));
     },
 
-    async updateWhenWrittenOver(cue) {
-      const file = await bridge.inspectMedia(getCueFilePath(cue));
-      if (!file.ok) return;
-      const identity = JSON.stringify(file.sourceIdentity);
-      const known = identities.get(cue) ?? JSON.stringify(cue.mvmedia?.sourceIdentity);
-      identities.set(cue, identity);
-      if (known !== identity) await analyzeCue(cue);
+    async updateWhenWrittenOver(cue, seen) {
+      const found = seen ?? (await lookAt(cue));
+      if (typeof found !== 'object' || isSameFile(found, cue.mvmedia?.sourceIdentity)) return;
+      if (seen) await inTurn(() => readAnew(cue, seen));
+      else await readAnew(cue, found);
     },
   };
 }
@@ -129,9 +161,24 @@ export function createCueFiles(
  * another date, but as many bytes. What the file says of itself may be less exact, and would move the
  * cue's points.
  */
-function getSecondsOfSame({ durationSeconds, mvmedia }: Cue, identity: Identity) {
-  const isSame = identity !== null && identity.sizeBytes === mvmedia?.sourceIdentity?.sizeBytes;
-  return isSame && (durationSeconds || mvmedia.durationSeconds);
+function getSecondsOfSame(cue: Cue, identity: Identity) {
+  return identity !== null && isSameSize(cue, identity) && getExactMediaSeconds(cue);
+}
+
+function isSameSize({ mvmedia }: Cue, { sizeBytes }: NonNullable<Identity>): boolean {
+  return mvmedia?.sourceIdentity?.sizeBytes === sizeBytes;
+}
+
+/**
+ * Each dancer may bring a stick with "music.mp3", and all sticks get the same letter: a cue plays what lies at
+ * its place.
+ */
+function tellOtherLength({ log }: Needs<'log'>, cue: Cue, seconds: number): void {
+  const before = getExactMediaSeconds(cue);
+  if (!cue.mvmedia?.sourceIdentity || !before) return;
+  const [was, is] = [formatDuration(before), formatDuration(seconds)];
+  const name = getCueFilePath(cue).split(/[\\/]/).at(-1);
+  if (was !== is) log(`Cue ${cue.number}: ${name} is another file now, ${is} in place of ${was}`);
 }
 
 /**

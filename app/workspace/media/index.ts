@@ -1,4 +1,4 @@
-import type { MediaInspection } from '../../bridge/requests/media';
+import type { MediaInspection, SeenFile } from '../../bridge/requests/media';
 import type { Cue } from '../show-model';
 import type { PerformanceCacheManager } from './performance-cache';
 import type { AudioAnalysis } from './waveforms/analysis';
@@ -55,8 +55,12 @@ export interface CueFiles {
   updateCueDurationFromSource(cues: readonly Cue[]): Promise<void>;
   /** Whether no media was found in the cue's file when somebody last wanted to know. */
   isUnreadable(cue: Cue): boolean;
-  /** Does so when the cue's file was written over since anybody looked: it may have another length. */
-  updateWhenWrittenOver(cue: Cue): Promise<void>;
+  /**
+   * Finds out about the cue's file anew when it isn't the one that was read last: it may have another
+   * length, or be broken. With `seen`, as it was found by whoever looks at all files, only a few are read
+   * at a time.
+   */
+  updateWhenWrittenOver(cue: Cue, seen?: SeenFile): Promise<void>;
 }
 
 /** What this page keeps of media files, beside the files themselves. */

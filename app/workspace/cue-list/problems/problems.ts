@@ -5,10 +5,10 @@ import type { Needs } from '../../services';
 import { type Cue, type CueList, isEmptyGroup } from '../../show-model';
 import type { CueListView } from '..';
 import { watchMidiOutputs } from './midi-outputs';
-import { watchCueFiles } from './missing-files';
 import { createProblemsPanel } from './panel';
 import { createTargetFaults } from './target-fault';
 import { type CueWarning, dependsOnOthers, findCueWarnings } from './warnings';
+import { watchCueFiles } from './watch-files';
 
 /** What is wrong with the cues: for the table, the tabs, the status bar and the list of problems. */
 export interface Problems

@@ -8,6 +8,7 @@ import type { PerformanceCacheManager } from '../performance-cache';
 import {
   type AudioAnalysis,
   getAudioAnalysisKey,
+  isSameFile,
   readStoredAnalysis,
   toStoredAnalysis,
 } from './analysis';
@@ -43,7 +44,7 @@ export function createAnalyses(
   services: Needs<'bridge' | 'clock' | 'settings' | 'show' | 'playback' | 'cueList' | 'log'>,
   cache: PerformanceCacheManager,
   /** Called when the length of a file's sound has been counted. */
-  onLength: (key: string, seconds: number) => void,
+  onLength: (key: string, seconds: number, file: Identity) => void,
 ): Analyses {
   const { bridge, clock } = services;
   const entries = new Map<string, Entry>();
@@ -152,7 +153,7 @@ export function createAnalyses(
     const uncached = cache.categoryEnabled('audioAnalysis') ? undefined : analysis;
     note(key, { identity, seconds: analysis.duration, uncached });
     tell(key, { state: 'ready' }, analysis);
-    onLength(key, analysis.duration);
+    onLength(key, analysis.duration, identity);
   }
 
   function fail({ key, path }: Job, error: string): void {
@@ -224,8 +225,4 @@ function once(work: () => void): () => void {
 function hasChanged({ mvmedia }: Cue, { identity, asked }: Entry): boolean {
   const seen = mvmedia?.sourceIdentity;
   return !!seen && !isSameFile(seen, identity) && !isSameFile(seen, asked);
-}
-
-function isSameFile(one: Identity, other: Identity): boolean {
-  return one?.sizeBytes === other?.sizeBytes && one?.modifiedMs === other?.modifiedMs;
 }

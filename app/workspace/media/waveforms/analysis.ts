@@ -1,6 +1,7 @@
 import type { WaveformAnalysis } from '../../../bridge/requests/media';
 import { isRecord } from '../../../morvane-core/settings/stored-values';
 import type { Cue } from '../../show-model';
+import type { Identity } from '..';
 
 const AUDIO_ANALYSIS_VERSION = 4;
 const SOURCE = 'native-media-r5-stream';
@@ -49,4 +50,8 @@ export function readStoredAnalysis(stored: unknown): AudioAnalysis | null {
     maxPeak: numberOf(stored.maxPeak),
     levels: peaks.map((level) => Float32Array.from(level as number[])),
   };
+}
+
+export function isSameFile(one?: Identity, other?: Identity): boolean {
+  return one?.sizeBytes === other?.sizeBytes && one?.modifiedMs === other?.modifiedMs;
 }

@@ -1,19 +1,29 @@
 import type { Needs } from '../../services';
-import { getDurationSeconds, hasCuePoints, mediaLengthFields } from '../../show-model';
-import { getAudioAnalysisKey } from './analysis';
+import { type Cue, getDurationSeconds, hasCuePoints, mediaLengthFields } from '../../show-model';
+import type { Identity } from '..';
+import { getAudioAnalysisKey, isSameFile } from './analysis';
 
 const HARDLY_ANY = 0.0005;
 
 /**
  * Gives cues the length that was counted in their files: what a file says of itself may be wrong by
- * half a minute. Cues with points keep the length by which these were set.
+ * half a minute. Cues with points keep the length by which these were set. `readAnew` is called for those
+ * that know another file at this place.
  */
-export function createCountedLength(services: Needs<'show'>) {
-  return (key: string, seconds: number): void => {
+export function createCountedLength(
+  services: Needs<'show'>,
+  readAnew: (cue: Cue, file: NonNullable<Identity>) => void,
+) {
+  return (key: string, seconds: number, file: Identity): void => {
     const { show } = services;
-    const cues = show.lists
+    const isOther = ({ mvmedia }: Cue) =>
+      file && mvmedia?.sourceIdentity && !isSameFile(file, mvmedia.sourceIdentity);
+    const all = show.lists
       .flatMap((list) => list.cues)
-      .filter((cue) => cue.type === 'Audio' && getAudioAnalysisKey(cue) === key)
+      .filter((cue) => cue.type === 'Audio' && getAudioAnalysisKey(cue) === key);
+    if (file) for (const cue of all.filter(isOther)) readAnew(cue, file);
+    const cues = all
+      .filter((cue) => !isOther(cue))
       .filter((cue) => {
         const known = getDurationSeconds(cue);
         const isMeasured = cue.mvmedia && Math.abs(known - seconds) <= HARDLY_ANY;

@@ -1,3 +1,4 @@
+import type { SeenFile } from '../../../bridge/requests/media';
 import type { Needs } from '../../services';
 import { type Cue, getCueFilePath, getDurationSeconds, isMediaCue } from '../../show-model';
 
@@ -9,18 +10,21 @@ const LONG_PAUSE_MS = 10_000;
 const AT_ONCE = 100;
 
 /**
- * Keeps an eye on the files of all cues, since a stick may be plugged in or pulled out at any time.
- * Answers whether a cue's file was missing at the last look; `onNews` is called when that changes.
+ * Keeps an eye on the files of all cues, since a stick may be plugged in or pulled out at any time, and a
+ * file may be written over. Answers whether a cue's file was missing at the last look; `onNews` is called when
+ * that changes.
  */
 export function watchCueFiles(
-  { bridge, clock, show, media, video }: Needs<'bridge' | 'clock' | 'show' | 'media' | 'video'>,
+  { bridge, clock, show, media }: Needs<'bridge' | 'clock' | 'show' | 'media'>,
   onNews: () => void,
 ): (cue: Cue) => boolean {
-  /** Whether each file was missing, the oldest look first. */
-  const looks = new Map<string, boolean>();
+  /** How each file was, the oldest look first. */
+  const looks = new Map<string, SeenFile>();
   let hasNews = false;
   /** When files that are there are looked at again. */
   let nextRound = 0;
+
+  const isMissing = (file: string) => looks.get(file) === 'missing';
 
   async function look(): Promise<void> {
     const cues = show.lists.flatMap((list) => list.cues.filter(isMediaCue));
@@ -28,16 +32,21 @@ export function watchCueFiles(
     for (const file of looks.keys()) if (!files.has(file)) looks.delete(file);
     const fresh = [...files].filter((file) => !looks.has(file));
     const isRound = clock.now() >= nextRound;
-    const known = [...looks].flatMap(([file, isMissing]) => (isRound || isMissing ? file : []));
-    const asked = (fresh.length > 0 ? fresh : known).slice(0, AT_ONCE);
+    const known = [...looks.keys()].filter((file) => isRound || isMissing(file));
+    const asked = (fresh.length > 0 ? fresh : nextGoFirst(known)).slice(0, AT_ONCE);
 
-    const reply = asked.length > 0 ? await bridge.findMissingFiles(asked) : null;
+    const reply = asked.length > 0 ? await bridge.lookAtFiles(asked) : null;
     if (reply?.ok) {
-      const missing = new Set(reply.missing);
-      for (const file of asked) {
-        hasNews ||= (looks.get(file) ?? false) !== missing.has(file);
+      for (const [at, file] of asked.entries()) {
+        const wasMissing = isMissing(file);
         looks.delete(file);
-        looks.set(file, missing.has(file));
+        looks.set(file, reply.seen[at] ?? 'unknown');
+        hasNews ||= isMissing(file) !== wasMissing;
+      }
+      const isAsked = new Set(asked);
+      for (const cue of cues) {
+        const file = getCueFilePath(cue);
+        if (isAsked.has(file)) media.updateWhenWrittenOver(cue, looks.get(file));
       }
     }
     if (isRound || fresh.length > 0) readUnread(cues);
@@ -52,18 +61,21 @@ export function watchCueFiles(
     clock.after(isBehind ? 0 : PAUSE_MS, look);
   }
 
+  /** With thousands of files, it takes minutes until each was looked at. */
+  function nextGoFirst(files: readonly string[]): readonly string[] {
+    const { current } = show.visible.selection;
+    const next = current && getCueFilePath(current);
+    return next && files.includes(next) ? [...new Set([next, ...files])] : files;
+  }
+
   /** A clip may have been imported while it was still being copied. */
   function readUnread(cues: readonly Cue[]): void {
-    const isThere = (cue: Cue) => looks.get(getCueFilePath(cue)) === false;
+    const isThere = (cue: Cue) => typeof looks.get(getCueFilePath(cue)) === 'object';
     const isUnread = (cue: Cue) => getDurationSeconds(cue) === 0 || media.isUnreadable(cue);
     const unread = cues.filter((cue) => isThere(cue) && isUnread(cue));
     media.updateCueDurationFromSource(unread.slice(0, AT_ONCE));
-    // The operator may have converted a film or song in its place.
-    const isUnplayable = (cue: Cue) => video.getUnshownFormat(cue) !== '' || media.isMute(cue);
-    const unplayable = cues.filter((cue) => isThere(cue) && isUnplayable(cue));
-    for (const cue of unplayable.slice(0, AT_ONCE)) media.updateWhenWrittenOver(cue);
   }
 
   clock.after(0, look);
-  return (cue) => looks.get(getCueFilePath(cue)) ?? false;
+  return (cue) => isMissing(getCueFilePath(cue));
 }

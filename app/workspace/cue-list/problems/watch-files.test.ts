@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { createHandClock } from '../../../../test/support/clock';
 import type { Services } from '../../services';
 import type { Cue } from '../../show-model';
-import { watchCueFiles } from './missing-files';
+import { watchCueFiles } from './watch-files';
 
 test('files that are there are seldom looked at, until one has gone', async () => {
   const clock = createHandClock();
@@ -11,23 +11,22 @@ test('files that are there are seldom looked at, until one has gone', async () =
   let gone: string[] = [];
   let asked = 0;
   const bridge = {
-    async findMissingFiles(files: string[]) {
+    async lookAtFiles(files: string[]) {
       asked += 1;
-      return { ok: true, missing: files.filter((file) => gone.includes(file)) };
+      const there = { sizeBytes: 1, modifiedMs: 1 };
+      return { ok: true, seen: files.map((file) => (gone.includes(file) ? 'missing' : there)) };
     },
   };
   const media = {
     updateCueDurationFromSource() {},
+    updateWhenWrittenOver() {},
     isUnreadable: () => false,
-    isMute: () => false,
   };
-  const video = { getUnshownFormat: () => '' };
   const services = {
     bridge,
     clock,
     media,
-    video,
-    show: { lists: [{ cues }] },
+    show: { lists: [{ cues }], visible: { selection: { current: null } } },
   } as unknown as Services;
   const isMissing = watchCueFiles(services, () => {});
   const missing = () => cues.filter(isMissing).length;

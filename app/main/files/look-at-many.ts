@@ -1,6 +1,6 @@
 import { dirname, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { lookAt, lookAtFile } from './look-at';
+import { lookAt, lookAtFile, type Seen } from './look-at';
 
 const LONGEST_WAIT_MS = 1000;
 /** With more of them nobody else could look at files: that takes a place for each until it answers. */
@@ -10,33 +10,32 @@ const MOST_SILENT = 64;
 const underWay = new Map<string, ReturnType<typeof lookAtFile>>();
 
 /**
- * Which of these files aren't there. Their folders are looked at first: where a drive doesn't answer,
+ * What stands at each of many paths. Their folders are looked at first: where a drive doesn't answer,
  * nobody can tell, and looks at each of its files would only pile up.
  */
-export async function findMissingFiles(files: readonly string[]): Promise<string[]> {
+export async function lookAtMany(files: readonly string[]): Promise<Seen[]> {
   const folderOf = (file: string) => dirname(resolve(file));
-  const folders = new Map<string, 'there' | 'missing' | 'silent'>();
+  const folders = new Map<string, 'there' | 'missing' | 'unknown'>();
   const look = async (folder: string) => folders.set(folder, await lookAtFolder(folder));
   await Promise.all([...new Set(files.map(folderOf))].map(look));
 
   const reached = files.filter((file) => folders.get(folderOf(file)) === 'there');
-  const seen = await lookAt(reached);
-  const missing = reached.filter((_, i) => {
-    const found = seen[i];
-    return found === 'missing' || (typeof found === 'object' && !found.isFile);
+  const seen = new Map((await lookAt(reached)).map((found, at) => [reached[at], found]));
+  return files.map((file) => {
+    const folder = folders.get(folderOf(file));
+    return folder === 'missing' ? 'missing' : (seen.get(file) ?? 'unknown');
   });
-  return [...missing, ...files.filter((file) => folders.get(folderOf(file)) === 'missing')];
 }
 
-async function lookAtFolder(folder: string): Promise<'there' | 'missing' | 'silent'> {
+async function lookAtFolder(folder: string): Promise<'there' | 'missing' | 'unknown'> {
   let look = underWay.get(folder);
   if (!look) {
-    if (underWay.size >= MOST_SILENT) return 'silent';
+    if (underWay.size >= MOST_SILENT) return 'unknown';
     look = lookAtFile(folder).finally(() => underWay.delete(folder));
     underWay.set(folder, look);
   }
   const found = await Promise.race([look, wait(LONGEST_WAIT_MS, null, { ref: false })]);
-  if (!found) return 'silent';
+  if (!found) return 'unknown';
   if ('size' in found) return 'there';
-  return found.isMissing ? 'missing' : 'silent';
+  return found.isMissing ? 'missing' : 'unknown';
 }
