@@ -37,6 +37,8 @@ beforeEach(() => {
   services.log = () => {};
   services.playback.shutdown = async () => {};
   services.workspaceWindow.setTemporaryStatusMessage = () => () => {};
+  services.workspaceWindow.showWork = (text) =>
+    services.workspaceWindow.setTemporaryStatusMessage(text, 0);
   services.workspaceWindow.confirm = async (question) => {
     if (question.action === 'leave') {
       const { show, playback } = services;
