@@ -52,6 +52,7 @@ function openShow(cues: number, lists: number): Show {
   const services = createServices(world);
   services.log = () => {};
   services.workspaceWindow.confirm = async () => true;
+  services.workspaceWindow.setTemporaryStatusMessage = () => () => {};
   const { show } = services;
   show.edit({ unsaved: false }, (write) =>
     write.lists(

@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { resolveObjectURL } from 'node:buffer';
 import { beforeEach, test } from 'node:test';
 import { setImmediate as otherWorkDone } from 'node:timers/promises';
 import type { HandClock } from '../../../test/support/clock';
@@ -75,6 +76,18 @@ test('a cue is as long as the file that it has now, whichever answer comes last'
   await answer['/broken.wav']?.();
   assert.equal(cue.durationSeconds, undefined, 'with a file that nobody can read');
   assert.equal(cue.duration, '00:00');
+});
+
+test('undo brings back the last file as it was, also one that only the page has', async () => {
+  const fileBlob = new Blob(['sound']);
+  edit({ file: 'rain.wav', fileBlob, fileObjectUrl: URL.createObjectURL(fileBlob) });
+  const before = JSON.stringify(cue);
+  media.setCueSourceAndAnalyze(cue, '/new.wav');
+  await answer['/new.wav']?.(90.4);
+  assert.equal(cue.durationSeconds, 90.4);
+  undo();
+  assert.equal(JSON.stringify(cue), before);
+  assert.ok(resolveObjectURL(cue.fileObjectUrl ?? ''));
 });
 
 test('what is measured is no change of the show', async () => {

@@ -49,8 +49,10 @@ export function createInPlaceEdit(
           // While a text is edited, a drag selects letters and doesn't move the row.
           row?.setAttribute('draggable', 'false');
         },
-        store: (text) => store(begun, text),
-        end() {
+        // GO may store it midway: what is written after that belongs to the same change.
+        store: (text) => show.gesture(begun, () => store(begun, text)),
+        end({ isGivenUp }) {
+          if (isGivenUp) show.giveUp(begun);
           edit = null;
           row?.setAttribute('draggable', 'true');
           place.textContent = begun.drawn;

@@ -38,6 +38,27 @@ test('a group is heard as far as Fade cues have moved it, in all that it plays',
   }
 });
 
+test('a level that is taken back is heard at once, unless a Fade cue has moved it since', () => {
+  const { services, cue } = openShow({ cues: [{ number: '1', type: 'Audio', mixerSourceDb: -6 }] });
+  const { mixer, playback, show } = services;
+  const song = cue('1');
+  playback.playCue(song);
+  const undone = (fade: () => void) => {
+    mixer.setCueSourceMixerDb(song, -3);
+    fade();
+    show.undoCueEdit();
+    return [song.mixerSourceDb, mixer.getEffectiveCueSourceMixerDb(song)];
+  };
+  assert.deepEqual(
+    undone(() => {}),
+    [-6, -6],
+  );
+  assert.deepEqual(
+    undone(() => mixer.fadeSource(song).setDb(-40)),
+    [-6, -40],
+  );
+});
+
 const sound = (number: string, duration: string) => ({ number, type: 'Audio', duration });
 const fade = (number: string, actionCueId: string, fadeGainDb: number, fadeGainTime = 0) => ({
   ...{ number, type: 'Fade', actionCueId, fadeGainDb, fadeGainTime },

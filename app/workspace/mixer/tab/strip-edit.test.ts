@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { openShow } from '../../../../test/support/run-show';
 import type { Services } from '../../services';
 import type { Cue } from '../../show-model';
 import { createOutputs, readOutputNames } from './outputs';
@@ -61,6 +62,21 @@ test('an output is called as in the first cue that names it', () => {
       [3, '<b>'],
     ],
   );
+});
+
+test('a name that is taken back can be given again', () => {
+  const { services, cue } = openShow({ cues: [{ number: '1', type: 'Audio' }] });
+  const { show } = services;
+  const outputs = createOutputs(services);
+  outputs.read();
+  const rename = () => outputs.rename(3, 'Stage', cue('1'));
+  const steps = [rename, show.undoCueEdit, show.redoCueEdit, show.undoCueEdit, rename];
+  const names = steps.map((step) => {
+    step();
+    outputs.follow([cue('1')]);
+    return outputs.nameOf(3);
+  });
+  assert.deepEqual(names, ['Stage', 'Out 3', 'Stage', 'Out 3', 'Stage']);
 });
 
 test('a show that is opened has a strip for each output that its cues name', () => {

@@ -1,19 +1,12 @@
 import { countText } from '../../count-text';
 import type { Needs } from '../../services';
 import type { Cue } from '../cue/cue';
-import { linkLoadedRows, normalizeAndCompactGroupOrder } from '../groups/group-order';
-import type { CueList, EditStep, ShowModel, ShowWriter, UndoneStep } from '../show';
+import type { EditStep, ShowModel, ShowWriter, UndoneStep } from '../show';
 import { changesOf, createAnnouncer } from './announce';
-import { changesSince, takeBackFields } from './field-changes';
-import {
-  type Direction,
-  History,
-  type HistoryEntry,
-  type RowsChange,
-  restoreRows,
-} from './history';
+import { type Direction, History } from './history';
 import { settle } from './settle';
-import { createShowState, type Step, writeFields } from './show-state';
+import { createShowState, type Step } from './show-state';
+import { goBack, hasRows, wayBack } from './way-back';
 
 interface RunningStep extends Partial<UndoneStep> {
   readonly step: Step;
@@ -67,7 +60,7 @@ export function createShowModel(services: Needs<'log' | 'workspaceWindow'>): Sho
         { keepOrder: false },
         () => edit(how, change),
         ({ step, undo, begunIn }, written) => {
-          const entry = undo ? wayBack(step, undo, begunIn) : null;
+          const entry = undo ? wayBack(state, step, undo, begunIn) : null;
           if (!entry) return;
           const label = `${entry.label} of ${nameCues(written, step)}`;
           history.push(hasRows(entry) ? entry : { ...entry, label, gesture });
@@ -88,64 +81,13 @@ export function createShowModel(services: Needs<'log' | 'workspaceWindow'>): Sho
     }
   }
 
-  /** The entry by which Undo takes the step back; null when it has changed nothing. */
-  function wayBack(step: Step, label: string, shown: CueList = step.visible): HistoryEntry | null {
-    const fields = changesSince(step.fields);
-    const lists = new Map<CueList, RowsChange | null>();
-    for (const cue of fields.keys()) {
-      const home = state.homeOf(cue);
-      if (home) lists.set(home, null);
-    }
-    for (const [list, { rows, selection }] of step.lists) {
-      const change = {
-        before: rows,
-        after: state.rowsOf(list),
-        selection: { before: selection, after: list.selection },
-      };
-      // The last row of a group that is dragged out of it keeps its place, and is selected all the same.
-      const isSelected = lists.has(list) && selection !== list.selection;
-      const isThere = state.lists.includes(list);
-      if (isThere && (isSelected || change.before !== change.after)) lists.set(list, change);
-    }
-    if (lists.size === 0) return null;
-    // A step that led the operator to another list leads back, too.
-    if (state.visible !== shown && !lists.has(shown)) lists.set(shown, null);
-    return { label, shown, lists, fields };
-  }
-
-  /** Goes back over a step. What else has changed since stays as it is. */
-  function restore(entry: HistoryEntry): void {
-    const { shown, lists, fields } = entry;
-    const mixed: CueList[] = [];
-    for (const [list, change] of lists) {
-      if (!change) continue;
-      const { rows, since } = restoreRows(change, state.rowsOf(list));
-      const rest = normalizeAndCompactGroupOrder(since);
-      write.rows(list, since.length > 0 ? [...rows, ...rest.cues] : rows);
-      writeFields(write, rest.fields);
-      // GO may have moved it on since, or the operator: then it stays with them.
-      const { selection } = change;
-      if (list.selection === selection.after) write.selection(list, selection.before);
-      if (rows !== change.before) mixed.push(list);
-    }
-    writeFields(write, takeBackFields(fields));
-    for (const { cues } of mixed) writeFields(write, linkLoadedRows(cues));
-
-    write.file({ saved: false });
-    // Fields may be out of sight: another list would have another cue for GO.
-    if (!hasRows(entry)) return;
-    const [touched = shown] = lists.keys();
-    if (lists.has(shown)) write.visible(shown);
-    else if (!lists.has(state.visible)) write.visible(touched);
-  }
-
   function travel(direction: Direction): void {
     const entry = history.next(direction);
     if (entry) {
       run(
         { keepOrder: true },
-        () => restore(entry),
-        ({ step }) => history.follow(direction, wayBack(step, entry.label)),
+        () => goBack(state, entry),
+        ({ step }) => history.follow(direction, wayBack(state, step, entry.label)),
       );
     }
     const name = direction === 'undo' ? 'Undo' : 'Redo';
@@ -180,18 +122,13 @@ export function createShowModel(services: Needs<'log' | 'workspaceWindow'>): Sho
       const entries = history.entriesOf(given);
       if (entries.length === 0) return;
       const restoreAll = () => {
-        for (const entry of entries) restore(entry);
+        for (const entry of entries) goBack(state, entry);
       };
       run({ keepOrder: true }, restoreAll, () => history.forget(given));
     },
     undoCueEdit: () => travel('undo'),
     redoCueEdit: () => travel('redo'),
   };
-}
-
-/** Whether the step has changed rows, and not only what stands in them. */
-function hasRows({ lists }: HistoryEntry): boolean {
-  return [...lists.values()].some((change) => change !== null);
 }
 
 /** What the operator calls these cues, once the step is taken back. */

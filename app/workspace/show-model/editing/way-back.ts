@@ -1,0 +1,67 @@
+import { linkLoadedRows, normalizeAndCompactGroupOrder } from '../groups/group-order';
+import type { CueList } from '../show';
+import { changesSince, takeBackFields } from './field-changes';
+import { type HistoryEntry, type RowsChange, restoreRows } from './history';
+import { type ShowState, type Step, writeFields } from './show-state';
+
+/** The entry by which Undo takes the step back; null when it has changed nothing. */
+export function wayBack(
+  state: ShowState,
+  step: Step,
+  label: string,
+  shown: CueList = step.visible,
+): HistoryEntry | null {
+  const fields = changesSince(step.fields);
+  const lists = new Map<CueList, RowsChange | null>();
+  for (const cue of fields.keys()) {
+    const home = state.homeOf(cue);
+    if (home) lists.set(home, null);
+  }
+  for (const [list, { rows, selection }] of step.lists) {
+    const change = {
+      before: rows,
+      after: state.rowsOf(list),
+      selection: { before: selection, after: list.selection },
+    };
+    // The last row of a group that is dragged out of it keeps its place, and is selected all the same.
+    const isSelected = lists.has(list) && selection !== list.selection;
+    const isThere = state.lists.includes(list);
+    if (isThere && (isSelected || change.before !== change.after)) lists.set(list, change);
+  }
+  if (lists.size === 0) return null;
+  // A step that led the operator to another list leads back, too.
+  if (state.visible !== shown && !lists.has(shown)) lists.set(shown, null);
+  return { label, shown, lists, fields };
+}
+
+/** Goes back over a step. What else has changed since stays as it is. */
+export function goBack(state: ShowState, entry: HistoryEntry): void {
+  const { write } = state;
+  const { shown, lists, fields } = entry;
+  const mixed: CueList[] = [];
+  for (const [list, change] of lists) {
+    if (!change) continue;
+    const { rows, since } = restoreRows(change, state.rowsOf(list));
+    const rest = normalizeAndCompactGroupOrder(since);
+    write.rows(list, since.length > 0 ? [...rows, ...rest.cues] : rows);
+    writeFields(write, rest.fields);
+    // GO may have moved it on since, or the operator: then it stays with them.
+    const { selection } = change;
+    if (list.selection === selection.after) write.selection(list, selection.before);
+    if (rows !== change.before) mixed.push(list);
+  }
+  writeFields(write, takeBackFields(fields));
+  for (const { cues } of mixed) writeFields(write, linkLoadedRows(cues));
+
+  write.file({ saved: false });
+  // Fields may be out of sight: another list would have another cue for GO.
+  if (!hasRows(entry)) return;
+  const [touched = shown] = lists.keys();
+  if (lists.has(shown)) write.visible(shown);
+  else if (!lists.has(state.visible)) write.visible(touched);
+}
+
+/** Whether the step has changed rows, and not only what stands in them. */
+export function hasRows({ lists }: HistoryEntry): boolean {
+  return [...lists.values()].some((change) => change !== null);
+}
