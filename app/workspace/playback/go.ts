@@ -90,7 +90,6 @@ export function createGo(engine: Engine): Go {
   }
 
   function start(cue: Cue, how: GoContext): void {
-    if (how.triggerSource) lastStart = services.clock.now();
     const ledBy = how.startedBy ? getLeaders(how.startedBy) : (how.ledBy ?? []);
     makeRoom(cue, ledBy);
     const advance = engine.beginAdvance(cue, how);
@@ -99,6 +98,7 @@ export function createGo(engine: Engine): Go {
       ledBy,
       advance: advance ?? how.advance,
     });
+    if (run && how.triggerSource) lastStart = services.clock.now();
     if (!run) engine.passOver(cue, how);
     else if (advance) engine.moveSelection(cue, advance);
   }
