@@ -12,6 +12,8 @@ export interface PlayerFaults {
   pictureReadies?: number;
   /** Seconds from it is begun until it is heard or seen. */
   begins?: number;
+  /** Seconds more until the page hears that it is. */
+  tells?: number;
   /** What is wrong with the file. */
   fails?: string;
   /** What is wrong with its picture alone. */
@@ -128,6 +130,13 @@ export function createPlayers(
         await wait(faultsOf(active.cue).begins);
         const player = players.get(active);
         if (player) run(Object.assign(player, { begun: true }));
+        await wait(faultsOf(active.cue).tells);
+      },
+      /** As the transport does, once it hears where the sound is. */
+      correctClock(active: Active): void {
+        const { seconds = 0, since = null } = players.get(active) ?? {};
+        if (since === null) return;
+        getPlayback().setMediaSeconds(active, seconds + (clock.now() - since) / 1000);
       },
       pause(active: Active): void {
         const player = players.get(active);
@@ -167,6 +176,7 @@ export function createPlayers(
       startNative: voices.ready,
       begin: async (actives) => {
         await Promise.all(actives.map(voices.begin));
+        actives.forEach(voices.correctClock);
       },
       pause: async (actives) => actives.forEach(voices.pause),
       resume: async (actives) => actives.forEach(voices.resume),

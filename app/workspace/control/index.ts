@@ -59,15 +59,20 @@ export interface MidiLearn {
 
 /** Runs Timecode cues, one at a time. */
 export interface TimecodeCues {
+  /** Looks whether a Timecode cue can run. Rejects with what is wrong, which stands in the log by then. */
+  readyTimecodeCue(active: ActiveCue): Promise<void>;
   /**
-   * Runs a Timecode cue, and ends the one that runs. Rejects with what is wrong, which stands in the
-   * log by then; its end is reported to playback.
+   * Runs a Timecode cue, and ends the one that runs. It begins at this second of its range and goes by
+   * playback's clock of the cue. Rejects like `readyTimecodeCue`; its end is reported to playback.
    */
-  startTimecodeCue(active: ActiveCue): Promise<void>;
+  startTimecodeCue(active: ActiveCue, atSeconds: number): Promise<void>;
+  /** Has it stand still, or go on from where playback's clock of the cue is. */
   setTimecodePaused(active: ActiveCue, paused: boolean): Promise<void>;
+  /** Playback has moved the cue: brings its timecode there, where it goes on unless it is paused. */
+  followTimecodeMove(active: ActiveCue): Promise<void>;
   /** Moves a running Timecode cue to a frame of its range. Resolves with the one that it reports. */
   seekTimecode(active: ActiveCue, frame: number): Promise<number>;
-  /** The operator holds its track: until the returned end it starts no cues. */
+  /** The operator holds its track: until the returned end it starts and ends no cues. */
   holdTimecode(active: ActiveCue): () => void;
   stopTimecode(active: ActiveCue): Promise<void>;
   /** Where a running Timecode cue stands; null for any other cue. */

@@ -5,7 +5,7 @@ import {
   isMediaCue,
   isNonPlayableCue,
 } from '../show-model';
-import type { GoOptions } from '.';
+import type { GoOptions, TimecodeCall } from '.';
 import type { Engine } from './engine';
 import type { Advance } from './next-go';
 import type { Run } from './run/run';
@@ -33,10 +33,17 @@ export interface GoContext extends GoOptions {
   playedBy?: readonly Cue[];
   /** The GO that the cue follows from. */
   advance?: Advance | null;
+  /** The timecode that the cue follows from. */
+  call?: TimecodeCall | null;
 }
 
 /** What these do is done to their target alone, or elsewhere. */
 const ACTS_BESIDE_OTHERS: readonly string[] = ['Fade', 'Pause', 'Release', 'Stop', 'OSC', 'MIDI'];
+
+function getTimecodeCall(cue: Cue, { startedBy, call }: GoContext): TimecodeCall | null {
+  if (startedBy?.cue.type === 'Timecode') return { timecode: startedBy, cue };
+  return startedBy?.call ?? call ?? null;
+}
 
 export function createGo(engine: Engine): Go {
   const { services } = engine;
@@ -97,6 +104,7 @@ export function createGo(engine: Engine): Go {
       playedBy: how.playedBy,
       ledBy,
       advance: advance ?? how.advance,
+      call: getTimecodeCall(cue, how),
     });
     if (run && how.triggerSource) lastStart = services.clock.now();
     if (!run) engine.passOver(cue, how);

@@ -22,8 +22,8 @@ export interface Schedule {
   waitDelayIn(run: Run, atSeconds: number): void;
   /** The Delay In is over: readies and begins the media at this second, for 0 at its In point. */
   startCueNow(run: Run, atSeconds?: number): void;
-  /** For starts: from now on the cue is heard or seen from this second of its media, or acts. */
-  beginCue(run: Run, atSeconds?: number, more?: Record<string, unknown>): void;
+  /** For starts: from now on the cue is heard or seen, or acts. */
+  beginCue(run: Run, more?: Record<string, unknown>): void;
 }
 
 export function createSchedule(engine: Engine): Schedule {
@@ -89,12 +89,12 @@ export function createSchedule(engine: Engine): Schedule {
     }
   }
 
-  function beginCue(run: Run, at = run.startAtSeconds, more?: Record<string, unknown>): void {
+  function beginCue(run: Run, more?: Record<string, unknown>): void {
     const { cue, isGroup } = run;
     if (!moveToPhase(run, 'playing')) return;
     keepLength(run, 'media');
-    // Whoever plays the cue may have set its clock to the very moment already.
-    if (run.mediaStartTime === null) engine.setMediaSeconds(run, at);
+    // Media have begun in a moment that they share with others.
+    if (run.mediaStartTime === null) engine.setMediaSeconds(run, run.startAtSeconds);
     setCueRuntimeState(cue, 'PLAYING');
     if (!isControlCue(cue)) {
       services.control.emitCue(isGroup ? 'group.started' : 'cue.started', cue, more);
@@ -103,8 +103,6 @@ export function createSchedule(engine: Engine): Schedule {
     if (!isGroup) noteTurn(run, 'played');
     run.parent?.group?.childBegan?.();
     engine.changed();
-    // The operator moved it after it was readied and before it was heard.
-    if (run.startAtSeconds !== at) engine.seekMedia([{ run, seconds: run.startAtSeconds }]);
     if (!isMediaCue(cue)) return;
     services.mixer.fades.beginCueFadeIn(run);
     services.mixer.fades.armNaturalCueFadeOut(run, run.startAtSeconds);

@@ -3,7 +3,7 @@ import { isMediaCue } from '../show-model';
 import type { Engine } from './engine';
 import { isEnding, isMediaOver } from './run/phase';
 import { type PlaceInRun, placeInRun } from './run/place-in-run';
-import { getActiveBranch, type Run } from './run/run';
+import { type Deck, getActiveBranch, type Run } from './run/run';
 import { goOn, standStill } from './run/time';
 
 export interface Seek {
@@ -58,8 +58,9 @@ export function createSeek(engine: Engine): Seek {
 
   function movePlaying(run: Run, seconds: number): Sought[] {
     if (run.group) return run.group.seek(seconds);
-    if (run.phase !== 'starting') return hasPlace(run) ? [{ run, seconds }] : [];
-    run.startAtSeconds = seconds;
+    if (run.phase === 'starting') run.startAtSeconds = seconds;
+    if (run.phase !== 'starting' || run.hasBegun) return hasPlace(run) ? [{ run, seconds }] : [];
+    if (run.mediaStartTime !== null) setMediaSeconds(run, seconds);
     return [];
   }
 
@@ -74,6 +75,7 @@ export function createSeek(engine: Engine): Seek {
       run.jump = jump;
       standStill(run, services.clock.now());
     }
+    for (const { run } of sought) void tellDecks(run, (deck) => deck.leave?.());
     let followed: Promise<unknown> = Promise.resolve();
     const places = sought.map(({ run, seconds }) => ({ active: run, seconds }));
     await services.transport.seek(places, () => {
@@ -94,15 +96,17 @@ export function createSeek(engine: Engine): Seek {
       if (run.decks.some(({ kind }) => kind === 'picture')) services.video.seek(run, seconds);
     }
     await Promise.all(
-      sought.map(async ({ run, seconds }) => {
-        try {
-          await Promise.all(run.decks.map((deck) => deck.seek?.(seconds)));
-        } catch (error) {
-          const details = { cueId: run.id, targetSeconds: seconds, error: errorText(error) };
-          services.watchdogLog('global-playback-seek-failed', details);
-        }
-      }),
+      sought.map(({ run, seconds }) => tellDecks(run, (deck) => deck.seek?.(seconds))),
     );
+  }
+
+  async function tellDecks(run: Run, tell: (deck: Deck) => void | Promise<void>): Promise<void> {
+    try {
+      await Promise.all(run.decks.map(tell));
+    } catch (error) {
+      const details = { cueId: run.id, error: errorText(error) };
+      services.watchdogLog('global-playback-seek-failed', details);
+    }
   }
 
   return {

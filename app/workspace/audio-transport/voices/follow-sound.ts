@@ -63,11 +63,11 @@ export function createFollowSound(
       if (!isFollowed()) return;
       const pause = pauseUntilTurn(voice, place);
       if (pause === null) return finish(voice);
-      // The answer was given at some moment since the question.
-      const isAhead = before - place.seconds > TOLERANCE_SECONDS;
-      const isBehind = place.seconds - playback.getMediaSeconds(voice.active) > TOLERANCE_SECONDS;
+      const ahead = getSecondsAhead(place.seconds, before, playback.getMediaSeconds(voice.active));
       const hasTurned = turns !== null && place.turns !== turns;
-      if (hasTurned || isAhead || isBehind) playback.setMediaSeconds(voice.active, place.seconds);
+      if (hasTurned || Math.abs(ahead) > TOLERANCE_SECONDS) {
+        playback.setMediaSeconds(voice.active, place.seconds);
+      }
       turns = place.turns;
       await wait(pause);
     }
@@ -100,6 +100,14 @@ export function createFollowSound(
   }
 
   return followSound;
+}
+
+/**
+ * How far a clock is ahead of the sound, as far as that can be told: the answer where the sound is was
+ * given at some moment between the question, `before`, and its arrival, `after`.
+ */
+export function getSecondsAhead(sound: number, before: number, after: number): number {
+  return Math.max(0, before - sound) - Math.max(0, sound - after);
 }
 
 function isHeard({ seconds, held }: VoicePlace): boolean {

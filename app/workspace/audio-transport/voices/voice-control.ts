@@ -5,7 +5,7 @@ import type { Needs } from '../../services';
 import { reportPlaybackStartupLatency } from '../../startup-latency';
 import type { Transport } from '..';
 import type { OutputStream } from '../engines/output-stream';
-import type { FollowSound } from './follow-sound';
+import { type FollowSound, getSecondsAhead } from './follow-sound';
 import type { LongAudio } from './long-audio';
 import type { ReadyVoice } from './ready-voice';
 import { createSeekVoices } from './seek-voices';
@@ -63,12 +63,34 @@ export function createVoiceControl(
     for (const voice of changed) note(voice, `native-voice-${paused ? 'paused' : 'resumed'}`);
   }
 
-  /** The voice is where it should be, and playback's clock goes by what is heard. */
+  /** Playback's clock goes by what is heard. */
   function goOnFrom(voice: CueVoice, seconds: number): void {
     if (voice.state.sought || voice.stay.ended) return;
-    services.playback.setMediaSeconds(voice.active, seconds);
+    // One that waits has no time yet.
+    if (voice.state.begun) services.playback.setMediaSeconds(voice.active, seconds);
+    goOn(voice);
+  }
+
+  /** The voice is where it should be. */
+  function goOn(voice: CueVoice): void {
+    if (voice.state.sought || voice.stay.ended) return;
     followSound(voice);
     updatePasses(voice);
+  }
+
+  /** Their order takes its time on the way to the device, which nobody else tells. */
+  async function correctClocks(started: readonly CueVoice[]): Promise<void> {
+    const [first] = started;
+    if (!first) return;
+    const getClock = () => services.playback.getMediaSeconds(first.active);
+    const before = getClock();
+    const seconds = await requests.position(first).catch(() => null);
+    const ahead = seconds === null ? 0 : getSecondsAhead(seconds, before, getClock());
+    for (const { active, state, stay } of started) {
+      if (ahead === 0 || state.sought || stay.ended) continue;
+      const { playback } = services;
+      playback.setMediaSeconds(active, playback.getMediaSeconds(active) - ahead);
+    }
   }
 
   function finalize(voice: CueVoice): Promise<void> {
@@ -123,11 +145,16 @@ export function createVoiceControl(
       const sounding = begun.filter(({ state }) => state.plays);
       if (sounding.length === 0) return;
       const started = requests.start(sounding);
+      // The page may be busy, and hear late that they sound.
+      for (const voice of sounding) {
+        services.playback.setMediaSeconds(voice.active, voice.startSeconds);
+      }
       drawAgain(clock);
       await started;
+      await correctClocks(sounding);
       for (const voice of sounding) {
         if (!voice.state.plays || voice.holdings.ended) continue;
-        goOnFrom(voice, voice.startSeconds);
+        goOn(voice);
         longAudio.follow(voice);
         reportStart(voice);
       }

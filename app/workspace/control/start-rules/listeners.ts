@@ -115,19 +115,22 @@ function getCallsFor(cue: Cue): Call[] {
     const { type, channel, number: note } = midi;
     calls.push({ midiProfileId: rules.midiProfileId, type, channel, note });
   }
-  // Timecode doesn't start other timecode.
-  if (rules.timecodeTriggerEnabled && cue.type !== 'Timecode') {
-    calls.push(...getFrames(rules.timecodeTriggerValue));
+  for (const frameRate of COUNTED_RATES) {
+    const frame = getTimecodeTriggerFrame(cue, frameRate);
+    if (frame !== null) calls.push({ frame, frameRate });
   }
   return calls;
 }
 
-/** The position is read at the rate of whatever timecode runs. */
-function getFrames(position: string | undefined): Call[] {
-  return COUNTED_RATES.flatMap((frameRate) => {
-    const label = normalizeTimecodeValue(position, frameRate, '');
-    return label ? { frame: parseTimecodeToFrameNumber(label, frameRate), frameRate } : [];
-  });
+/** On which frame timecode of this rate starts the cue; null when it doesn't. */
+export function getTimecodeTriggerFrame(
+  { type, startRules: rules = {} }: Cue,
+  frameRate: TimecodeFrameRate,
+): number | null {
+  // Timecode doesn't start other timecode.
+  if (!rules.timecodeTriggerEnabled || type === 'Timecode') return null;
+  const label = normalizeTimecodeValue(rules.timecodeTriggerValue, frameRate, '');
+  return label ? parseTimecodeToFrameNumber(label, frameRate) : null;
 }
 
 function keyOf(call: Call): string {

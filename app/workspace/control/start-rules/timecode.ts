@@ -1,7 +1,7 @@
 import { getTimecodeRateInfo } from '../../../morvane-core/control/timecode';
 import type { Needs } from '../../services';
 import type { RunningTimecode } from '../timecode/timecode-cues';
-import type { Listeners } from './listeners';
+import { getTimecodeTriggerFrame, type Listeners } from './listeners';
 import { startCues } from './start-cues';
 import { movePass } from './timecode-pass';
 
@@ -18,4 +18,17 @@ export function followTimecode(
   if (isHeld || crossed.length === 0) return;
   const cues = listeners.find(...crossed.map((frame) => ({ frame, frameRate })));
   startCues(services, cues, { startedBy: active });
+}
+
+/** Ends what running timecode has started, and will start again on its way from where it is now. */
+export function endWhatComesAgain(
+  { playback }: Needs<'playback'>,
+  { active, frameRate, toFrame, pass }: RunningTimecode,
+): void {
+  for (const run of [...playback.activeCues()]) {
+    if (run.call?.timecode !== active || run.phase === 'stopping') continue;
+    const frame = getTimecodeTriggerFrame(run.call.cue, frameRate);
+    if (frame === null || frame <= pass.previousFrame || frame > toFrame) continue;
+    playback.stopActiveCue(run, { reason: 'timecode-sought' });
+  }
 }

@@ -33,8 +33,9 @@ export function createDeviceSession(device: TimecodeDevice, startFrame: number):
     async pause() {
       await move(device.pause());
     },
-    async resume() {
-      await move(device.resume());
+    async resume(from) {
+      // By the time that the first is answered, another frame would be due.
+      await Promise.all([move(device.seek(from)), move(device.resume())]);
     },
     seek: (to) => move(device.seek(to)),
     async follow() {

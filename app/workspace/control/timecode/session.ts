@@ -4,7 +4,8 @@ export interface TimecodeSession {
   readonly frame: number;
   /** These reject with what is wrong; then it runs on as before. */
   pause(): Promise<void>;
-  resume(): Promise<void>;
+  /** Goes on from this frame. */
+  resume(frame: number): Promise<void>;
   /** Resolves with the frame that it reports. */
   seek(frame: number): Promise<number>;
   /** Asks a device where it stands. Resolves with why it runs no longer, null while it does. */

@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { openControlledShow } from '../../../../test/support/controlled-show';
+import type { PlayerFaults } from '../../../../test/support/players';
+import { recordOf } from '../../../morvane-core/settings/stored-values';
 import type { ActiveCue } from '../../playback';
 
 const desk = { id: 'desk', name: 'Desk', enabled: true, send: true, outputName: 'Pad' };
@@ -110,6 +112,121 @@ test('the end of the range ends the cue and goes on in its group', async () => {
   assert.match(journal.join('\n'), /2\.0\d\d stopped tc\n2\.0\d\d started next/);
 });
 
+/** A song with its timecode in one group, and lights that wait for each second of it. */
+function openNumber(source: object, media: PlayerFaults) {
+  const lights = [1, 2, 3, 4, 5, 6, 7, 8].map((second) => ({
+    ...{ number: `${second}`, type: 'Hold', duration: '00:00.5', durationSeconds: 0.5 },
+    startRules: { timecodeTriggerEnabled: true, timecodeTriggerValue: `00:00:0${second}:00` },
+  }));
+  const children = [
+    { number: 'song', type: 'Audio', duration: '00:10' },
+    { ...timecode, ...source, number: 'tc' },
+  ];
+  const show = openControlledShow({
+    cues: [{ number: 'G', type: 'Group', children }],
+    otherCues: lights,
+    media: { song: media },
+    settings,
+  });
+  const { playback } = show.services;
+  const songAt = () => {
+    const run = playback.getActiveCue(show.cue('song'));
+    return run ? playback.getMediaSeconds(run) : 0;
+  };
+  /** By the second of the song at which they were lit, as far as they were no more than 50 ms late. */
+  const lit: string[] = [];
+  show.services.control.logic.on('cue.started', ({ payload }) => {
+    const light = Number(recordOf(payload).number);
+    const late = songAt() - light;
+    if (light) lit.push(late >= 0 && late < 0.05 ? `${light}` : `${light} at ${songAt()}`);
+  });
+  return { ...show, songAt, lit };
+}
+
+test('the lights of a song keep to it from GO on, and over jumps whose sound takes its time', async () => {
+  const { services, clock, cue, lit } = openNumber({}, { readies: 1.3, begins: 0.2, tells: 0.5 });
+  const { playback, transport } = services;
+  const { seek } = transport;
+  transport.seek = async (places, asTheyMove) => {
+    await new Promise<void>((there) => clock.after(700, there));
+    await seek(places, asTheyMove);
+  };
+  playback.playCue(cue('G'));
+  await clock.move(3900);
+  assert.equal(lit.join(), '1,2');
+  const group = playback.getActiveCue(cue('G')) ?? assert.fail();
+  playback.seekActiveBranch(group, 5.5);
+  await clock.move(1400);
+  assert.equal(lit.join(), '1,2,6');
+  playback.pauseCue();
+  await clock.move(1000);
+  playback.seekActiveBranch(group, 2.9);
+  playback.resumeCue();
+  await clock.move(2000);
+  assert.equal(lit.join(), '1,2,6,3,4');
+});
+
+test('a device gets the frame that is due by its song, also when it takes long to begin', async () => {
+  const { services, clock, cue, sessions, songAt } = openNumber(mtc, { readies: 1 });
+  const { playback, bridge } = services;
+  const start = bridge.midiStartMtcOutput;
+  bridge.midiStartMtcOutput = async (options) => {
+    await new Promise<void>((open) => clock.after(600, open));
+    return start(options);
+  };
+  const assertInStep = () => {
+    const [{ frame, paused } = assert.fail()] = sessions.values();
+    assert.ok(!paused && Math.abs(frame - 25 * songAt()) < 1.5, `${frame} at ${songAt()} s`);
+  };
+  playback.playCue(cue('G'));
+  await clock.move(1000);
+  assert.equal(sessions.size, 0);
+  await clock.move(625);
+  assertInStep();
+  playback.pauseCue();
+  await clock.move(1000);
+  playback.resumeCue();
+  await clock.move(15);
+  assertInStep();
+});
+
+test('a jump ends the cues that the timecode will start again, and no others', async () => {
+  const cue = (number: string, more: object) => ({
+    ...{ number, type: 'Hold', duration: '00:20', durationSeconds: 20 },
+    ...more,
+  });
+  const at = (value: string) => ({
+    startRules: { timecodeTriggerEnabled: true, timecodeTriggerValue: value },
+  });
+  const show = openControlledShow({
+    cues: [{ ...timecode, number: 'tc' }],
+    otherCues: [
+      cue('early', at('00:00:01:00')),
+      cue('sting', at('00:00:03:00')),
+      { ...cue('chain', at('00:00:03:05')), type: 'OSC', autoFollow: true },
+      cue('follower', {}),
+      cue('by hand', at('00:00:05:00')),
+    ],
+  });
+  const { services, clock } = show;
+  const { playback, control } = services;
+  const running = () => playback.activeCues().map((run) => run.cue.number);
+  playback.playCue(show.cue('tc'));
+  playback.playCue(show.cue('by hand'));
+  await clock.move(4000);
+  assert.deepEqual(running(), ['tc', 'by hand', 'early', 'sting', 'follower']);
+  const run = playback.getActiveCue(show.cue('tc')) ?? assert.fail();
+
+  const letGo = control.holdTimecode(run);
+  control.seekTimecode(run, 0);
+  control.seekTimecode(run, 50);
+  assert.equal(running().length, 5, 'It is still being dragged.');
+  letGo();
+  assert.deepEqual(running(), ['tc', 'by hand', 'early']);
+  await clock.move(1300);
+  assert.deepEqual(running(), ['tc', 'by hand', 'early', 'sting', 'follower']);
+});
+
 test('of MTC cues one runs at most, and none after its stop, whenever that comes', async () => {
   const show = openControlledShow({
     cues: [
@@ -146,8 +263,9 @@ test('of MTC cues one runs at most, and none after its stop, whenever that comes
     assert.ok([...sessions.values()].every(({ paused, frame }) => paused && frame === 0));
     playback.resumeCue();
     await clock.move(500);
-    assert.deepEqual([...sessions.values()], [{ paused: false, frame: 0 }]);
-    assert.equal(control.getTimecode(active)?.frame, 0);
+    const [session, ...others] = sessions.values();
+    assert.ok(session && !session.paused && session.frame <= 1 && others.length === 0);
+    assert.equal(control.getTimecode(active)?.frame, session.frame);
     playback.stopActiveCue(active);
     await clock.move(500);
   }

@@ -13,7 +13,7 @@ import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
 import type { TimecodeCues, TimecodePosition } from '..';
 import type { Listeners } from '../start-rules/listeners';
-import { followTimecode } from '../start-rules/timecode';
+import { endWhatComesAgain, followTimecode } from '../start-rules/timecode';
 import type { TimecodePass } from '../start-rules/timecode-pass';
 import { openInternalSession } from './internal-session';
 import { openLtcSession } from './ltc-session';
@@ -23,6 +23,8 @@ import type { TimecodeSession } from './session';
 /** One run of a Timecode cue. */
 export interface RunningTimecode extends Readonly<Omit<TimecodePosition, 'frame'>> {
   readonly active: ActiveCue;
+  /** The MIDI output that it needs, if any. */
+  output: string;
   /** From the moment in which its session begins to open. */
   opening: Promise<TimecodeSession> | null;
   session: TimecodeSession | null;
@@ -39,6 +41,8 @@ type TimecodeNeeds = Needs<
 >;
 
 const TICK_MS = 33;
+/** A frame that a seek leads to is reached, though its second can't be written exactly. */
+const ROUNDING = 1e-4;
 
 export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners): TimecodeCues {
   const running = new Map<ActiveCue, RunningTimecode>();
@@ -47,19 +51,32 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
   let stopTicking: (() => void) | null = null;
 
   async function start(timecode: RunningTimecode): Promise<void> {
-    const output = await getOutput(timecode);
     if (timecode.isStopped) return;
     await stopExistingTimecodeAuthority(timecode);
     if (timecode.isStopped) return;
-    timecode.opening = open(timecode, output);
+    const startFrame = Math.round(getDueFrame(timecode));
+    timecode.opening = open(timecode, startFrame);
     const session = await timecode.opening;
     // Whoever stopped the cue meanwhile ends the session.
     if (timecode.isStopped) return;
     timecode.session = session;
     stopTicking ??= services.clock.every(TICK_MS, tick);
-    if (!timecode.isPaused) return;
-    await session.pause();
-    await session.seek(timecode.fromFrame);
+    // Its device takes its time, and the cue may have been paused or moved meanwhile.
+    const isElsewhere = Math.abs(getDueFrame(timecode) - startFrame) >= 1;
+    if (timecode.isPaused || isElsewhere) await goOn(timecode, session);
+  }
+
+  /** Where it should be by the clock of its cue, which stands still in pauses and jumps. */
+  function getDueFrame({ active, fromFrame, frameRate }: RunningTimecode): number {
+    const seconds = services.playback.getMediaSeconds(active);
+    return fromFrame + seconds * getTimecodeRateInfo(frameRate).actualFps;
+  }
+
+  /** Brings it to where it should be, where it runs on or stands. */
+  async function goOn(timecode: RunningTimecode, session: TimecodeSession): Promise<void> {
+    const frame = Math.round(getDueFrame(timecode));
+    if (timecode.isPaused) await Promise.all([session.pause(), session.seek(frame)]);
+    else await session.resume(frame);
   }
 
   /** The MIDI output that the cue needs, if any. Throws what the cue lacks. */
@@ -83,16 +100,18 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
     }
   }
 
-  async function open(timecode: RunningTimecode, output: string): Promise<TimecodeSession> {
-    const { active, source, fromFrame, frameRate } = timecode;
+  async function open(timecode: RunningTimecode, startFrame: number): Promise<TimecodeSession> {
+    const { active, source, output, frameRate } = timecode;
     const { clock, log } = services;
     const start = {
       sessionId: newSessionId(clock.date(), active.id),
-      startFrame: fromFrame,
+      startFrame,
       ...getTimecodeRateInfo(frameRate),
     };
     try {
-      if (source === 'internal') return openInternalSession(clock, start);
+      if (source === 'internal') {
+        return openInternalSession(() => Math.floor(getDueFrame(timecode) + ROUNDING));
+      }
       if (source === 'mtc') return await openMtcSession(services, start, output);
       const mixerOutput = active.cue.timecodeMixerOutput ?? 1;
       return await openLtcSession(services, start, mixerOutput, () => !timecode.isStopped);
@@ -130,6 +149,12 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
     }
   }
 
+  /** It was moved: what was jumped over isn't started, and what lies ahead now will be. */
+  function arrive(timecode: RunningTimecode): void {
+    timecode.pass.previousFrame = Math.floor(getDueFrame(timecode) + ROUNDING);
+    if (!timecode.isHeld) endWhatComesAgain(services, timecode);
+  }
+
   async function stopTimecode(active: ActiveCue): Promise<void> {
     const timecode = running.get(active);
     if (!timecode) return;
@@ -141,9 +166,18 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
   }
 
   return {
-    async startTimecodeCue(active) {
+    async readyTimecodeCue(active) {
       const timecode = describe(active);
       running.set(active, timecode);
+      timecode.output = await getOutput(timecode);
+    },
+
+    async startTimecodeCue(active, atSeconds) {
+      const timecode = running.get(active);
+      if (!timecode) return;
+      const { actualFps } = getTimecodeRateInfo(timecode.frameRate);
+      timecode.pass.previousFrame =
+        timecode.fromFrame + Math.floor(atSeconds * actualFps + ROUNDING);
       await queue(() => start(timecode));
     },
 
@@ -151,16 +185,24 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
       const timecode = running.get(active);
       if (!timecode) return;
       timecode.isPaused = paused;
-      await (paused ? timecode.session?.pause() : timecode.session?.resume());
+      if (!timecode.session) return;
+      await (paused ? timecode.session.pause() : goOn(timecode, timecode.session));
+    },
+
+    async followTimecodeMove(active) {
+      const timecode = running.get(active);
+      if (!timecode) return;
+      timecode.isPaused = active.pausedAt !== null;
+      arrive(timecode);
+      if (timecode.session) await goOn(timecode, timecode.session);
     },
 
     async seekTimecode(active, frame) {
       const timecode = running.get(active);
       if (!timecode?.session) return frame;
-      // What was jumped over isn't started, and what lies ahead now can be.
-      timecode.pass.previousFrame = frame;
       const { actualFps } = getTimecodeRateInfo(timecode.frameRate);
       services.playback.setMediaSeconds(active, (frame - timecode.fromFrame) / actualFps);
+      arrive(timecode);
       return timecode.session.seek(frame);
     },
 
@@ -170,6 +212,7 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
       timecode.isHeld = true;
       return () => {
         timecode.isHeld = false;
+        endWhatComesAgain(services, timecode);
       };
     },
 
@@ -194,6 +237,7 @@ function describe(active: ActiveCue): RunningTimecode {
     frameRate,
     fromFrame,
     toFrame,
+    output: '',
     opening: null,
     session: null,
     isPaused: active.pausedAt !== null,

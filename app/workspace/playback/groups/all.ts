@@ -68,21 +68,25 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
 
   /** Brings the round as far as it can go by now. Whatever may have moved it on calls this. */
   function goOn(): void {
-    if (isOver || (!hasClock() && first.some(isStarting))) return;
-    if (!hasClock()) letClockGo();
+    if (isOver || (!hasClock(run) && first.some(isAwaited))) return;
+    if (!hasClock(run)) letClockGo();
     if (getMsLeft() > 0) endPhaseAfter(run, getMsLeft(), goOn);
     else waitForChildren();
-  }
-
-  function hasClock(): boolean {
-    return run.mediaStartTime !== null;
   }
 
   function letClockGo(): void {
     if (rounds.isLastRound() && !getRunning().some(isStarting)) endReservation();
     // By now the length of each file is known.
     passSeconds = getRoundSeconds(run);
-    setGroupClock(engine, run, run.startAtSeconds);
+    setGroupClock(engine, run, run.startAtSeconds + getSecondsPlayed());
+  }
+
+  /** The page may hear late that the children have begun. */
+  function getSecondsPlayed(): number {
+    const played = first
+      .filter(hasClock)
+      .map((child) => engine.getMediaSeconds(child) - child.startAtSeconds);
+    return played.length > 0 ? Math.max(0, Math.min(...played)) : 0;
   }
 
   /** In whole milliseconds: less is no time to wait for. */
@@ -121,13 +125,13 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     childEnded(_child, how) {
       // A round without a length holds when its last child was stopped.
       const holds = how === 'stopped' && passSeconds === null;
-      if (!hasClock() || !holds) goOn();
+      if (!hasClock(run) || !holds) goOn();
     },
 
     seek(seconds) {
       if (isOver) return [];
       const inPass = Math.min(getDurationSeconds(run.cue) || Number.POSITIVE_INFINITY, seconds);
-      if (hasClock()) setGroupClock(engine, run, inPass);
+      if (hasClock(run)) setGroupClock(engine, run, inPass);
       else run.startAtSeconds = inPass;
       // Not at once: in a pause it may be moved again.
       if (passSeconds !== null) endPhaseAfter(run, 0, goOn);
@@ -136,6 +140,15 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
   };
 }
 
+function hasClock({ mediaStartTime }: Run): boolean {
+  return mediaStartTime !== null;
+}
+
 function isStarting({ phase }: Run): boolean {
   return phase === 'starting';
+}
+
+/** The round begins with it. One that is late joins a round that has begun. */
+function isAwaited(child: Run): boolean {
+  return isStarting(child) && !hasClock(child);
 }

@@ -60,7 +60,9 @@ function getSecondsLeft(engine: Engine, run: Run): number {
   const seconds = getTotalSeconds(cue);
   // Nobody knows how long it is: whoever waits asks again after a second.
   if (seconds === 0) return 1;
-  if (phase !== 'playing') return seconds;
+  // A film that isn't ready yet joins the others where they are by then.
+  const joinsLater = phase === 'starting' && run.mediaStartTime !== null;
+  if (phase !== 'playing' && !joinsLater) return seconds;
   const at = engine.getMediaSeconds(run);
   const hasPasses = isMediaCue(cue) && !run.player;
   return (hasPasses ? getSoundSecondsLeft(cue, at) : Math.max(0, media - at)) + delayOut;

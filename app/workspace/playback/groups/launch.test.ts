@@ -94,7 +94,68 @@ test('a picture holds up the sounds of its group for a moment at most, and joins
   }
 });
 
-test('pictures that share a surface wait 3 s for each other, then appear as they come', async () => {
+test('what begins with a sound, and what follows, goes by its place, however late the page hears of it', async () => {
+  const show = await runShow({
+    cues: [
+      {
+        ...{ number: 'G', type: 'Group', autoFollow: true },
+        children: [
+          { number: 'S', type: 'Audio', duration: '00:05' },
+          { number: 'F', type: 'Video', duration: '00:05' },
+        ],
+      },
+      { number: 'next', type: 'Hold', duration: '00:01' },
+    ],
+    media: { S: { begins: 0.5, tells: 2 } },
+    steps: [
+      [
+        0,
+        ({ services }) => {
+          services.media.resolveCueEmbeddedAudioState = () => false;
+        },
+      ],
+      [0, 'go', 'G'],
+      [
+        3,
+        ({ services: { playback }, cue }) => {
+          const places = ['S', 'F', 'G'].map((number) => {
+            const run = playback.getActiveCue(cue(number)) ?? assert.fail();
+            return playback.getMediaSeconds(run);
+          });
+          assert.deepEqual(places, [2.5, 2.5, 2.5]);
+        },
+      ],
+    ],
+  });
+  assert.match(show.journal.join(), /5\.500 started next/);
+});
+
+test('a film that takes more than 3 s joins the others where they are', async () => {
+  const loop = { loopEnabled: true, loopIn: '00:01', loopOut: '00:03' };
+  const cases: [readies: number, film: Partial<ShowCue>, steps: Step[], heard: string][] = [
+    [4, {}, [], 'F 4–8, S 3–11'],
+    [4, {}, [[3.5, 'seek', 'G', 2]], 'F 4–6.5, S 3–3.5, S 3.5–9.5'],
+    [6.5, loop, [], 'F 6.5–8, F 8–10, F 10–11, S 3–11'],
+    [6, { duration: '00:02' }, [], 'S 3–11'],
+  ];
+  for (const [readies, film, steps, heard] of cases) {
+    const children = [
+      { number: 'F', type: 'Video', duration: '00:05', ...film },
+      { number: 'S', type: 'Audio', duration: '00:08' },
+    ];
+    const show = await runShow({
+      cues: [{ number: 'G', type: 'Group', children }],
+      media: { F: { readies } },
+      steps: [[0, 'go', 'G'], ...steps],
+    });
+    const { heard: played } = show.players;
+    const of = (number: string) => played.filter((line) => line.startsWith(number));
+    assert.equal([...of('F'), ...of('S')].join(', '), heard);
+    assertNothingLeft(show, heard);
+  }
+});
+
+test('pictures that share a surface wait 3 s for each other, then join as they come', async () => {
   const cues = together('Video', { videoPlaybackMode: 'selected-zones' });
   const seenAfter = async (seconds: number) => {
     const media = { A: { readies: 1 }, B: { readies: seconds } };
@@ -115,5 +176,5 @@ test('pictures that share a surface wait 3 s for each other, then appear as they
     return show.players.seen;
   };
   assert.deepEqual(await seenAfter(2), ['A 2–7', 'B 2–7']);
-  assert.deepEqual(await seenAfter(4), ['A 3–8', 'B 4–9']);
+  assert.deepEqual(await seenAfter(4), ['A 3–8', 'B 4–8']);
 });

@@ -6,7 +6,7 @@ import { CueError, getActiveBranch, type Launch, type ReadyMedia, type Run } fro
 import { createGathering } from './gathering';
 
 const LONGEST_WAIT_MS = 15_000;
-/** A film that takes longer begins later, by itself. */
+/** A film that takes longer joins the others later. */
 const LONGEST_WAIT_FOR_FILMS_MS = 3000;
 /**
  * Once all sounds are ready, for the pictures beside them. A longer wait would be felt as a late GO, so
@@ -17,12 +17,12 @@ const GRACE_FOR_PICTURES_MS = 150;
 /**
  * Lets all media that the group has just started begin in the same moment, on the native engines, and
  * their sounds on the same frame: also in groups inside it, which have no launches of their own then.
- * Where there is more to hear than films, no sound waits for a picture.
+ * Where there is more to hear than films, no sound waits for a picture. Timecode begins with them.
  */
 export function launchMedia(engine: Engine, group: Run): void {
   const { settings, clock, log, watchdogLog } = engine.services;
   const members = getActiveBranch(group, engine.activeCues()).filter(
-    ({ cue, phase }) => phase === 'starting' && isMediaCue(cue),
+    ({ cue, phase }) => phase === 'starting' && (isMediaCue(cue) || cue.type === 'Timecode'),
   );
   if (members.length < 2 || settings.document.audio.engine === 'standard') return;
   for (const run of members) run.launch?.leave(run);
@@ -33,12 +33,16 @@ export function launchMedia(engine: Engine, group: Run): void {
   });
   const createdAt = clock.now();
   const ready: ReadyMedia[] = [];
+  let hasBegun = false;
+  let areFilmsAwaited = true;
   const begun = begin();
   const launch: Launch = {
     picturesFollow: members.some(({ cue }) => cue.type === 'Audio'),
     join(media) {
+      if (hasBegun) return beginMedia([media], media.run, engine);
       ready.push(media);
       dismiss(media.run);
+      if (!areFilmsAwaited) dismissFilms();
       return begun;
     },
     leave(run) {
@@ -48,11 +52,24 @@ export function launchMedia(engine: Engine, group: Run): void {
   };
   for (const run of members) run.launch = launch;
   group.timers.after(LONGEST_WAIT_FOR_FILMS_MS, () => {
-    for (const run of members) {
-      const isLate = run.cue.type === 'Video' && !ready.some((media) => media.run === run);
-      if (isLate && run.launch === launch) launch.leave(run);
-    }
+    areFilmsAwaited = false;
+    dismissFilms();
   });
+
+  function getMissing(): Run[] {
+    return members.filter(
+      (run) =>
+        run.launch === launch &&
+        run.phase === 'starting' &&
+        !ready.some((media) => media.run === run),
+    );
+  }
+
+  /** The others begin without them, once there is anything to hear or see. */
+  function dismissFilms(): void {
+    if (!ready.some(({ run }) => isMediaCue(run.cue))) return;
+    for (const run of getMissing()) if (run.cue.type === 'Video') dismiss(run);
+  }
 
   async function picturesReady(): Promise<void> {
     await Promise.allSettled(ready.map(({ picture }) => picture));
@@ -62,9 +79,12 @@ export function launchMedia(engine: Engine, group: Run): void {
     return new Promise((end) => group.timers.after(GRACE_FOR_PICTURES_MS, end));
   }
 
-  function missing(): string {
-    const waiting = members.filter((run) => !ready.some((media) => media.run === run));
-    return waiting.map(({ cue }) => `cue ${cue.number} ${cue.name}`).join(', ');
+  /** A film may still come. */
+  function insistOnSounds(): void {
+    const names = getMissing()
+      .filter(({ cue }) => cue.type !== 'Video')
+      .map(({ cue }) => `cue ${cue.number} ${cue.name}`);
+    if (names.length > 0) throw new CueError(`Not ready in time: ${names.join(', ')}.`);
   }
 
   function note(what: string, more?: { error: string }): void {
@@ -79,10 +99,11 @@ export function launchMedia(engine: Engine, group: Run): void {
 
   async function begin(): Promise<void> {
     try {
-      if ((await over) === 'late') throw new CueError(`Not ready in time: ${missing()}.`);
+      if ((await over) === 'late') insistOnSounds();
       await Promise.race([picturesReady(), grace()]);
       const alive = ready.filter(({ run }) => engine.isActiveCueStillRunning(run));
-      await beginMedia(alive, group, engine);
+      hasBegun = true;
+      await beginMedia(alive, group, engine, alive.length > 0 ? getMissing() : []);
       note('audio-group-launch-released');
     } catch (error) {
       // One that is missing would be noticed too late.

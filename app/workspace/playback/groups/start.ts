@@ -17,7 +17,7 @@ export function createGroupStart(engine: Engine): Start {
     const playbackMode = getGroupPlaybackMode(cue);
     const { play, how } = MODES[playbackMode];
     engine.services.log(`Starting group ${cue.number} ${cue.name} ${how}`);
-    engine.beginCue(run, startAtSeconds, { playbackMode });
+    engine.beginCue(run, { playbackMode });
     run.group = play(engine, run);
     run.group.begin(startAtSeconds);
   };

@@ -26,7 +26,7 @@ export function launchVideo(engine: Engine, group: Run, started: readonly Run[])
   const launch: Launch = {
     picturesFollow: false,
     join(media) {
-      // One that is late appears by itself.
+      // One that is late joins the others where they are by then.
       if (!ready) return beginMedia([media], media.run, engine);
       ready.push(media);
       dismiss(media.run);
@@ -46,6 +46,8 @@ export function launchVideo(engine: Engine, group: Run, started: readonly Run[])
       readyCount: alive.length,
       reason: how === 'complete' ? 'all-ready' : 'timeout',
     });
-    await beginMedia(alive, group, engine);
+    const isLate = (run: Run) =>
+      run.phase === 'starting' && !alive.some((media) => media.run === run);
+    await beginMedia(alive, group, engine, alive.length > 0 ? members.filter(isLate) : []);
   }
 }

@@ -25,7 +25,10 @@ export interface ActiveCue {
   readonly begunLengths: Partial<Lengths>;
   /** When its Delay In began, as if it had never been paused or moved. */
   readonly lifecycleStartTime: number;
-  /** When its media stood at 0, likewise; null until it is heard or seen. */
+  /**
+   * When its media stood at 0, likewise; null until it begins. One that isn't ready when those begin
+   * that it belongs to has a time all the same, and joins them where it is due by then.
+   */
   readonly mediaStartTime: number | null;
   /** When its Delay Out began, likewise; null before. */
   readonly postWaitStartTime: number | null;
@@ -33,6 +36,14 @@ export interface ActiveCue {
   readonly lockedAudioOutputDeviceId: string;
   /** What plays it on the standard engine. */
   readonly player: HTMLMediaElement | null;
+  /** The timecode that it was started by, or follows from. */
+  readonly call: TimecodeCall | null;
+}
+
+/** Running timecode has started this cue. */
+export interface TimecodeCall {
+  readonly timecode: ActiveCue;
+  readonly cue: Cue;
 }
 
 /** Each run goes through these in order. It may skip some, and end in any. */

@@ -24,7 +24,7 @@ export interface ActiveCues {
 
 /** How a cue is started, apart from what the cue itself says. */
 export interface StartOptions
-  extends Partial<Pick<Run, 'parent' | 'playedBy' | 'ledBy' | 'advance'>> {
+  extends Partial<Pick<Run, 'parent' | 'playedBy' | 'ledBy' | 'advance' | 'call'>> {
   /** Where on its card it begins, in seconds: a Delay In that lies before is left out. */
   atSeconds?: number;
   startPaused?: boolean;
@@ -58,7 +58,7 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
       return () => listeners.delete(listener);
     },
 
-    createActiveCue(cue, { parent, playedBy, ledBy, advance, startPaused = false }) {
+    createActiveCue(cue, { parent, playedBy, ledBy, advance, call, startPaused = false }) {
       const now = services.clock.now();
       lastId += 1;
       const run: Run = {
@@ -83,10 +83,12 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
         phaseEnd: null,
         decks: [],
         startAtSeconds: 0,
+        hasBegun: false,
         playedBy: playedBy ?? [],
         ledBy: ledBy ?? [],
         advance: advance ?? null,
         selectionAtStart: services.show.homeOf(cue)?.selection,
+        call: call ?? null,
         launch: null,
         group: null,
         round: null,

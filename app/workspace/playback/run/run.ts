@@ -32,8 +32,10 @@ export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent'
   phaseEnd: { cancel: () => void } | null;
   /** What it is heard and seen through. Whoever starts one adds it before it begins to exist. */
   readonly decks: Deck[];
-  /** Where its media will begin, in seconds. */
+  /** Where its media will begin, or has begun, in seconds. */
   startAtSeconds: number;
+  /** Its media was told to begin: from now on a jump moves it. Before, it changes where that will be. */
+  hasBegun: boolean;
   /** The Play cues that led to it, one started by the other. */
   readonly playedBy: readonly Cue[];
   /** What started it, as a timecode does, and what that was started by. It doesn't stop these. */
@@ -92,6 +94,8 @@ export interface Deck {
   /** Rejects when it can't be paused; then the cue runs on. */
   pause?(): void | Promise<void>;
   resume?(): void | Promise<void>;
+  /** It is on its way to another place. What would go on meanwhile stands still until `seek`. */
+  leave?(): void | Promise<void>;
   /** Moves it to this second of the media; a paused one stays paused. */
   seek?(seconds: number): void | Promise<void>;
   /** The loop of the cue was let go. */
@@ -115,7 +119,7 @@ export interface Launch {
 
 export interface ReadyMedia {
   readonly run: Run;
-  /** The second from which it will be heard or seen. */
+  /** The second at which it waits to be heard or seen. */
   at: number;
   /** Settles once its picture can be shown, or never will be. */
   readonly picture?: Promise<void>;

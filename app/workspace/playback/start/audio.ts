@@ -12,8 +12,8 @@ import { createVoiceDeck } from './voice-deck';
 export function createAudioStart(engine: Engine): Start {
   const { services } = engine;
 
-  /** Resolves when it sounds, with the second from which it does. */
-  async function playNative(run: Run): Promise<number> {
+  /** Resolves when it sounds. */
+  async function playNative(run: Run): Promise<void> {
     const { transport } = services;
     insistOnRunning(run);
     setCueRuntimeState(run.cue, 'PREPARING', 'Preparing audio runtime');
@@ -22,7 +22,6 @@ export function createAudioStart(engine: Engine): Start {
     const voice = { run, at: run.startAtSeconds };
     await during(run, transport.startNative(run, voice.at));
     await during(run, run.launch?.join(voice) ?? beginMedia([voice], run, engine));
-    return voice.at;
   }
 
   return async (run) => {
@@ -36,9 +35,8 @@ export function createAudioStart(engine: Engine): Start {
       run.launch?.leave(run);
       transport.notePcmProbe(run.cue);
     }
-    let at: number;
     try {
-      at = await (by === 'native' ? playNative(run) : engine.startPlayer(run, source));
+      await (by === 'native' ? playNative(run) : engine.startPlayer(run, source));
     } catch (error) {
       const text = `${fileNameOf(run.cue.file ?? '')}: ${errorText(error)}`;
       if (by === 'native' && !isMediaOver(run)) {
@@ -50,6 +48,6 @@ export function createAudioStart(engine: Engine): Start {
       }
       throw new CueError(`Audio play error: ${text}`);
     }
-    engine.beginCue(run, at);
+    engine.beginCue(run);
   };
 }

@@ -6,8 +6,8 @@ import { during, type Run, untilResumed } from '../run/run';
 
 /** The standard engine: a player of the page for each Audio cue. Nothing else plays one. */
 export interface MediaPlayer {
-  /** Plays this source from where the run begins. Resolves when it sounds, with the second. */
-  startPlayer(run: Run, source: string): Promise<number>;
+  /** Plays this source from where the run begins. Resolves when it sounds. */
+  startPlayer(run: Run, source: string): Promise<void>;
   /** The one way to play its player: waits for the output and leaves a paused cue alone. */
   playMedia(run: Run): Promise<void>;
 }
@@ -22,7 +22,7 @@ export function createMediaPlayer(engine: Engine): MediaPlayer {
   const { services } = engine;
   const outputs = new WeakMap<Run, Promise<void>>();
 
-  async function startPlayer(run: Run, source: string): Promise<number> {
+  async function startPlayer(run: Run, source: string): Promise<void> {
     const startedAt = services.clock.now();
     const player = new Audio(source);
     run.player = player;
@@ -36,7 +36,6 @@ export function createMediaPlayer(engine: Engine): MediaPlayer {
       await during(run, playMedia(run));
     }
     reportPlaybackStartupLatency(services, run, 'standard', startedAt);
-    return at;
   }
 
   function runDeck(run: Run, player: HTMLAudioElement): void {

@@ -1,35 +1,38 @@
-import { getTimecodeRateInfo } from '../../../morvane-core/control/timecode';
 import { errorText } from '../../../morvane-core/error-text';
 import type { Engine } from '../engine';
 import { isMediaOver } from '../run/phase';
-import { during, untilResumed } from '../run/run';
+import { during, type Run, untilResumed } from '../run/run';
 import type { Start } from './index';
 
-/** Timecode keeps its own clock; its end is reported to playback. */
+/** Timecode goes by the clock of its cue, and begins with the media of its group. */
 export function createTimecodeStart(engine: Engine): Start {
   const { services } = engine;
+
+  async function begin(run: Run): Promise<void> {
+    await during(run, services.control.readyTimecodeCue(run));
+    // Its group tells it first with whom it begins.
+    if (run.launch) await during(run, run.launch.join({ run, at: run.startAtSeconds }));
+    await untilResumed(run);
+    await during(run, services.control.startTimecodeCue(run, run.startAtSeconds));
+  }
+
   return async (run) => {
-    const { control } = services;
     run.decks.push({
-      pause: () => control.setTimecodePaused(run, true),
-      resume: () => control.setTimecodePaused(run, false),
-      async seek(seconds) {
-        const position = control.getTimecode(run);
-        if (!position) return;
-        const frames = Math.round(seconds * getTimecodeRateInfo(position.frameRate).actualFps);
-        await control.seekTimecode(run, position.fromFrame + frames);
-      },
-      stop: () => control.stopTimecode(run),
+      pause: () => services.control.setTimecodePaused(run, true),
+      // One that is on its way to another place goes on from there.
+      resume: () => (run.jump ? undefined : services.control.setTimecodePaused(run, false)),
+      leave: () => services.control.setTimecodePaused(run, true),
+      seek: () => services.control.followTimecodeMove(run),
+      stop: () => services.control.stopTimecode(run),
     });
     try {
-      await during(run, control.startTimecodeCue(run));
+      await begin(run);
     } catch (error) {
       // What is wrong stands in the log already.
       const how = { error: errorText(error), reason: 'timecode-start-failed' };
       if (!isMediaOver(run)) engine.stopActiveCue(run, how);
       return;
     }
-    await untilResumed(run);
-    engine.beginCue(run, 0);
+    engine.beginCue(run);
   };
 }

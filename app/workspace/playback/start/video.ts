@@ -15,7 +15,7 @@ const NO_FILE =
 export function createVideoStart(engine: Engine): Start {
   const { services } = engine;
 
-  /** Resolves when it is heard or seen, with the second from which it is. */
+  /** Resolves when it is heard or seen. */
   async function show(run: Run, sound: VideoStart['sound'], readied?: Promise<void>) {
     insistOnRunning(run);
     const at = run.startAtSeconds;
@@ -24,7 +24,6 @@ export function createVideoStart(engine: Engine): Start {
     const begun = begin(media, readied);
     // One that fails before fails the start. Later its output's error ends the cue.
     await during(run, Promise.race([begun, picture.then(() => begun)]));
-    return media.at;
   }
 
   async function begin(media: Required<ReadyMedia>, readied?: Promise<void>): Promise<void> {
@@ -42,8 +41,8 @@ export function createVideoStart(engine: Engine): Start {
     log(`Native video audio is unavailable, so the output plays it: ${errorText(error)}`);
   }
 
-  /** Null when the engine can't play the sound. */
-  async function showWithNativeSound(run: Run): Promise<number | null> {
+  /** False when the engine can't play the sound. */
+  async function showWithNativeSound(run: Run): Promise<boolean> {
     const { transport, watchdogLog } = services;
     insistOnRunning(run);
     const voice = createVoiceDeck(run, transport);
@@ -54,27 +53,27 @@ export function createVideoStart(engine: Engine): Start {
       throw error;
     });
     try {
-      const at = await show(run, 'native', readied);
+      await show(run, 'native', readied);
       const { number, name } = run.cue;
-      const details = { cueId: run.id, cueNumber: number, cueName: name, atSeconds: at };
+      const details = { cueId: run.id, cueNumber: number, cueName: name };
       watchdogLog('video-audio-native-ownership-started', details);
-      return at;
+      return true;
     } catch (error) {
       await during(run, voice.stop?.());
       run.decks.splice(run.decks.indexOf(voice), 1);
       if (failure === null) throw error;
       void tellFailure(run.cue, error);
-      return null;
+      return false;
     }
   }
 
-  async function play(run: Run): Promise<number> {
+  async function play(run: Run): Promise<void> {
     const { media, transport } = services;
     if (media.resolveCueEmbeddedAudioState(run.cue) === false) return show(run, 'none');
     // Its group tells it first with whom it begins: that is `run.launch`.
     const by = await during(run, transport.getCuePlaybackAuthority());
     if (by !== 'native') return show(run, 'output');
-    return (await showWithNativeSound(run)) ?? show(run, 'output-if-possible');
+    if (!(await showWithNativeSound(run))) await show(run, 'output-if-possible');
   }
 
   return async (run) => {
@@ -86,11 +85,11 @@ export function createVideoStart(engine: Engine): Start {
       releaseLoop: () => video.updateLoop(run),
       stop: () => video.stop(run),
     });
-    const at = await play(run).catch((error) => {
+    await play(run).catch((error) => {
       throw new CueError(
         `Video output error: ${fileNameOf(run.cue.file ?? '')}: ${errorText(error)}`,
       );
     });
-    engine.beginCue(run, at);
+    engine.beginCue(run);
   };
 }
