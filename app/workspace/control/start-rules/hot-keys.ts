@@ -19,7 +19,7 @@ export function createHotKeys(services: Needs<'settings'>, listeners: Listeners)
       const does =
         'action' in holder
           ? `is the shortcut “${actionNames[holder.action]}” and starts no cue`
-          : `starts cue ${holder.cue.number} “${holder.cue.name}” and not this one`;
+          : `starts cue ${holder.cue.number} “${holder.cue.name || 'Untitled Cue'}” and not this one`;
       return `The key ${cue.startRules?.hotCueKey} ${does}. Choose another one on the tab “Automation”.`;
     },
   };

@@ -41,6 +41,22 @@ test('an OSC address starts all cues that have it, in whichever list, and is no 
   assert.deepEqual(started(journal), ['2.000 started 2', '2.000 started 4']);
 });
 
+test('a cue whose key does something else says what, until that has another key', () => {
+  const byKey = (hotCueKey: string) => ({ hotCueEnabled: true, hotCueKey });
+  const { services, cue } = openControlledShow({
+    cues: [hold('1', byKey('F9')), hold('2', byKey('Ctrl + Z')), hold('3', {})],
+    otherCues: [hold('4', byKey('F9')), hold('5', { hotCueKey: 'P' })],
+  });
+  const faults = () =>
+    ['1', '2', '3', '4', '5'].map(
+      (number) => /“.+?”/.exec(services.control.getHotKeyFault(cue(number)))?.[0] ?? '',
+    );
+  assert.deepEqual(faults(), ['', '“Undo”', '', '“1”', '']);
+  services.show.edit({ undo: 'Edit' }, (write) => write.cue(cue('1'), { startRules: byKey('F8') }));
+  services.settings.set('shortcuts.keyboard.undo', 'Ctrl+U', 'test');
+  assert.deepEqual(faults(), ['', '', '', '', '']);
+});
+
 test('a clock rule starts its cue once on its days, however late the page looks', async () => {
   // The clock begins on a Saturday at 19:30:00.
   const at = (clockTriggerTime: string, day = 'sat') => ({
