@@ -35,9 +35,12 @@ before(async () => {
   });
   const green = await video(300, { picture: GREEN });
   const whole = await video(8, { picture: GREEN, encoding: ['-movflags', '+faststart'] });
-  const half = path.join(temporaryFolder(), 'half.mp4');
-  const bytes = readFileSync(whole);
-  writeFileSync(half, bytes.subarray(0, bytes.length / 2));
+  const halfOf = (file: string) => {
+    const half = path.join(temporaryFolder(), `half${path.extname(file)}`);
+    const bytes = readFileSync(file);
+    writeFileSync(half, bytes.subarray(0, bytes.length / 2));
+    return half;
+  };
   const proRes = await video(4, {
     type: 'mov',
     sound: [440],
@@ -68,7 +71,10 @@ before(async () => {
     cue('Fading', fading, { videoOutput: '', postWait: '10:00' }),
     cue('ProRes', proRes),
     cue('Missing', '/nowhere/lost.mp4'),
-    cue('Half copied', half),
+    cue('Half copied', halfOf(whole)),
+    cue('Seen by half', halfOf(await video(8, { type: 'webm', picture: GREEN })), {
+      autoFollow: true,
+    }),
     cue('Clip', green, { duration: '05:00', videoOutput: 'Side by another name' }),
     cue('Clip here', green, { duration: '05:00', videoOutput: '' }),
     cue('Not there yet', film, { videoOutput: 'Third' }),
@@ -216,6 +222,13 @@ test('a film stays until the next one is seen, and GO brings it back', async () 
     await errorOf(name);
     await seen(output, 'red');
   }
+  await go('Seen by half');
+  await seen(output, 'green');
+  assert.match(
+    (await errorOf('Seen by half')) ?? '',
+    /half\.webm: It breaks off at 00:0\d of 00:08/,
+  );
+  await seen(output, 'red');
   for (const clip of ['runs', 'is paused with it', 'is over']) {
     await go('Clip');
     await seen(output, 'green');

@@ -6,6 +6,7 @@ import { createStage } from '../composition/stage';
 import { createInStep } from './in-step';
 import { createLoopTurn } from './loop-turn';
 import { createOwnSound } from './own-sound';
+import { createReach } from './reach';
 
 /** A running cue's video on this output. */
 export interface Picture {
@@ -68,6 +69,7 @@ export function createPicture(
   const inStep = createInStep(clock, video, play.sound === null);
   const loopTurn = createLoopTurn(clock, video, inStep, () => tell({ type: 'loop' }));
   loopTurn.set(play.loop);
+  const reach = createReach(clock, video);
   const stage = createStage({
     video,
     shown,
@@ -114,6 +116,7 @@ export function createPicture(
   }
   listen('loadeddata', readyWhenLoaded);
   listen('seeked', () => {
+    reach.note();
     if (isReady && wanted !== 'wait') appear();
     readyWhenLoaded();
     stage.draw();
@@ -128,7 +131,9 @@ export function createPicture(
     if (!video.ended) tell({ type: 'paused' });
   });
   listen('ended', () => {
-    if (!loopTurn.turnAtEnd()) morvaneVideoIPC.send('video-output-ended', { id: play.id });
+    const fault = reach.getFault();
+    if (fault !== '') fail(fault);
+    else if (!loopTurn.turnAtEnd()) morvaneVideoIPC.send('video-output-ended', { id: play.id });
     // One that is paused has only been moved to its end.
     else if (wanted === 'play') begin();
   });
@@ -143,6 +148,7 @@ export function createPicture(
     fail(error, `${play.src}: ${video.error?.message}`);
   });
   const endMeter = clock.every(VU_MS, () => {
+    if (!video.ended) reach.note();
     // The workspace shows how loud it is, and awaits its end. A silent one that loops has neither.
     if (play.sound || !loopTurn.loops) tell({ type: 'vu', ...sound.getLevel() });
   });
