@@ -9,6 +9,9 @@ import type { PicturePlace } from './layer-order';
 type Output = DeepReadonly<VideoOutputProfile>;
 type Outputs = readonly Output[];
 
+/** What cues have in place of an output's name. */
+const NO_OUTPUT = ['', 'auto', 'default'];
+
 function getDefaultVideoProfile(outputs: Outputs): Output | undefined {
   return outputs.find(({ isDefault }) => isDefault) ?? outputs[0];
 }
@@ -20,20 +23,28 @@ export function getDefaultVideoCueRoute(outputs: Outputs): string {
 
 /** The output that a cue names by its id, name or display; else the default one. */
 export function getVideoProfileForRoute(outputs: Outputs, route: unknown): Output | undefined {
+  return findNamedOutput(outputs, route) ?? getDefaultVideoProfile(outputs);
+}
+
+/** Whether a cue names an output that isn't there. Some name none: theirs is the default one. */
+export function isVideoOutputGone(outputs: Outputs, route: unknown): boolean {
+  return !NO_OUTPUT.includes(plain(route)) && !findNamedOutput(outputs, route);
+}
+
+function findNamedOutput(outputs: Outputs, route: unknown): Output | undefined {
   const wanted = plain(route);
-  const named = outputs.find((output) =>
+  return outputs.find((output) =>
     [output.id, output.name, output.display, output.displayId].some(
       (name) => wanted !== '' && plain(name) === wanted,
     ),
   );
-  return named ?? getDefaultVideoProfile(outputs);
 }
 
 /** The id of the output that a cue names in any way; else of the default one. */
 export function normalizeVideoCueRouteValue(outputs: Outputs, route: unknown): string {
   const output = getVideoProfileForRoute(outputs, route);
   if (output) return output.id;
-  return ['auto', 'default'].includes(plain(route)) ? '' : String(route ?? '').trim();
+  return NO_OUTPUT.includes(plain(route)) ? '' : String(route ?? '').trim();
 }
 
 interface VideoRouted {

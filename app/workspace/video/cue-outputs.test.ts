@@ -58,3 +58,19 @@ test('a film that no zone of its output shows is found before GO', () => {
     assert.equal(outputs.getOutputWithoutZone(cue), output, JSON.stringify(selectedZoneIds));
   }
 });
+
+test('a film whose output isn’t in the show is found before GO, unless it names none', () => {
+  const document = defaultSettings();
+  const outputs = createCueOutputs({ settings: { document } } as unknown as Services);
+  const cases: [videoOutput: string | undefined, standIn: string][] = [
+    ['deleted', 'Main Output'],
+    ['default-video-output', ''],
+    ['display 1', ''],
+    [' Auto', ''],
+    ['default', ''],
+    [undefined, ''],
+  ];
+  for (const [videoOutput, standIn] of cases) {
+    assert.equal(outputs.getStandInOutput({ videoOutput } as Cue), standIn, videoOutput);
+  }
+});

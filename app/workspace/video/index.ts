@@ -30,6 +30,8 @@ export interface Video {
   /** How loud the output plays the cue, linear; null when it is silent or unknown. */
   getLevel(active: ActiveCue): { left: number; right: number } | null;
 
+  /** The name of the output that the film goes to, since its own isn't in the show; else ''. */
+  getStandInOutput(cue: Cue): string;
   /** The display of the cue's output, as the settings name it, while it isn't connected; else ''. */
   getMissingDisplay(cue: Cue): string;
   /** The name of the cue's output when none of its zones shows the film; else ''. */

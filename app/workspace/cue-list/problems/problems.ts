@@ -67,6 +67,7 @@ export function createProblems(
       isEmptyGroup: (cue) => isEmptyGroup(cue, show.homeOf(cue)?.cues ?? []),
       getHotKeyFault: (cue) => services.control.getHotKeyFault(cue),
       getTargetFault,
+      getStandInOutput: (cue) => services.video.getStandInOutput(cue),
       getMissingDisplay: (cue) => services.video.getMissingDisplay(cue),
       getOutputWithoutZone: (cue) => services.video.getOutputWithoutZone(cue),
     });

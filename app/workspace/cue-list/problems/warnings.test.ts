@@ -13,6 +13,7 @@ const around = {
     { id: 'rack', enabled: true, send: true, outputName: 'Rack' } as MidiProfile,
   ],
   midiOutputs: [{ id: 'Rack', name: 'Rack' } as MidiPort],
+  getStandInOutput: ({ videoOutput }: Cue) => (videoOutput === 'deleted' ? 'Main Output' : ''),
   getMissingDisplay: ({ videoOutput }: Cue) => (videoOutput === 'hall' ? 'Display 2' : ''),
   getOutputWithoutZone: ({ videoOutput }: Cue) => (videoOutput === 'side' ? 'Side' : ''),
   getTargetFault: ({ actionCueId }: Cue) => (actionCueId === '12' ? '12 (Not Found)' : ''),
@@ -51,6 +52,12 @@ test('each type of cue says what keeps it from playing', () => {
     [
       { type: 'Video', file: '/a.mp4', videoOutput: 'side' },
       ['No zone of Side shows the film. Choose its zones on the tab “Routing”.'],
+    ],
+    [
+      { type: 'Video', file: '/a.mp4', videoOutput: 'deleted' },
+      [
+        'The film’s output isn’t in the show, so it goes to Main Output. Choose one on the tab “Routing”.',
+      ],
     ],
     [{ type: 'OSC', oscProfileId: 'net', oscMessage: 'go' }, ['OSC Message Must Start With /']],
     [{ type: 'OSC', oscProfileId: 'net', oscMessage: '/go' }, []],

@@ -20,6 +20,7 @@ export interface CueWarning {
     | 'missing_audio_source'
     | 'audio_routing'
     | 'missing_video_source'
+    | 'missing_output'
     | 'missing_display'
     | 'missing_zone'
     | 'osc_action'
@@ -55,6 +56,8 @@ export interface Surroundings {
   getHotKeyFault(cue: Cue): string;
   /** Why a control cue does nothing, such as "Action: 12 (Not Found)"; empty when it can act. */
   getTargetFault(cue: Cue): string;
+  /** The output that the film goes to, since the show doesn't have the cue's own; else empty. */
+  getStandInOutput(cue: Cue): string;
   /** The cue's output when none of its zones shows the film, such as one that was deleted; else empty. */
   getOutputWithoutZone(cue: Cue): string;
   /** The display of the cue's output while it isn't connected; else empty. */
@@ -109,12 +112,15 @@ function findFaultsOfType(cue: Cue, around: Surroundings): readonly CueWarning[]
       const format = around.getUnshownFormat(cue);
       const unshown = `${format} can’t be shown. Convert the film to H.264 in an MP4 file.`;
       const fault = getSourceFault(cue, ok, around) || (format && unshown);
+      const standIn = around.getStandInOutput(cue);
+      const elsewhere = `The film’s output isn’t in the show, so it goes to ${standIn}. Choose one on the tab “Routing”.`;
       const display = around.getMissingDisplay(cue);
       const away = `${display} is not connected. The film is seen once it is back.`;
       const output = around.getOutputWithoutZone(cue);
       const unseen = `No zone of ${output} shows the film. Choose its zones on the tab “Routing”.`;
       return [
         ...warn(fault, 'missing_video_source', 'Missing Video Source'),
+        ...warn(standIn && elsewhere, 'missing_output', 'Missing Output'),
         ...warn(display && away, 'missing_display', 'Missing Display'),
         ...warn(output && unseen, 'missing_zone', 'Missing Zone'),
         ...routing(),

@@ -6,6 +6,7 @@ import {
   ensureVideoSelectedZones,
   getVideoPlaybackMode,
   getVideoProfileForRoute,
+  isVideoOutputGone,
   normalizeVideoCueRouteValue,
   normalizeVideoPlaybackMode,
 } from '../../../morvane-core/video/video-routes';
@@ -39,9 +40,12 @@ export function createRoutingFields({
       types: VIDEO,
       several: true,
       stored: 'leaving',
-      show: ({ videoOutput }) => getVideoProfileForRoute(videoOutputs(), videoOutput)?.id ?? '',
+      show: ({ videoOutput = '' }) =>
+        isVideoOutputGone(videoOutputs(), videoOutput)
+          ? videoOutput
+          : (getVideoProfileForRoute(videoOutputs(), videoOutput)?.id ?? ''),
       enter: (_cue, route) => ({ videoOutput: normalizeVideoCueRouteValue(videoOutputs(), route) }),
-      choices: () => getVideoOutputChoices(videoOutputs()),
+      choices: (cue) => getVideoOutputChoices(videoOutputs(), cue?.videoOutput),
     }),
     textField({
       id: 'propVideoPlaybackMode',

@@ -28,6 +28,11 @@ test('the lists offer what there is, and what the cue has', () => {
     { value: 'Side', text: 'Side' },
   ]);
   assert.equal(getVideoOutputChoices([])[0]?.text, 'No Video Profile');
+  // What the cue names has gone, and each output can be chosen in its place.
+  assert.deepEqual(
+    ['side', 'auto', 'gone'].map((route) => getVideoOutputChoices(videoOutputs, route).length),
+    [2, 2, 3],
+  );
 });
 
 test('an input offers its pairs and its channels', () => {

@@ -6,20 +6,27 @@ import {
   hasOwnDevice,
   resolveSavedAudioProfileReference,
 } from '../../../morvane-core/sound/audio-profiles';
+import { isVideoOutputGone } from '../../../morvane-core/video/video-routes';
 import type { Choice } from '../editing/field';
 
 /** What the lists of the Routing tab offer. */
 
 type Profile = DeepReadonly<AudioProfile>;
 
+/** The outputs, and the one that the cue names when it has gone: any other can be chosen in its place. */
 export function getVideoOutputChoices(
   outputs: readonly DeepReadonly<VideoOutputProfile>[],
+  route = '',
 ): Choice[] {
   if (outputs.length === 0) return [{ value: '', text: 'No Video Profile' }];
-  return outputs.map(({ id, name, display }, at) => ({
-    value: id || name,
-    text: name || display || `Video Output ${at + 1}`,
-  }));
+  const isGone = isVideoOutputGone(outputs, route);
+  return [
+    ...(isGone ? [{ value: route, text: 'Select Video Output', isGone }] : []),
+    ...outputs.map(({ id, name, display }, at) => ({
+      value: id || name,
+      text: name || display || `Video Output ${at + 1}`,
+    })),
+  ];
 }
 
 /** The outputs with a device of their own, and the one that the cue has. */
