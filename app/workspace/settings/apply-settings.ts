@@ -13,7 +13,6 @@ export type ApplyNeeds = Needs<
   | 'log'
   | 'watchdogLog'
   | 'show'
-  | 'playback'
   | 'transport'
   | 'mixer'
   | 'media'
@@ -38,7 +37,7 @@ export function createApplySettings(services: ApplyNeeds, applied: AppliedSettin
     // compared.
     applied.document = sanitize(settings);
     const { document } = applied;
-    const { transport, mixer, media, control, cueList, inspector, playback } = services;
+    const { transport, mixer, media, control, cueList, inspector } = services;
     const engineChanged = before.audio.engine !== document.audio.engine;
     noteEngine(services, document, before.audio.engine, source);
 
@@ -59,15 +58,7 @@ export function createApplySettings(services: ApplyNeeds, applied: AppliedSettin
     bringTo('the MIDI inputs', () => control.setupShortcutMidiRuntime());
     bringTo('the caches', () => media.configureCaches());
 
-    if (source === 'settings-save') {
-      services.log('Settings applied to Tavolen runtime');
-      // A cue may have started while the old engine was shut down. It is stopped, too.
-      if (engineChanged && playback.activeCues().length > 0) {
-        bringTo('the running cues', () =>
-          playback.shutdown('audio-engine-settings-change-post-apply-safety', { settleMs: 180 }),
-        );
-      }
-    }
+    if (source === 'settings-save') services.log('Settings applied to Tavolen runtime');
     const isByOperator = source === 'settings-save' || source === 'advanced-restore-defaults';
     if (isByOperator && projectProfiles(before) !== projectProfiles(document)) {
       bringTo('the show', () => markUnsaved(services, source));

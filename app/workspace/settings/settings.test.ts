@@ -69,29 +69,23 @@ test('the master fader moves without disturbing what the other settings started'
   assert.equal(heard, 200);
 });
 
-test('saved settings apply in their order, a new engine once the old one is silent', async () => {
+test('saved settings apply in their order, and a new engine stops nothing', async () => {
   const { playback, transport, settings } = services;
   stored = { ok: true, settings: withEngine('asio'), path: '' };
   await settings.loadRuntimeSettings();
-  const steps: string[] = [];
-  let silent = () => {};
-  playback.shutdown = () => new Promise((resolve) => (silent = resolve));
-  transport.hardResetAsioRuntime = async () => {
-    steps.push(`released on ${settings.document.audio.engine}`);
-  };
+  const engines: string[] = [];
+  playback.shutdown = async () => assert.fail('All cues were stopped.');
+  transport.hardResetAsioRuntime = async () => assert.fail('The driver was let go of.');
   services.control.logic.on('settings.runtime.applied', () => {
-    steps.push(settings.document.audio.engine);
+    engines.push(settings.document.audio.engine);
   });
 
-  const newest = withEngine('wasapi-shared');
+  const newest = withEngine('asio');
   newest.recovery.intervalMinutes = 9;
   push({ settings: withEngine('wasapi-shared'), source: 'settings-save' });
   push({ settings: newest, source: 'settings-save' });
   await otherWorkDone();
-  assert.deepEqual(steps, []);
-  silent();
-  await otherWorkDone();
-  assert.deepEqual([...new Set(steps)], ['released on asio', 'wasapi-shared']);
+  assert.deepEqual(engines, ['wasapi-shared', 'asio']);
   assert.equal(settings.document.recovery.intervalMinutes, 9);
 });
 

@@ -18,6 +18,8 @@ function openedStream() {
     deviceId = id ?? deviceId;
     return { ok: true, status: '' };
   };
+  const settings = { document: { audio: { engine: 'wasapi-shared', outputProfiles: [] } } };
+  const openDriver = order('open driver');
   const playbackDevices = ['house', 'phones'].map((id) => ({ id, name: id }) as AudioDevice);
   const stream = createOutputStream({
     clock,
@@ -29,12 +31,17 @@ function openedStream() {
       nativePlaybackStart: order('start'),
       nativePlaybackStop: order('stop'),
       nativePlaybackClose: order('close'),
+      probeAsioDriver: async ({ name }: { name?: string }) =>
+        name === 'desk'
+          ? { ok: true, status: '', driverName: name, deviceId: name, outputCount: 2 }
+          : { ok: false, status: `The ASIO driver "${name}" is not there.` },
+      startAsioActualCuePlayback: ({ name }: { name?: string }) => openDriver(name),
     },
-    settings: { document: { audio: { engine: 'wasapi-shared', outputProfiles: [] } } },
+    settings,
     log: (text: string) => told.push(text),
     watchdogLog() {},
   } as unknown as Services);
-  return { clock, stream, orders, told };
+  return { clock, stream, orders, told, settings };
 }
 
 test('a cue that comes while the stream opens keeps it, though all was just stopped', async () => {
@@ -67,4 +74,26 @@ test('cues that start together play on the device of the first one, and the log 
   await clock.move(1000);
   assert.deepEqual(orders, ['open house', 'start']);
   assert.match(told.join(), /^"phones" is not opened while other cues play/);
+});
+
+test('a new engine waits until nothing plays, and cues that start meanwhile join the others', async () => {
+  const { clock, stream, orders, told, settings } = openedStream();
+  for (const [engine, output, other, its] of [
+    ['asio', 'house', 'desk', 'asio'],
+    ['wasapi-shared', 'desk', 'phones', 'wasapi'],
+  ] as const) {
+    const playing = [new Holdings(), new Holdings()];
+    stream.join(output, playing[0] as Holdings);
+    await clock.move(1000);
+    const before = stream.engine;
+    settings.document.audio.engine = engine;
+    await Promise.all([stream.join(other, playing[1] as Holdings), clock.move(1000)]);
+    assert.equal(stream.engine, before);
+    assert.match(told.splice(0).join(), /^The new playback engine waits until no cue plays/);
+    for (const holdings of playing) holdings.end();
+    assert.equal(stream.engine, its);
+  }
+  stream.join('phones', new Holdings());
+  await clock.move(1000);
+  assert.deepEqual(orders, ['open house', 'start', 'open driver desk', 'open phones', 'start']);
 });
