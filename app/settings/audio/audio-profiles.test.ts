@@ -12,6 +12,7 @@ import {
 } from './asio-binding';
 import { professionalAudioDeviceNameFromLabel } from './device-names';
 import { deviceOptions, deviceState, type FoundDevices } from './device-options';
+import { createDevicesByEngine } from './devices-by-engine';
 import {
   type AudioSettings,
   audioProfileDisplayName,
@@ -164,5 +165,37 @@ test('what a driver answers holds for the profiles that have it, and for no othe
   assert.deepEqual(
     [first.systemDeviceId, first.driverType, first.asioProbe],
     ['', 'Windows', null],
+  );
+});
+
+test('a look at the other engine leaves each output its device, rate and channels', () => {
+  const audio = audioWith(
+    { id: 'default-output', isDefault: true, systemDeviceId: 'default' },
+    { id: 'a', name: 'PA', systemDeviceId: '1', sampleRate: 96000, outputChannels: 8 },
+  );
+  const before = structuredClone(audio);
+  const byEngine = createDevicesByEngine();
+  byEngine.choose(audio, 'asio');
+  const [, driver] = asioDriverOptions([
+    { name: 'One', driverIndex: 0, clsid: '{1}', path: '', status: 'available' },
+  ]);
+  const pa = () => audio.outputProfiles[1] as AudioProfile;
+  assert.ok(driver);
+  applyAsioDriverOptionToProfile(pa(), 'output', driver);
+  byEngine.choose(audio, 'wasapi-shared');
+  assert.deepEqual(audio, before);
+
+  byEngine.choose(audio, 'asio');
+  assert.equal(pa().systemDeviceId, 'asio:One');
+  pa().name = 'Hall';
+  audio.outputProfiles.push({ ...pa(), id: 'b', name: 'Foyer' });
+  byEngine.choose(audio, 'wasapi-shared');
+  assert.deepEqual(
+    audio.outputProfiles.map(({ name, systemDeviceId }) => [name, systemDeviceId]),
+    [
+      [before.outputProfiles[0]?.name, 'default'],
+      ['Hall', '1'],
+      ['Foyer', ''],
+    ],
   );
 });

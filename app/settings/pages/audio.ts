@@ -2,10 +2,7 @@ import { html, nothing } from 'lit-html';
 import { AUDIO_ENGINE } from '../../morvane-core/settings/audio-profiles';
 import { MOST_PROFILES } from '../../morvane-core/settings/profile-list';
 import type { AudioEngine, AudioProfile } from '../../morvane-core/settings/profiles';
-import {
-  applyAsioDriverOptionToProfile,
-  normalizeAllAudioProfilesForEngine,
-} from '../audio/asio-binding';
+import { applyAsioDriverOptionToProfile } from '../audio/asio-binding';
 import type { AsioDriverQuestions } from '../audio/asio-probe';
 import {
   type AudioDeviceOption,
@@ -13,6 +10,7 @@ import {
   pickAudioDeviceOptionForNewProfile,
 } from '../audio/device-options';
 import type { AudioDevices } from '../audio/device-scan';
+import { createDevicesByEngine } from '../audio/devices-by-engine';
 import { drawProfileCard } from '../audio/profile-card';
 import {
   audioProfileDisplayName,
@@ -33,11 +31,25 @@ const ABOUT_ENGINE: Partial<Record<AudioEngine, string>> = {
 };
 
 export function createAudioPage(
-  { clock, copy, setting, redraw }: Pick<PageNeeds, 'clock' | 'copy' | 'setting' | 'redraw'>,
+  {
+    clock,
+    copy,
+    setting,
+    redraw,
+    windowScope,
+  }: Pick<PageNeeds, 'clock' | 'copy' | 'setting' | 'redraw' | 'windowScope'>,
   devices: AudioDevices,
   drivers: AsioDriverQuestions,
 ): SettingsPage {
   let shown: { type: ProfileType; id: string } = { type: 'output', id: 'default-output' };
+
+  const byEngine = createDevicesByEngine();
+  windowScope.own(
+    copy.onTakeOver((from) => {
+      // Another show has outputs of its own.
+      if (from === 'elsewhere') byEngine.forget();
+    }),
+  );
 
   const audio = () => copy.document.audio;
   const profilesOf = (type: ProfileType): readonly Profile[] => audio()[listOf[type]];
@@ -61,10 +73,7 @@ export function createAudioPage(
   }
 
   async function chooseEngine(engine: AudioEngine): Promise<void> {
-    copy.edit(({ audio }) => {
-      audio.engine = engine;
-      normalizeAllAudioProfilesForEngine(audio, engine);
-    });
+    copy.edit(({ audio }) => byEngine.choose(audio, engine));
     await devices.scan();
     const profile = shownProfile();
     if (profile) await drivers.probe(profile, 'settings-audio-engine-selected');
