@@ -65,7 +65,8 @@ test('a cue that only fades out leaves its device to the next one, and is heard 
   stream.join('phones', new Holdings());
   await clock.move(1000);
   assert.equal(holdings.ended, true);
-  assert.deepEqual([orders, told], [['open house', 'start', 'open phones', 'start'], []]);
+  assert.deepEqual(orders, ['open house', 'start', 'open phones', 'start']);
+  assert.deepEqual(told, ['Cues are heard on "phones" now.']);
 });
 
 test('cues that start together play on the device of the first one, and the log says so', async () => {

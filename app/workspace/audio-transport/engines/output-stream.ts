@@ -61,6 +61,8 @@ export function createOutputStream(
    * cues run on unheard.
    */
   let opened: { engine: Voice['engine']; output: FoundOutput; isSilent: boolean } | null = null;
+  /** The id of the device that was opened last. */
+  let lastDevice = '';
   /** The engine that the holders play on. */
   let heldBy: Voice['engine'] = 'wasapi';
   /** The output of the next cue. */
@@ -92,20 +94,34 @@ export function createOutputStream(
   /** The engine asks for a device that has gone until it is back. */
   async function devicesChanged(): Promise<void> {
     forgetDevices();
-    if (holders.size > 0) return tellWhetherHeard();
+    if (holders.size > 0) return tellWhereHeard();
     // The next cue is told of anew.
     if (opened) opened.isSilent = false;
     keepReady(nextOutput);
   }
 
-  async function tellWhetherHeard(): Promise<void> {
+  async function tellWhereHeard(): Promise<void> {
     const now = opened;
-    if (!now || holders.size === 0) return;
-    const { lastError } = await bridge.nativePlaybackStatus();
+    if (!now) return;
+    const { lastError, deviceId } = await bridge.nativePlaybackStatus();
     // Such news come in bursts.
-    if (now.isSilent === Boolean(lastError)) return;
-    now.isSilent = Boolean(lastError);
-    services.log(lastError ? `Cues run on in silence: ${lastError}` : 'The sound device is back.');
+    if (holders.size > 0 && now.isSilent !== Boolean(lastError)) {
+      now.isSilent = Boolean(lastError);
+      services.log(
+        lastError ? `Cues run on in silence: ${lastError}` : 'The sound device is back.',
+      );
+    }
+    if (deviceId) await tellOtherDevice(deviceId);
+  }
+
+  /** The system may have made one its default that the audience doesn't hear. */
+  async function tellOtherDevice(deviceId: string): Promise<void> {
+    const isOther = !['', deviceId].includes(lastDevice);
+    lastDevice = deviceId;
+    if (!isOther) return;
+    const { playbackDevices } = await bridge.getWasapiDevices();
+    const name = playbackDevices.find(({ id }) => id === deviceId)?.name;
+    if (name) services.log(`Cues are heard on "${name}" now.`);
   }
 
   async function open(engine: Voice['engine'], wanted: string): Promise<void> {
@@ -150,7 +166,7 @@ export function createOutputStream(
     sampleRate = (await output.open()) || SAMPLE_RATE;
     opened = { engine, output, isSilent: false };
     // With no device at all, it is awaited.
-    await tellWhetherHeard();
+    await tellWhereHeard();
   }
 
   function openInTurn(output: string): Promise<void> {
