@@ -5,7 +5,7 @@ import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { type RunningTavolen, startTavolen } from '../support/app';
 import { makeMedia } from '../support/media';
-import { drawn, runMenu, selectCue, startWithShow } from '../support/steps';
+import { drawn, runMenu, saveShow, selectCue, startWithShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until, untilEqual } from '../support/until';
 
@@ -27,13 +27,8 @@ const TYPES = [
 
 const openTab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true }).click();
 
-/** Saves by the keyboard, wherever the focus is, and answers the cues of the file. */
 async function save(page: Page, file: string): Promise<Record<string, unknown>[]> {
-  const saved = page.locator('#drawer').getByText('Saved show to');
-  const before = await saved.count();
-  await page.keyboard.press('Control+s');
-  await until('the saved show', async () => (await saved.count()) > before);
-  return JSON.parse(readFileSync(file, 'utf8')).cues;
+  return JSON.parse(await saveShow(page, file)).cues;
 }
 
 async function startWithFile(cues: object[]): Promise<[RunningTavolen, Page, string]> {

@@ -1,14 +1,12 @@
 import assert from 'node:assert/strict';
-import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import type { Locator, Page } from 'playwright-core';
 import { startTavolen } from '../support/app';
 import { addCue, dragGrip, type Entries, enter } from '../support/build-cues';
 import { makeMedia } from '../support/media';
-import { newProject, runMenu } from '../support/steps';
+import { newProject, runMenu, saveShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
-import { until } from '../support/until';
 
 /** What undo leaves alone: what is selected, and what others find out about the files. */
 const LEFT_ALONE = [
@@ -18,11 +16,7 @@ const LEFT_ALONE = [
 
 /** The cues of all lists, as the file has them once the show is saved. */
 async function save(page: Page, file: string): Promise<unknown> {
-  const saved = page.locator('#drawer').getByText('Saved show to');
-  const before = await saved.count();
-  await runMenu(page, 'save');
-  await until('the saved show', async () => (await saved.count()) > before);
-  const { cuelists } = JSON.parse(readFileSync(file, 'utf8'), (name, value) => {
+  const { cuelists } = JSON.parse(await saveShow(page, file), (name, value) => {
     const isEmpty = name === 'mixer' && Object.keys(value).length === 0;
     return isEmpty || LEFT_ALONE.includes(name) ? undefined : value;
   });

@@ -1,10 +1,11 @@
 /** What the operator does in many tests. */
 import { createHash } from 'node:crypto';
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { type RunningTavolen, startTavolen, type TavolenOptions } from './app';
 import { temporaryFolder } from './temporary-folder';
+import { until } from './until';
 
 /** A user-data folder in whose settings nothing asks before cues are stopped. */
 export function withoutStopQuestion(): string {
@@ -105,6 +106,15 @@ export function allGroup(name: string, children: readonly object[]): object[] {
     { id: name, number: name, name, type: 'Group', groupPlaybackMode: 'All' },
     ...children.map((child) => ({ parentId: name, level: 1, ...child })),
   ];
+}
+
+/** Saves by the keyboard, wherever the focus is, and answers what the show's file holds. */
+export async function saveShow(page: Page, file: string): Promise<string> {
+  const saved = page.locator('#drawer').getByText('Saved show to');
+  const before = await saved.count();
+  await page.keyboard.press('Control+s');
+  await until('the saved show', async () => (await saved.count()) > before);
+  return readFileSync(file, 'utf8');
 }
 
 /** Runs an entry of the workspace's menus by its name, like "saveAs". */
