@@ -2,12 +2,12 @@ import type { VideoMask, VideoZone } from '../../bridge/requests/video';
 import { defaultVideoZone } from '../settings/defaults';
 import { takeId } from '../settings/profile-list';
 import type { VideoOutputProfile } from '../settings/profiles';
-import type { Box, Size } from './box';
+import { type Box, type Size, scaleBox } from './box';
 import { normalizeVideoLayerStack } from './layer-stack';
 import { VIDEO_LIMITS } from './limits';
 import { parseVideoProfileResolution } from './video-routes';
 import { gridSize } from './warp';
-import { makeZoneMeshPointsInBounds, zoneBoundsFromPoints } from './zone-geometry';
+import { makeZoneMeshPointsInBounds } from './zone-geometry';
 
 /**
  * The outputs as the mapping editor needs them: each with a zone, every item with an id of its own
@@ -45,17 +45,31 @@ export function keepInside(box: Box, output: Size, smallest: number): Box {
 }
 
 /**
- * The output in another resolution. Bent zones keep their shape, and rectangles their size in
- * pixels.
+ * The output in another resolution. Zones and masks keep their share of the whole, and the way back leads to
+ * the old numbers.
  */
 export function withResolution(output: VideoOutputProfile, resolution: string): VideoOutputProfile {
-  const size = parseVideoProfileResolution(resolution);
-  const zones = output.zones.map((zone) =>
-    zone.geometryMode === 'transform'
-      ? keepZoneInside(zone, size)
-      : { ...zone, ...zoneBoundsFromPoints(zone, size) },
-  );
-  return { ...output, resolution, zones };
+  const from = parseVideoProfileResolution(output.resolution);
+  const to = parseVideoProfileResolution(resolution);
+  const placed = <Item extends Box>(item: Item): Item => ({
+    ...item,
+    ...withoutRounding(scaleBox(item, from, to)),
+  });
+  return {
+    ...output,
+    resolution,
+    zones: output.zones.map(placed),
+    masks: output.masks.map(placed),
+  };
+}
+
+/** Fractions of a pixel stay, or the way back would lead elsewhere. Only what should be whole is made so. */
+function withoutRounding({ x, y, width, height }: Box): Box {
+  const exact = (pixels: number) => {
+    const whole = Math.round(pixels);
+    return Math.abs(pixels - whole) < 1e-6 ? whole : pixels;
+  };
+  return { x: exact(x), y: exact(y), width: exact(width), height: exact(height) };
 }
 
 function completeMesh(zone: VideoZone, output: Size): VideoZone {

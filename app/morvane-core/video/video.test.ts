@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { VideoLayout, VideoMask, VideoZone } from '../../bridge/requests/video';
-import { defaultVideoZone } from '../settings/defaults';
+import { defaultVideoOutput, defaultVideoZone } from '../settings/defaults';
 import { activeMasksForZone, orderedVisibleZones, zoneRuns } from './layer-order';
 import { maskOutline } from './mask-outline';
+import { ensureVideoDefaults, withResolution } from './outputs';
 import { picturePart } from './picture-part';
 import { affineTransform, precomputeWarpTriangles } from './warp';
 
@@ -59,6 +60,33 @@ test('zones lie as the stack says, and each is cut by the masks below it', () =>
   const unstacked = layout({ zones, masks });
   assert.equal(idsOf(orderedVisibleZones(unstacked)), 'z1 z2 z4');
   assert.equal(masksOf(unstacked), 'a b, a b own, a b, a b');
+});
+
+test('in another resolution zones and masks keep their share, and the way back gives the old numbers', () => {
+  const half = { y: 0, width: 1920, height: 1080 };
+  const wall = {
+    ...defaultVideoOutput(),
+    resolution: '3840x1080',
+    zones: [
+      zone('left', { x: 0, ...half }),
+      zone('right', { x: 1920, ...half }),
+      zone('third', { x: 1280, y: 7, width: 1280, height: 333 }),
+    ],
+    masks: [mask('logo', { x: 3300, y: 20 })],
+  };
+  const placesOf = ({ zones, masks }: Pick<VideoLayout, 'zones' | 'masks'>) =>
+    [...zones, ...masks].map(({ x, y, width, height }) => [x, y, width, height].map(Math.round));
+  const home = withResolution(wall, '1280x720');
+  assert.deepEqual(placesOf(home), [
+    [0, 0, 640, 720],
+    [640, 0, 640, 720],
+    [427, 5, 427, 222],
+    [1100, 13, 67, 67],
+  ]);
+  // The editor brings what it is given into order each time that it is opened.
+  const [kept = home] = ensureVideoDefaults([home]);
+  const back = withResolution(withResolution(kept, '1366x768'), wall.resolution);
+  assert.deepEqual([back.zones, back.masks], [wall.zones, wall.masks]);
 });
 
 test('rectangles in a row are drawn together', () => {

@@ -9,7 +9,6 @@ import {
 } from '../../morvane-core/video/copies';
 import { insertLayerAfter, moveLayer } from '../../morvane-core/video/layer-stack';
 import { VIDEO_LIMITS } from '../../morvane-core/video/limits';
-import { keepZoneInside } from '../../morvane-core/video/outputs';
 import { parseVideoProfileResolution } from '../../morvane-core/video/video-routes';
 import type { DisplayOption } from './display-options';
 import { type Mapping, selectedOf, withOutput } from './mapping';
@@ -28,8 +27,8 @@ export const addOutput =
     const taken = new Set(outputs.map(({ name }) => name));
     let number = outputs.length;
     while (taken.has(`Output ${number}`)) number += 1;
-    const size = parseVideoProfileResolution(display?.resolution ?? '');
-    const zone = keepZoneInside({ ...defaultVideoZone(), id: newId('zone') }, size);
+    const { width, height } = parseVideoProfileResolution(display?.resolution ?? '');
+    const zone = { ...defaultVideoZone(0, width, height), id: newId('zone') };
     const output: VideoOutputProfile = {
       ...defaultVideoOutput(),
       id: newId('video-output'),
