@@ -33,6 +33,8 @@ export class Picture {
    */
   readonly ready: Promise<void>;
   isReady = false;
+  /** It took too long, so its cue begins without it. */
+  #isLate = false;
   #settle: { resolve(): void; reject(error: unknown): void } | null = null;
   #hasEnded = false;
   /** Of its media, in seconds; 0 while it isn't known. */
@@ -80,7 +82,10 @@ export class Picture {
   readyWithin(ms: number): Promise<'ready' | 'late'> {
     let stopWaiting = () => {};
     const late = new Promise<'late'>((resolve) => {
-      stopWaiting = this.clock.after(ms, () => resolve('late'));
+      stopWaiting = this.clock.after(ms, () => {
+        this.#isLate = true;
+        resolve('late');
+      });
     });
     const ready = this.ready.then(() => 'ready' as const);
     return Promise.race([ready, late]).finally(stopWaiting);
@@ -121,7 +126,7 @@ export class Picture {
   fail(error: unknown): boolean {
     const start = this.#settleStart();
     start?.reject(error);
-    return start !== null && !this.hasBegun;
+    return start !== null && !this.hasBegun && !this.#isLate;
   }
 
   /** Notes the end of the picture. False when it has ended before. */

@@ -256,6 +256,12 @@ test('what goes wrong is told to whoever waits, later to playback; a stop leaves
     assert.match(later.happened.at(-1) ?? '', /film\.mp4: It crashed/);
   }
 
+  // Nor when it has taken too long, and its cue is about to begin without it.
+  const late = startVideo();
+  await late.clock.move(5000);
+  late.video.handleError({ id: late.getId(), error: 'No picture' });
+  assert.match(late.happened.at(-1) ?? '', /film\.mp4: No picture/);
+
   // Its device is still being looked for.
   const stopped = startVideo('output');
   await stopped.clock.move(500);
