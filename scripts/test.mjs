@@ -1,16 +1,16 @@
 // Checks the code and runs the tests, after setting up what they need: all of them, or those whose
-// path has the word that is named.
+// path has one of the words that are named.
 import { mkdtemp, readdir, rm } from 'node:fs/promises';
 import { availableParallelism, tmpdir } from 'node:os';
 import path from 'node:path';
 import { check, runNode } from './check.mjs';
+import { findNamed } from './find-named.mjs';
 import { installPackages } from './packages.mjs';
 import { findPrograms } from './programs.mjs';
 
 process.chdir(path.dirname(import.meta.dirname));
 
-/** @param {string} word */
-async function findTests(word) {
+async function findTests() {
   const files = await Promise.all(
     ['app', 'test'].map(async (folder) => {
       const names = await readdir(folder, { recursive: true });
@@ -19,15 +19,12 @@ async function findTests(word) {
         .map((name) => `${folder}/${name}`.replaceAll(path.sep, '/'));
     }),
   );
-  return files.flat().filter((file) => file.includes(word));
+  return files.flat();
 }
 
-const [word = ''] = process.argv.slice(2);
-const tests = await findTests(word);
-if (tests.length === 0) {
-  console.error(`No test has ${word} in its path.`);
-  process.exit(1);
-}
+const tests = findNamed(await findTests(), process.argv.slice(2), (file, word) =>
+  file.includes(word),
+);
 
 await installPackages();
 const [isClean] = await Promise.all([
