@@ -27,12 +27,17 @@ type Options<Value> = Partial<
   changed?(): void;
 };
 
+/** The path, when a setting stands there: a misspelt one is refused by the compiler. */
+type PathIn<Settings, Path extends string> = [SettingAt<Path, Settings>] extends [never]
+  ? never
+  : Path;
+
 /**
  * Draws the plain setting at a dotted path with its label, and stores there what the operator
  * enters. What it is decides how: a switch, a number, a text, or a list where there are `choices`.
  */
 export type Setting<Settings = SettingsDocument> = <Path extends string>(
-  path: Path,
+  path: PathIn<Settings, Path>,
   label: string,
   options?: Options<SettingAt<Path, Settings>>,
 ) => TemplateResult;
