@@ -1,5 +1,6 @@
 import type { VideoLoop } from '../../bridge/requests/video';
 import type { Clock } from '../../morvane-core/clock';
+import { placeInLoop } from '../../morvane-core/place-in-loop';
 import type { InStep } from './in-step';
 
 /** Takes a playing video back to its Loop In. */
@@ -35,8 +36,9 @@ export function createLoopTurn(
   /** What was missed of the next pass is left out, so that each takes exactly as long as the loop. */
   function turn({ loopIn }: VideoLoop, end: number): void {
     stopWaiting();
-    const left = end - inStep.now();
-    inStep.moveTo(loopIn + (Math.max(0, -left) % (end - loopIn)), Math.max(0, left));
+    const now = inStep.now();
+    const at = Math.max(end, now);
+    inStep.moveTo(placeInLoop(at, { loopIn, loopOut: end }), at - now);
     onTurn();
   }
 

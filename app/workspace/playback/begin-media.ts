@@ -1,3 +1,4 @@
+import { placeInLoop } from '../../morvane-core/place-in-loop';
 import { getCueLoopRange, getDurationSeconds } from '../show-model';
 import type { Engine } from './engine';
 import { isMediaOver } from './run/phase';
@@ -66,8 +67,7 @@ function joinLoop(run: Run, engine: Engine): void {
   const seconds = engine.getMediaSeconds(run);
   const loop = getCueLoopRange(run.cue, run);
   if (loop && seconds >= loop.loopOut) {
-    const turn = loop.loopOut - loop.loopIn;
-    engine.setMediaSeconds(run, loop.loopIn + ((seconds - loop.loopIn) % turn));
+    engine.setMediaSeconds(run, placeInLoop(seconds, loop));
   } else if (!loop && seconds >= (getDurationSeconds(run.cue) || Number.POSITIVE_INFINITY)) {
     engine.finishCueWithPostWait(run);
   }

@@ -1,5 +1,6 @@
 import type { VideoStatus } from '../../bridge/requests/video';
 import type { Clock } from '../../morvane-core/clock';
+import { placeInLoop } from '../../morvane-core/place-in-loop';
 import type { ActiveCue } from '../playback';
 import { getCueLoopRange, getDurationSeconds } from '../show-model';
 import type { VideoStart } from './index';
@@ -57,11 +58,10 @@ export class Picture {
     this.ready.catch(() => {});
   }
 
-  /** Where it is to be seen when the clock of its cue, which knows of no loop, stands at this second. */
+  /** Where it is to be seen when the clock of its cue stands at this second. */
   getSecondsAt(mediaSeconds: number): number {
     const loop = this.#getLoop();
-    if (!loop || mediaSeconds < loop.loopOut) return mediaSeconds;
-    return loop.loopIn + ((mediaSeconds - loop.loopIn) % (loop.loopOut - loop.loopIn));
+    return loop ? placeInLoop(mediaSeconds, loop) : mediaSeconds;
   }
 
   /** How long after this second it goes back to Loop In; Infinity when it never does. */
