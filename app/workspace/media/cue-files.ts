@@ -1,4 +1,3 @@
-import type { PageBridge } from '../../bridge/page-bridge';
 import type { SeenFile } from '../../bridge/requests/media';
 import { errorText } from '../../morvane-core/error-text';
 import { createQueue } from '../../morvane-core/queue';
@@ -6,23 +5,20 @@ import { formatDuration } from '../../morvane-core/time-text';
 import type { Needs } from '../services';
 import {
   type Cue,
-  type CueFields,
   getCueFilePath,
   getExactMediaSeconds,
   hasCuePoints,
   isMediaCue,
-  loopsToEnd,
   mediaLengthFields,
 } from '../show-model';
-import type { Analyses, CueFiles, Identity } from '.';
+import type { Analyses, CueFiles } from '.';
 import { loadMediaDuration } from './element-duration';
+import { factsOf, forgetLength, getSecondsOfSame, type Inspection, isSameSize } from './file-facts';
 import { getCueAudioSrc } from './sources';
 import { isSameFile } from './waveforms/analysis';
 
 /** Copies of a whole show have new dates, and nobody waits for most of them. */
 const AT_ONCE = 4;
-
-type Inspection = Awaited<ReturnType<PageBridge['inspectMedia']>>;
 
 export function createCueFiles(
   services: Needs<'bridge' | 'clock' | 'show' | 'transport' | 'cueList' | 'log'>,
@@ -157,19 +153,6 @@ export function createCueFiles(
 }
 
 /**
- * How long the cue's media was so far, when this is the same file: copied to another machine, it has
- * another date, but as many bytes. What the file says of itself may be less exact, and would move the
- * cue's points.
- */
-function getSecondsOfSame(cue: Cue, identity: Identity) {
-  return identity !== null && isSameSize(cue, identity) && getExactMediaSeconds(cue);
-}
-
-function isSameSize({ mvmedia }: Cue, { sizeBytes }: NonNullable<Identity>): boolean {
-  return mvmedia?.sourceIdentity?.sizeBytes === sizeBytes;
-}
-
-/**
  * Each dancer may bring a stick with "music.mp3", and all sticks get the same letter: a cue plays what lies at
  * its place.
  */
@@ -179,32 +162,4 @@ function tellOtherLength({ log }: Needs<'log'>, cue: Cue, seconds: number): void
   const [was, is] = [formatDuration(before), formatDuration(seconds)];
   const name = getCueFilePath(cue).split(/[\\/]/).at(-1);
   if (was !== is) log(`Cue ${cue.number}: ${name} is another file now, ${is} in place of ${was}`);
-}
-
-/**
- * The fields that were about the cue's last file and are wrong for another one: its length, and a
- * loop that went to its end.
- */
-function forgetLength(cue: Cue): CueFields {
-  return {
-    durationSeconds: undefined,
-    duration: '00:00',
-    mvmedia: undefined,
-    ...(loopsToEnd(cue) && { loopOut: '' }),
-  };
-}
-
-/** What a cue stores of an inspection. Facts that it couldn't tell stay as they were. */
-function factsOf(inspection: Inspection | null) {
-  const provider = 'ffprobe';
-  if (inspection?.ok) {
-    const { container, video, audio, sourceIdentity } = inspection;
-    const hasAudio = audio.present;
-    const complete = { status: 'complete', provider } as const;
-    return { container, video, audio, hasAudio, sourceIdentity, inspection: complete };
-  }
-  const status = inspection ? 'failed' : 'unavailable';
-  const error = inspection?.error || 'FFprobe inspection unavailable';
-  const code = inspection?.code ?? '';
-  return { inspection: { status, provider, error, code } as const };
 }
