@@ -136,7 +136,9 @@ export function createPlayers(
       correctClock(active: Active): void {
         const { seconds = 0, since = null } = players.get(active) ?? {};
         if (since === null) return;
-        getPlayback().setMediaSeconds(active, seconds + (clock.now() - since) / 1000);
+        const playback = getPlayback();
+        const place = seconds + (clock.now() - since) / 1000;
+        playback.setClockBack(active, playback.getMediaSeconds(active) - place);
       },
       pause(active: Active): void {
         const player = players.get(active);

@@ -29,9 +29,10 @@ export async function beginMedia(
   for (const run of all) {
     if (run.mediaStartTime === null) engine.setMediaSeconds(run, run.startAtSeconds);
   }
-  const goBySound = keepWithSound(all, engine);
+  const sound = there.find(hasVoice) ?? null;
+  for (const run of late) run.goesBy = sound;
+  for (const run of there) run.goesBy = hasVoice(run) ? run : (sound ?? run.goesBy);
   await heard;
-  goBySound();
 }
 
 /** Answers those that can begin: what joins others may be over by then. */
@@ -71,20 +72,6 @@ function joinLoop(run: Run, engine: Engine): void {
   } else if (!loop && seconds >= (getDurationSeconds(run.cue) || Number.POSITIVE_INFINITY)) {
     engine.finishCueWithPostWait(run);
   }
-}
-
-/**
- * What begins together with a sound goes by the place of that sound: an order takes its time on the
- * way to the device. To be called with the order; the answer, once the sound is heard.
- */
-function keepWithSound(runs: readonly Run[], engine: Engine): () => void {
-  const starts = runs.map((run) => ({ run, at: engine.getMediaSeconds(run) }));
-  const sound = starts.find(({ run }) => run.hasBegun && hasVoice(run));
-  return () => {
-    if (!sound || runs.some(({ jump }) => jump)) return;
-    const played = engine.getMediaSeconds(sound.run) - sound.at;
-    for (const { run, at } of starts) if (!hasVoice(run)) engine.setMediaSeconds(run, at + played);
-  };
 }
 
 function hasVoice({ decks }: Run): boolean {

@@ -53,6 +53,11 @@ export interface Playback {
   getMediaSeconds(active: ActiveCue): number;
   /** For whoever plays a cue: its media stands at this second now. */
   setMediaSeconds(active: ActiveCue, seconds: number): void;
+  /**
+   * For whoever plays a cue: its sound is so many seconds behind its clock. What has begun with it stays
+   * with the sound.
+   */
+  setClockBack(active: ActiveCue, seconds: number): void;
   /** The one way to play its player: waits for the output and leaves a paused cue alone. */
   playMedia(active: ActiveCue): Promise<void>;
 

@@ -21,6 +21,11 @@ export interface Seek {
   getMediaSeconds(run: Run): number;
   /** For whoever plays a cue: its media stands at this second now. */
   setMediaSeconds(run: Run, seconds: number): void;
+  /**
+   * For whoever plays a cue: its sound is so many seconds behind its clock. What has begun with it
+   * stays with the sound.
+   */
+  setClockBack(run: Run, seconds: number): void;
 }
 
 /** Its media is to go to this second. */
@@ -119,6 +124,12 @@ export function createSeek(engine: Engine): Seek {
       if (run.mediaStartTime === null) return run.startAtSeconds;
       if (run.player) return run.player.currentTime;
       return ((run.postWaitStartTime ?? engine.timeOf(run)) - run.mediaStartTime) / 1000;
+    },
+
+    setClockBack(sound, seconds) {
+      for (const run of engine.activeCues()) {
+        if (run.goesBy === sound) setMediaSeconds(run, engine.getMediaSeconds(run) - seconds);
+      }
     },
 
     async seekActiveBranch(run, seconds) {

@@ -18,8 +18,12 @@ const LOOK_AHEAD_MS = 20;
 /** However short a loop is, the engine isn't asked more often where it stands. */
 const SHORTEST_PAUSE_MS = 50;
 const LONGEST_PAUSE_MS = 1000;
-/** Playback's clock may be off by so much: the engine mixes ahead, and answers late. */
-const TOLERANCE_SECONDS = 0.1;
+/** An order takes its time on the way to the device, so the clock is made exact right behind it. */
+const EXACT_TIMES = 3;
+const EXACTLY_SECONDS = 0.01;
+const SOON_MS = 200;
+/** Later playback's clock may be off by so much: the engine mixes ahead, and answers late. */
+const TOLERANCE_SECONDS = 0.04;
 
 export function createFollowSound(
   services: Needs<'clock' | 'playback' | 'watchdogLog'>,
@@ -56,21 +60,50 @@ export function createFollowSound(
     wait: (ms: number) => Promise<void>,
   ): Promise<void> {
     const { playback } = services;
-    let turns: number | null = null;
-    while (isFollowed()) {
+    for (let asked = 1; isFollowed(); asked += 1) {
       const before = playback.getMediaSeconds(voice.active);
       const place = await requests.place(voice);
       if (!isFollowed()) return;
       const pause = pauseUntilTurn(voice, place);
       if (pause === null) return finish(voice);
-      const ahead = getSecondsAhead(place.seconds, before, playback.getMediaSeconds(voice.active));
-      const hasTurned = turns !== null && place.turns !== turns;
-      if (hasTurned || Math.abs(ahead) > TOLERANCE_SECONDS) {
-        playback.setMediaSeconds(voice.active, place.seconds);
-      }
-      turns = place.turns;
-      await wait(pause);
+      const isNew = asked <= EXACT_TIMES;
+      correctClock(voice, place, before, isNew ? EXACTLY_SECONDS : TOLERANCE_SECONDS);
+      await wait(isNew ? Math.min(SOON_MS, pause) : pause);
     }
+  }
+
+  /** `before`: where playback's clock was when the engine was asked for this place. */
+  function correctClock(
+    voice: CueVoice,
+    place: VoicePlace,
+    before: number,
+    tolerance: number,
+  ): void {
+    const { playback } = services;
+    const { active, lastPlace } = voice;
+    voice.lastPlace = place;
+    const turns = lastPlace ? place.turns - lastPlace.turns : 0;
+    if (lastPlace && turns > 1) {
+      // Loops that are as short as that lead nothing else.
+      playback.setMediaSeconds(active, place.seconds);
+      return;
+    }
+    const wentBack = lastPlace && turns === 1 ? getSecondsBack(voice, lastPlace, place) : 0;
+    const now = playback.getMediaSeconds(active);
+    const ahead = getSecondsAhead(place.seconds + wentBack, before, now);
+    if (wentBack !== 0 || Math.abs(ahead) > tolerance) playback.setClockBack(active, ahead);
+    if (wentBack !== 0) playback.setMediaSeconds(active, now - ahead - wentBack);
+  }
+
+  /** From the end of its last stretch to where it went on. */
+  function getSecondsBack(
+    { passes, active }: CueVoice,
+    { stretch }: VoicePlace,
+    place: VoicePlace,
+  ): number {
+    const fileEnd = place.fileEnd ?? getDurationSeconds(active.cue) * PASS_RATE;
+    const to = passes.stretches[place.stretch]?.from ?? 0;
+    return (endOfStretch(passes, stretch, fileEnd) - to) / PASS_RATE;
   }
 
   /**

@@ -12,8 +12,10 @@ interface Parts {
   voices: Voices;
   requests: VoiceRequests;
   longAudio: LongAudio;
-  /** The voice is where it should be, and playback's clock goes by what is heard. */
-  goOnFrom(voice: CueVoice, seconds: number): void;
+  /** Playback's clock goes on from this second. */
+  setClock(voice: CueVoice, seconds: number): void;
+  /** The voice is where it should be. */
+  goOn(voice: CueVoice): void;
   /** For the diagnostic log. */
   note(voice: CueVoice, event: string, more?: object): void;
 }
@@ -36,7 +38,8 @@ export function createSeekVoices({
   voices,
   requests,
   longAudio,
-  goOnFrom,
+  setClock,
+  goOn,
   note,
 }: Parts): (places: readonly MediaPlace[], asTheyMove?: () => void) => Promise<void> {
   function begin({ active, seconds }: MediaPlace): Jump[] {
@@ -92,11 +95,13 @@ export function createSeekVoices({
 
   function move(jumps: readonly Jump[]): Promise<void> {
     const moves = jumps.map(({ voice, entry }) => {
-      Object.assign(voice, entry);
+      Object.assign(voice, entry, { lastPlace: null });
       const { passes, startSeconds: seconds } = entry;
       return { voice, passes, seconds, ...arrive(voice) };
     });
-    return requests.move(moves);
+    const moved = requests.move(moves);
+    for (const { voice, seconds } of moves) setClock(voice, seconds);
+    return moved;
   }
 
   /** None of them could be brought to its place, so each goes on where it is. */
@@ -116,12 +121,14 @@ export function createSeekVoices({
     );
     await Promise.all(
       jumps.map(async ({ voice, entry, stay, brought }) => {
+        const { startSeconds } = entry;
         const seconds = isMoved
-          ? entry.startSeconds
-          : await requests.position(voice).catch(() => entry.startSeconds);
+          ? startSeconds
+          : await requests.position(voice).catch(() => startSeconds);
         if (stay.ended) return;
         if (isMoved) note(voice, 'native-voice-seeked', { seconds });
-        goOnFrom(voice, seconds);
+        else setClock(voice, seconds);
+        goOn(voice);
         await brought;
         if (!stay.ended) longAudio.follow(voice);
       }),

@@ -53,7 +53,7 @@ export function createUpdatePasses(
     if (stay.ended || place.through) return;
     const heard = getHeard(voice.passes, voice.heard, place);
     const passes = getCuePasses(active.cue, active, heard);
-    Object.assign(voice, { heard, passes, plan });
+    Object.assign(voice, { heard, passes, plan, lastPlace: null });
     await requests.move([{ voice, passes, seconds: null }]);
     if (stay.ended) return;
     const seconds = await requests.position(voice);

@@ -5,7 +5,7 @@ import type { Needs } from '../../services';
 import { reportPlaybackStartupLatency } from '../../startup-latency';
 import type { Transport } from '..';
 import type { OutputStream } from '../engines/output-stream';
-import { type FollowSound, getSecondsAhead } from './follow-sound';
+import type { FollowSound } from './follow-sound';
 import type { LongAudio } from './long-audio';
 import type { ReadyVoice } from './ready-voice';
 import { createSeekVoices } from './seek-voices';
@@ -63,12 +63,10 @@ export function createVoiceControl(
     for (const voice of changed) note(voice, `native-voice-${paused ? 'paused' : 'resumed'}`);
   }
 
-  /** Playback's clock goes by what is heard. */
-  function goOnFrom(voice: CueVoice, seconds: number): void {
-    if (voice.state.sought || voice.stay.ended) return;
+  /** The voice was told to go on from this second. The page may be busy, and hear late that it does. */
+  function setClock({ active, state }: CueVoice, seconds: number): void {
     // One that waits has no time yet.
-    if (voice.state.begun) services.playback.setMediaSeconds(voice.active, seconds);
-    goOn(voice);
+    if (state.begun) services.playback.setMediaSeconds(active, seconds);
   }
 
   /** The voice is where it should be. */
@@ -76,21 +74,6 @@ export function createVoiceControl(
     if (voice.state.sought || voice.stay.ended) return;
     followSound(voice);
     updatePasses(voice);
-  }
-
-  /** Their order takes its time on the way to the device, which nobody else tells. */
-  async function correctClocks(started: readonly CueVoice[]): Promise<void> {
-    const [first] = started;
-    if (!first) return;
-    const getClock = () => services.playback.getMediaSeconds(first.active);
-    const before = getClock();
-    const seconds = await requests.position(first).catch(() => null);
-    const ahead = seconds === null ? 0 : getSecondsAhead(seconds, before, getClock());
-    for (const { active, state, stay } of started) {
-      if (ahead === 0 || state.sought || stay.ended) continue;
-      const { playback } = services;
-      playback.setMediaSeconds(active, playback.getMediaSeconds(active) - ahead);
-    }
   }
 
   function finalize(voice: CueVoice): Promise<void> {
@@ -145,13 +128,9 @@ export function createVoiceControl(
       const sounding = begun.filter(({ state }) => state.plays);
       if (sounding.length === 0) return;
       const started = requests.start(sounding);
-      // The page may be busy, and hear late that they sound.
-      for (const voice of sounding) {
-        services.playback.setMediaSeconds(voice.active, voice.startSeconds);
-      }
+      for (const voice of sounding) setClock(voice, voice.startSeconds);
       drawAgain(clock);
       await started;
-      await correctClocks(sounding);
       for (const voice of sounding) {
         if (!voice.state.plays || voice.holdings.ended) continue;
         goOn(voice);
@@ -172,22 +151,15 @@ export function createVoiceControl(
         resumed.map(({ voice }) => voice),
         false,
       );
-      await Promise.all(
-        resumed.map(async ({ voice, stay }) => {
-          // One that is on its way to another place sounds from there on, once it is there.
-          if (!voice.state.plays || voice.state.sought) return;
-          // Whoever follows a voice that the engine has lost finds that out.
-          const seconds = await requests
-            .position(voice)
-            .catch(() => services.playback.getMediaSeconds(voice.active));
-          if (!voice.state.plays || stay.ended) return;
-          goOnFrom(voice, seconds);
-          longAudio.follow(voice);
-        }),
-      );
+      for (const { voice, stay } of resumed) {
+        // One that is on its way to another place sounds from there on, once it is there.
+        if (!voice.state.plays || voice.state.sought || stay.ended) continue;
+        goOn(voice);
+        longAudio.follow(voice);
+      }
     },
 
-    seek: createSeekVoices({ clock, voices, requests, longAudio, goOnFrom, note }),
+    seek: createSeekVoices({ clock, voices, requests, longAudio, setClock, goOn, note }),
 
     async getSeconds(active) {
       const voice = voices.get(active);

@@ -1,3 +1,4 @@
+import type { VoicePlace } from '../../../bridge/requests/passes';
 import { enter, PASS_RATE, toFrame } from '../../../morvane-core/sound/passes';
 import type { ActiveCue } from '../../playback';
 import {
@@ -39,6 +40,8 @@ export class CueVoice implements Voice, Entry {
   passes: CuePasses;
   heard = NOTHING_HEARD;
   plan = '';
+  /** Where it was when it was asked last, on its present passes. */
+  lastPlace: VoicePlace | null = null;
   /** Nobody waits for the end of its sound any more. */
   endTimer = () => {};
   /** Resolves when the engine holds it no more. */

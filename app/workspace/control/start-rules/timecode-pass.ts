@@ -19,7 +19,8 @@ export function movePass(
 ): number[] {
   const from = pass.previousFrame;
   const step = Math.max(0, frame - from);
-  pass.previousFrame = frame;
+  // Timecode goes back a little when its song has stood still. Nothing starts twice by that.
+  pass.previousFrame = Math.max(from, frame);
   if (step > Math.ceil(actualFps * LONGEST_STEP_SECONDS)) return [];
   return Array.from({ length: step }, (_, i) => from + 1 + i);
 }

@@ -58,7 +58,7 @@ test('a seek and a held track start nothing; behind a seek back the rules count 
   const { services, clock, cue, started, run } = openShowWithRules();
   const { control, playback } = services;
   playback.playCue(cue('tc'));
-  await clock.move(205);
+  await clock.move(195);
   assert.deepEqual(started(), [1, 2, 3, 4]);
   control.seekTimecode(run(), 50);
   await clock.move(33);

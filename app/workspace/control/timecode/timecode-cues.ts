@@ -28,6 +28,8 @@ export interface RunningTimecode extends Readonly<Omit<TimecodePosition, 'frame'
   /** From the moment in which its session begins to open. */
   opening: Promise<TimecodeSession> | null;
   session: TimecodeSession | null;
+  /** From which frame its device was told to run on, and when. */
+  told: { frame: number; at: number };
   isPaused: boolean;
   isHeld: boolean;
   isStopped: boolean;
@@ -41,6 +43,8 @@ type TimecodeNeeds = Needs<
 >;
 
 const TICK_MS = 33;
+/** A device that is further off is brought back. */
+const TOLERANCE_FRAMES = 1.5;
 /** A frame that a seek leads to is reached, though its second can't be written exactly. */
 const ROUNDING = 1e-4;
 
@@ -48,7 +52,7 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
   const running = new Map<ActiveCue, RunningTimecode>();
   /** Sessions open one after the other: each ends the one before, which has to be there by then. */
   const queue = createQueue();
-  let stopTicking: (() => void) | null = null;
+  let isTicking = false;
 
   async function start(timecode: RunningTimecode): Promise<void> {
     if (timecode.isStopped) return;
@@ -60,10 +64,19 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
     // Whoever stopped the cue meanwhile ends the session.
     if (timecode.isStopped) return;
     timecode.session = session;
-    stopTicking ??= services.clock.every(TICK_MS, tick);
+    timecode.told = { frame: startFrame, at: services.clock.now() };
+    if (!isTicking) tick();
     // Its device takes its time, and the cue may have been paused or moved meanwhile.
-    const isElsewhere = Math.abs(getDueFrame(timecode) - startFrame) >= 1;
-    if (timecode.isPaused || isElsewhere) await goOn(timecode, session);
+    if (timecode.isPaused || !isInStep(timecode)) await goOn(timecode, session);
+  }
+
+  /** A device runs on by itself. Its cue goes by the place of the song that it belongs to. */
+  function isInStep(timecode: RunningTimecode): boolean {
+    const { source, told, isPaused, frameRate } = timecode;
+    if (source === 'internal' || isPaused) return true;
+    const { actualFps } = getTimecodeRateInfo(frameRate);
+    const frame = told.frame + ((services.clock.now() - told.at) / 1000) * actualFps;
+    return Math.abs(getDueFrame(timecode) - frame) < TOLERANCE_FRAMES;
   }
 
   /** Where it should be by the clock of its cue, which stands still in pauses and jumps. */
@@ -75,6 +88,7 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
   /** Brings it to where it should be, where it runs on or stands. */
   async function goOn(timecode: RunningTimecode, session: TimecodeSession): Promise<void> {
     const frame = Math.round(getDueFrame(timecode));
+    timecode.told = { frame, at: services.clock.now() };
     if (timecode.isPaused) await Promise.all([session.pause(), session.seek(frame)]);
     else await session.resume(frame);
   }
@@ -122,17 +136,32 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
   }
 
   function tick(): void {
+    isTicking = running.size > 0;
+    if (!isTicking) return;
+    services.clock.after(getMsToNextTick(), tick);
     for (const timecode of [...running.values()]) {
       const { session, active, toFrame } = timecode;
       if (!session) continue;
       follow(timecode, session);
+      // What is wrong with it is told when it is followed.
+      if (!isInStep(timecode)) goOn(timecode, session).catch(() => {});
       if (timecode.source === 'internal') followTimecode(services, listeners, timecode);
       if (session.frame < toFrame || timecode.isStopped) continue;
       services.playback.stopActiveCue(active, { ended: true, reason: 'timecode-range-ended' });
     }
-    if (running.size > 0) return;
-    stopTicking?.();
-    stopTicking = null;
+  }
+
+  /** Cues start on their very frame, unless the page is busy. */
+  function getMsToNextTick(): number {
+    const starting = [...running.values()].filter(
+      ({ source, isPaused }) => source === 'internal' && !isPaused,
+    );
+    const waits = starting.map((timecode) => {
+      const frame = getDueFrame(timecode) + ROUNDING;
+      const { actualFps } = getTimecodeRateInfo(timecode.frameRate);
+      return Math.ceil(((Math.floor(frame) + 1 - frame) / actualFps) * 1000);
+    });
+    return Math.min(TICK_MS, ...waits);
   }
 
   async function follow(timecode: RunningTimecode, session: TimecodeSession): Promise<void> {
@@ -203,6 +232,7 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
       const { actualFps } = getTimecodeRateInfo(timecode.frameRate);
       services.playback.setMediaSeconds(active, (frame - timecode.fromFrame) / actualFps);
       arrive(timecode);
+      timecode.told = { frame, at: services.clock.now() };
       return timecode.session.seek(frame);
     },
 
@@ -240,6 +270,7 @@ function describe(active: ActiveCue): RunningTimecode {
     output: '',
     opening: null,
     session: null,
+    told: { frame: fromFrame, at: 0 },
     isPaused: active.pausedAt !== null,
     isHeld: false,
     isStopped: false,

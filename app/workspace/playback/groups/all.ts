@@ -79,6 +79,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     // By now the length of each file is known.
     passSeconds = getRoundSeconds(run);
     setGroupClock(engine, run, run.startAtSeconds + getSecondsPlayed());
+    run.goesBy = first.find(({ goesBy }) => goesBy)?.goesBy ?? null;
   }
 
   /** The page may hear late that the children have begun. */

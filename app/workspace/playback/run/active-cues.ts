@@ -71,6 +71,7 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
         stoodStillAt: startPaused ? now : null,
         // What a jump begins in a paused group goes on with that.
         isHeld: startPaused && parent?.isHeld === true,
+        goesBy: null,
         jump: null,
         loopReleased: false,
         begunLengths: { delayIn: getCueDelayInSeconds(cue) },

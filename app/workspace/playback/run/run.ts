@@ -26,6 +26,8 @@ export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent'
   stoodStillAt: number | null;
   /** It was paused by itself, not with all that ran. */
   isHeld: boolean;
+  /** The sound that its time goes by: its own, or one that it has begun with. */
+  goesBy: Run | null;
   /** Its last jump, until its sound has followed. */
   jump: object | null;
   /** What ends the present phase by time alone. */
