@@ -29,9 +29,10 @@ before(async () => {
   const film = await video(600, { sound: [440, 440] });
   const shortSound = await video(10, { sound: [440], encoding: ['-af', 'atrim=end=1'] });
   const damagedSound = await video(4, { sound: ['noise'], encoding: ['-bsf:a', 'noise=1000'] });
-  const fading = await video(4, {
+  // On a busy machine it takes some seconds until anybody looks.
+  const fading = await video(8, {
     type: 'webm',
-    encoding: ['-vf', 'format=yuva420p,fade=out:st=2:d=1:alpha=1', '-pix_fmt', 'yuva420p'],
+    encoding: ['-vf', 'format=yuva420p,fade=out:st=6:d=1:alpha=1', '-pix_fmt', 'yuva420p'],
   });
   const green = await video(300, { picture: GREEN });
   const whole = await video(8, { picture: GREEN, encoding: ['-movflags', '+faststart'] });
