@@ -5,6 +5,7 @@ import type { Voice } from '..';
 import type { Holdings } from '../holdings';
 import { createAsioOutputs } from './asio-outputs';
 import type { EngineOutputs, FoundOutput } from './engine-outputs';
+import { createTellDevice } from './tell-device';
 import { createWasapiOutputs } from './wasapi-outputs';
 
 /** The one output stream, in which all voices sound. */
@@ -49,6 +50,7 @@ export function createOutputStream(
     wasapi: createWasapiOutputs(services),
     asio: createAsioOutputs(services),
   };
+  const tellDevice = createTellDevice(services);
   /** A cue that comes while the stream closes waits, and opens it again. */
   const queue = createQueue();
   /** Whose sound needs the stream, for which output, and whether it has it yet. */
@@ -61,8 +63,6 @@ export function createOutputStream(
    * cues run on unheard.
    */
   let opened: { engine: Voice['engine']; output: FoundOutput; isSilent: boolean } | null = null;
-  /** The id of the device that was opened last. */
-  let lastDevice = '';
   /** The engine that the holders play on. */
   let heldBy: Voice['engine'] = 'wasapi';
   /** The output of the next cue. */
@@ -111,17 +111,7 @@ export function createOutputStream(
         lastError ? `Cues run on in silence: ${lastError}` : 'The sound device is back.',
       );
     }
-    if (deviceId) await tellOtherDevice(deviceId);
-  }
-
-  /** The system may have made one its default that the audience doesn't hear. */
-  async function tellOtherDevice(deviceId: string): Promise<void> {
-    const isOther = !['', deviceId].includes(lastDevice);
-    lastDevice = deviceId;
-    if (!isOther) return;
-    const { playbackDevices } = await bridge.getWasapiDevices();
-    const name = playbackDevices.find(({ id }) => id === deviceId)?.name;
-    if (name) services.log(`Cues are heard on "${name}" now.`);
+    if (deviceId) await tellDevice(deviceId);
   }
 
   async function open(engine: Voice['engine'], wanted: string): Promise<void> {

@@ -7,7 +7,7 @@ import { createTimeline } from '../mixer/timeline';
 import { createCaptureDevice } from '../sinks/capture-device';
 import { MOST_WAITING } from '../sinks/mix-ahead';
 import type { Endpoint, OutputDevices, Sink } from '../sinks/output-devices';
-import { ANY_DEVICE, findOutput } from './find-output';
+import { ANY_DEVICE, findOutput, listOutputs } from './find-output';
 import { createLeftDevices } from './left-devices';
 import { inNumbers, type StreamState, tellStream } from './stream-state';
 
@@ -17,8 +17,6 @@ import { inNumbers, type StreamState, tellStream } from './stream-state';
  */
 export const LINGER_MS = 1000;
 const LOOK_MS = 500;
-/** Whoever asks for a device waits for 2 s at most. */
-const LONGEST_LISTING_MS = 500;
 /**
  * A device that asks for no sound during so many looks has died, whatever the system says of it.
  */
@@ -122,19 +120,8 @@ export function createOutputDevice({
     return sink;
   }
 
-  /** There are none while the system doesn't tell, as a sound server that is only just starting. */
-  async function listOutputs(): Promise<Endpoint[]> {
-    let stopWaiting = () => {};
-    const nothing = new Promise<Endpoint[]>((resolve) => {
-      stopWaiting = clock.after(LONGEST_LISTING_MS, () => resolve([]));
-    });
-    const endpoints = await Promise.race([devices.endpoints(), nothing]);
-    stopWaiting();
-    return endpoints.filter(({ direction }) => direction === 'output');
-  }
-
   async function openDevice(endpointId: string): Promise<Endpoint> {
-    const outputs = await listOutputs();
+    const outputs = await listOutputs(devices, clock);
     if (outputs.length === 0) return awaitDevice(endpointId);
     const endpoint = findOutput(outputs, endpointId);
     if (!endpoint) throw new Error('The selected audio output is not connected.');
@@ -216,9 +203,9 @@ export function createOutputDevice({
   /** Finds out whether the device has died, and asks for it again once it has. */
   async function lookAfterDevice(): Promise<void> {
     if (typeof open?.missing === 'string') {
-      if (onTrial) return;
-      const endpoint = findOutput(await listOutputs(), open.endpoint.id);
-      if (!endpoint) return;
+      const endpoint = findOutput(await listOutputs(devices, clock), open.endpoint.id);
+      if (!endpoint || onTrial?.endpoint.id === endpoint.id) return;
+      endTrial();
       // A device that still refuses is asked again at the next look.
       await (running ? tryDevice(endpoint) : openDevice(endpoint.id)).catch(() => {});
     } else if (open && running) {
