@@ -7,10 +7,12 @@ import { createOperatorFocus } from './operator-focus';
 
 test('a question is in front of all films, and then only those cover its window that did before', async () => {
   const activated: string[] = [];
+  let found = Promise.resolve();
   // All windows of the operator are on the first display.
   const browser = {
     async send(command: string, { targetId }: { targetId: string }) {
       if (command === 'Target.activateTarget') activated.push(targetId);
+      else await found;
       return { bounds: { left: 100, top: 100, width: 800, height: 600 } };
     },
   } as unknown as DebuggingPipe;
@@ -43,5 +45,18 @@ test('a question is in front of all films, and then only those cover its window 
   await here.goBehind();
   assert.deepEqual(activated.splice(0), ['workspace']);
   await answerSecond();
-  assert.deepEqual(activated, ['here']);
+  assert.deepEqual(activated.splice(0), ['here']);
+
+  // It comes while the window is looked for that the film is to cover.
+  let find = () => {};
+  found = new Promise((resolve) => {
+    find = resolve;
+  });
+  noteUse(lastUsed, openWindow('settings'), true);
+  const covering = here.goBehind();
+  found = Promise.resolve();
+  await ask(workspace);
+  find();
+  await covering;
+  assert.deepEqual(activated, ['workspace']);
 });

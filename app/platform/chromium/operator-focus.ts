@@ -57,7 +57,9 @@ export function createOperatorFocus(
       if (!window || !film) return;
       film.isInFront = true;
       const isOn = await locate(browser, window);
-      if (isOn(display()) && !asking.has(window)) await activate(output);
+      // Meanwhile a question may have come forward, or the operator have turned to another window.
+      const isUsed = window === lastUsed.window;
+      if (isUsed && isOn(display()) && !asking.has(window)) await activate(output);
     },
 
     async end() {
