@@ -204,6 +204,7 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
     async startTimecodeCue(active, atSeconds) {
       const timecode = running.get(active);
       if (!timecode) return;
+      timecode.isPaused = active.pausedAt !== null;
       const { actualFps } = getTimecodeRateInfo(timecode.frameRate);
       timecode.pass.previousFrame =
         timecode.fromFrame + Math.floor(atSeconds * actualFps + ROUNDING);

@@ -13,6 +13,7 @@ export function createTimecodeStart(engine: Engine): Start {
     // Its group tells it first with whom it begins.
     if (run.launch) await during(run, run.launch.join({ run, at: run.startAtSeconds }));
     await untilResumed(run);
+    run.hasBegun = true;
     await during(run, services.control.startTimecodeCue(run, run.startAtSeconds));
   }
 
