@@ -23,7 +23,7 @@ const LOOPBACK = 'Tavolen Loopback';
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const logged = (page: Page, text: string) => page.locator('#drawer > *', { hasText: text });
 
-test('a look at every page and OK leave the running sound and the stored settings alone', async (t) => {
+test('a look at every page and engine, and OK, leave the running sound and the stored settings alone', async (t) => {
   const userData = temporaryFolder();
   const capture = captureSound(2);
   const file = await makeNoise('wav', 15, ['-c:a', 'pcm_f32le']);
@@ -38,6 +38,10 @@ test('a look at every page and OK leave the running sound and the stored setting
   const before = changedAt();
   const page = await openSettings(app, workspace, 'general');
   for (const entry of await page.locator('[data-page]').all()) await entry.click();
+  await page.locator('[data-page="audio"]').click();
+  for (const engine of ['Native ASIO', 'Native WASAPI']) {
+    await page.getByLabel('Playback Engine').selectOption(engine);
+  }
   await leaveBy(page, 'OK');
   assert.equal(changedAt(), before);
 
