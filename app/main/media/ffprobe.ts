@@ -2,16 +2,21 @@ import type { MediaFailure } from '../../bridge/requests/media';
 import type { Clock } from '../../morvane-core/clock';
 import { errorText } from '../../morvane-core/error-text';
 import { loadFastStart, startProgram } from '../../morvane-native/programs/start-program';
+import { yieldToShow } from '../../morvane-native/programs/yield-to-show';
 
 const TIME_LIMIT_MS = 15_000;
 const LONGEST_REPORT = 4 * 1024 * 1024;
 const LONGEST_COMPLAINT = 256 * 1024;
 
-/** Runs the program on one file, and answers its report or why there is none. */
+/**
+ * Runs the program on one file, and answers its report or why there is none. Unless GO waits for it,
+ * the show goes first.
+ */
 export async function runFfprobe(
   executable: string,
   file: string,
   clock: Clock,
+  isForGo: boolean,
 ): Promise<{ ok: true; report: unknown } | MediaFailure> {
   await loadFastStart();
   return new Promise((answer) => {
@@ -19,6 +24,7 @@ export async function runFfprobe(
     let complaint = '';
     const args = ['-v', 'error', '-show_format', '-show_streams', '-of', 'json', file];
     const program = startProgram(executable, args);
+    if (!isForGo) yieldToShow(program);
     const stopWaiting = clock.after(TIME_LIMIT_MS, () => {
       settle({ ok: false, code: 'TIMEOUT', error: 'Media inspection timed out' });
     });

@@ -67,7 +67,7 @@ export function createInspection({ clock, ffprobe, usesProbeCache }: InspectionN
         return { ok: true, ...before, cacheHit: true } as const;
       };
       const inspect = async () => {
-        const probed = await runFfprobe(ffprobe, file, clock);
+        const probed = await runFfprobe(ffprobe, file, clock, isForGo);
         if (!probed.ok) return probed;
         const inspection = normalizeFfprobeResult(probed.report, sourcePath, facts);
         if (remembers) remember(key, inspection);

@@ -21,7 +21,7 @@ import { isSameFile } from './waveforms/analysis';
 const AT_ONCE = 4;
 
 export function createCueFiles(
-  services: Needs<'bridge' | 'clock' | 'show' | 'transport' | 'cueList' | 'log'>,
+  services: Needs<'bridge' | 'clock' | 'show' | 'cueList' | 'log'>,
   analyses: Pick<Analyses, 'requestAudioAnalysis' | 'getCountedSeconds'>,
 ): CueFiles {
   const { bridge, clock } = services;
@@ -76,7 +76,6 @@ export function createCueFiles(
       // What a file tells of itself is no change of the operator's.
       services.show.edit({ unsaved: false }, (write) => write.cue(cue, { ...fields, mvmedia }));
       if (unreadable.delete(source)) services.cueList.checkAgain();
-      services.transport.scheduleNativeAudioPreparationCandidates('media-duration-resolved');
       analyses.requestAudioAnalysis(cue);
     } catch (error) {
       if (isPast() || unreadable.has(source)) return;

@@ -63,7 +63,7 @@ export function createPreparationWindow(
     });
   }
 
-  /** What an edit may change of these sounds. */
+  /** What an edit, or news of their files, may change of these sounds. */
   function describeSounds(cues: readonly Cue[]): string {
     const { document } = services.settings;
     return JSON.stringify(
@@ -72,6 +72,8 @@ export function createPreparationWindow(
         cue.file,
         getCueAudioOutput(cue, document),
         getCueEditorRuntimeModel(cue)?.inSeconds,
+        cue.durationSeconds,
+        cue.mvmedia?.sourceIdentity,
       ]),
     );
   }

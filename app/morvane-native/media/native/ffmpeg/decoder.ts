@@ -1,7 +1,7 @@
-import { setPriority } from 'node:os';
 import { createInterface } from 'node:readline';
 import type { RunningProgram } from '../../../programs/running-program';
 import { startProgram } from '../../../programs/start-program';
+import { yieldToShow } from '../../../programs/yield-to-show';
 import { LATE_SECONDS, type Start, startArguments } from './exact-start';
 import { PLAYLISTS, readLogLine } from './log';
 import { readWavHeader, type WavFormat } from './wav-header';
@@ -32,8 +32,6 @@ export class UnknownLayout extends Error {}
 const NO_FFMPEG =
   'Sound can’t be read without the program ffmpeg, and that can’t be started. Install it, then start Tavolen again.';
 
-const LOW_PRIORITY = 10;
-
 /**
  * A running `ffmpeg` that reads a file's first audio stream. It rests while nobody reads from it.
  */
@@ -56,7 +54,7 @@ export class Decoder {
     const { ffmpeg, file } = options;
     this.#file = file;
     this.#program = startProgram(ffmpeg, argumentsFor(options));
-    if (options.isForLater) yieldToOthers(this.#program.processId);
+    if (options.isForLater) yieldToShow(this.#program);
     this.#output = this.#program.stdout[Symbol.asyncIterator]();
     this.#failure = this.#program.ended.then(
       (code) => (code === 0 ? null : this.#failureOf(code)),
@@ -160,13 +158,4 @@ function argumentsFor(options: DecoderOptions): string[] {
       'pipe:1',
     ],
   ];
-}
-
-function yieldToOthers(processId: number | undefined): void {
-  if (processId === undefined) return;
-  try {
-    setPriority(processId, LOW_PRIORITY);
-  } catch {
-    // The decoder has ended already, or the system refuses.
-  }
 }
