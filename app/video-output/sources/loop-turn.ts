@@ -88,8 +88,8 @@ export function createLoopTurn(
       if (!loop || video.paused) return seconds;
       const length = endOf(loop) - loop.loopIn;
       const at = inStep.now();
-      // One of them may still be on its way to Loop In for the first time.
-      const bothLoop = seconds >= loop.loopIn && at >= loop.loopIn - length / 2;
+      // Either may still be on its way to Loop In for the first time.
+      const bothLoop = Math.min(seconds, at) >= loop.loopIn - length / 2;
       if (!bothLoop || !Number.isFinite(length)) return seconds;
       return seconds - Math.round((seconds - at) / length) * length;
     },
