@@ -21,7 +21,7 @@ const LONGEST_PAUSE_MS = 1000;
 /** An order takes its time on the way to the device, so the clock is made exact right behind it. */
 const EXACT_TIMES = 3;
 const EXACTLY_SECONDS = 0.01;
-const SOON_MS = 200;
+const SOON_MS = 100;
 /** Later playback's clock may be off by so much: the engine mixes ahead, and answers late. */
 const TOLERANCE_SECONDS = 0.04;
 
