@@ -43,6 +43,8 @@ export interface OutputDevice {
    * awaited.
    */
   open(endpointId: string): Promise<Endpoint>;
+  /** Other devices have taken the place of all that there were. What is heard goes on there. */
+  moveOn(): Promise<void>;
   start(): Promise<void>;
   /** The mixer is then where the device was. */
   stop(): void;
@@ -153,6 +155,14 @@ export function createOutputDevice({
     return endpoint;
   }
 
+  async function moveOn(): Promise<void> {
+    if (open?.missing !== null) return;
+    // None of the others has its id, and they may still be coming. One that refuses is asked again once
+    // this one has gone.
+    open.endpoint = { ...open.endpoint, id: ANY_DEVICE.id };
+    await openDevice(ANY_DEVICE.id).then(restored, () => {});
+  }
+
   async function loseDevice(gone: Sink, error: string, wasRunning = running): Promise<void> {
     if (open?.sink !== gone) return;
     await putStandIn(open.endpoint, error, wasRunning);
@@ -261,6 +271,7 @@ export function createOutputDevice({
     endpoint: () => open?.endpoint ?? null,
     unheard: () => open?.missing ?? null,
     open: openDevice,
+    moveOn,
     start: startDevice,
     stop: stopDevice,
     close: closeDevice,

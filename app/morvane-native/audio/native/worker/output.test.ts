@@ -4,7 +4,7 @@ import { createHandClock } from '../../../../../test/support/clock';
 import { Mixer } from '../mixer/mixer';
 import { inReport, REPORT_LENGTH } from '../mixer/voice-report';
 import type { Endpoint, Sink, SoundSource } from '../sinks/output-devices';
-import { createOutput } from './output';
+import { createOutput, type Output } from './output';
 import { newStreamState, viewStreamState } from './stream-state';
 
 const endpoint = (name: string): Endpoint => ({
@@ -15,6 +15,16 @@ const endpoint = (name: string): Endpoint => ({
   channels: 2,
 });
 const sink: Sink = { lead: 256, gaps: 0, start: async () => {}, stop() {}, close() {} };
+
+function playVoice(output: Output, mixer: Mixer): Float64Array {
+  const report = new Float64Array(REPORT_LENGTH);
+  const pcm = { samples: new Float32Array(480_000).fill(1), channels: 1 };
+  output.change(() => {
+    mixer.load('a', { pcm, from: 0, last: true, gain: 1, armed: false, report });
+    mixer.setLevels('a', [1], [], 0);
+  });
+  return report;
+}
 
 /** Plays on the stage until that is unplugged. `open` opens devices from then on. */
 async function unplugStage(
@@ -69,17 +79,47 @@ test('what stands in for a lost device takes no more sound once the device is ba
     hall = source;
     return sink;
   });
-  const report = new Float64Array(REPORT_LENGTH);
-  const pcm = { samples: new Float32Array(480_000).fill(1), channels: 1 };
-  output.change(() => {
-    mixer.load('a', { pcm, from: 0, last: true, gain: 1, armed: false, report });
-    mixer.setLevels('a', [1], [], 0);
-  });
+  const report = playVoice(output, mixer);
   await output.order({ stream: 'open', endpointId: 'Hall' });
   const left = report[inReport.frame] ?? 0;
   await clock.move(500);
   hall?.render(new Float32Array(2 * 4800), 2);
   assert.equal(report[inReport.frame], left + 4800);
+});
+
+test('what plays while the sound server starts is heard once that has a device', async (t) => {
+  const clock = createHandClock();
+  const mixer = new Mixer();
+  const sources = new Map<string, SoundSource>();
+  let there = ['Browser'];
+  const output = createOutput({
+    clock,
+    devices: {
+      endpoints: async () => there.map(endpoint),
+      async open({ name }, source) {
+        sources.set(name, source);
+        return sink;
+      },
+    },
+    mixer,
+    state: viewStreamState(newStreamState()),
+    lost() {},
+    restored() {},
+  });
+  t.after(() => output.order({ stream: 'close', atOnce: true }));
+  await output.order({ stream: 'open', endpointId: '' });
+  await output.order({ stream: 'start' });
+  playVoice(output, mixer);
+  sources.get('Browser')?.render(new Float32Array(2 * 480), 2);
+  there = [];
+  output.moveOn();
+  sources.get('Browser')?.lost('It was closed.');
+  await clock.move(1000);
+  there = ['Stage'];
+  await clock.move(1000);
+  sources.get('Stage')?.render(new Float32Array(2 * 48_000), 2);
+  await clock.move(0);
+  assert.deepEqual([output.endpoint()?.name, output.unheard()], ['Stage', null]);
 });
 
 test('a device that takes long to refuse holds up no other', async (t) => {
@@ -162,12 +202,7 @@ test('a voice goes on where it was heard when another device follows, and fades 
   );
   await output.order({ stream: 'open', endpointId: 'Stage' });
   await output.order({ stream: 'start' });
-  const report = new Float64Array(REPORT_LENGTH);
-  const pcm = { samples: new Float32Array(48_000).fill(1), channels: 1 };
-  output.change(() => {
-    mixer.load('a', { pcm, from: 0, last: true, gain: 1, armed: false, report });
-    mixer.setLevels('a', [1], [], 0);
-  });
+  const report = playVoice(output, mixer);
   fills.get('Stage')?.();
   waiting.get('Stage')?.splice(0, 400);
   await output.order({ stream: 'open', endpointId: 'Hall' });

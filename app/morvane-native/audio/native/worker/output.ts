@@ -8,12 +8,11 @@ import {
   type OutputDeviceNeeds,
 } from './output-device';
 
-export interface Output extends Pick<OutputDevice, 'endpoint' | 'unheard' | 'change' | 'end'> {
+export interface Output
+  extends Pick<OutputDevice, 'endpoint' | 'unheard' | 'moveOn' | 'change' | 'end'> {
   /** Carries out one order after the other. Rejects with a text for the operator. */
   order(order: StreamOrder): Promise<void>;
   timecode(order: LtcOrder): void;
-  /** Other devices have taken the place of all that there were. What is heard goes on there. */
-  moveOn(): void;
 }
 
 /**
@@ -90,17 +89,13 @@ export function createOutput(needs: Omit<OutputDeviceNeeds, 'queue'>): Output {
     order: (order) => queue(() => carryOut(order)),
     endpoint: device.endpoint,
     unheard: device.unheard,
+    moveOn: () => queue(device.moveOn),
     change,
     end: device.end,
 
     timecode(order) {
       if (order.ltc === 'stop') queue(() => stopTimecode(order.session));
       else change(() => changeTimecode(order));
-    },
-    moveOn() {
-      queue(async () => {
-        if (device.endpoint() && !device.unheard()) needs.restored(await device.open(''));
-      });
     },
   };
 }
