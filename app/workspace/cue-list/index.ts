@@ -17,8 +17,11 @@ export interface CueListView {
   /** Selects the next row that can be seen, upwards with -1. */
   selectVisibleCueByOffset(offset: number): void;
   selectAllVisibleCues(): void;
-  /** Whether the operator made this selection, by a click or a key: GO and edits lead on as well. */
-  isChosen(selection: CueSelection): boolean;
+  /**
+   * When the operator made this selection by a click or a key, by the clock; 0 for one that GO or an edit
+   * has made. An undo can bring an old one back.
+   */
+  chosenAt(selection: CueSelection): number;
 
   /** Counts the cue's Delay In down in its row; null brings back what it is at rest. */
   showDelayIn(cue: Cue, remaining: string | null): void;

@@ -193,6 +193,23 @@ test('a GO by hand that plays nothing moves on, unless the cue ran when it was c
       [1, 'select', '2'],
       [3, ({ services }) => services.playback.go()],
     ],
+    [
+      'a song that was clicked on before it ran, and a drag that is undone since',
+      bell,
+      false,
+      '3',
+      [0, ({ services, cue }) => services.show.moveCueByDrag(cue('2'), cue('4'), 'after')],
+      [0.5, ({ services }) => services.playback.go()],
+      [1, 'undo'],
+    ],
+    [
+      'a section that was clicked on while 3 ran',
+      { type: 'Section' },
+      false,
+      '4',
+      [1.5, play('3')],
+      [1.8, 'select', '2'],
+    ],
     ['a paused one, which goes on', bell, true, '2', pad, [1, 'pause']],
   ];
   for (const [what, second, canGo, next, ...steps] of cases) {

@@ -102,11 +102,10 @@ export function createNextGo(engine: Engine): NextGo {
     select(advance, visible ?? advance.selection.current ?? cue);
   }
 
-  /** The operator has clicked on a cue of its list since it began. */
-  function isChosenSince({ cue, selectionAtStart }: Run): boolean {
+  /** The operator has clicked on the cue since it was started. */
+  function isChosenSince({ cue, startedAt }: Run): boolean {
     const selection = services.show.homeOf(cue)?.selection;
-    if (!selection || selection === selectionAtStart) return false;
-    return services.cueList.isChosen(selection);
+    return selection?.current === cue && services.cueList.chosenAt(selection) > startedAt;
   }
 
   return {

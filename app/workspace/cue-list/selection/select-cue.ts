@@ -8,20 +8,21 @@ import { clickRow, rowByOffset, selectAll } from './selection';
 export interface CueSelecting
   extends Pick<
     CueListView,
-    'selectCue' | 'preservedTab' | 'selectVisibleCueByOffset' | 'selectAllVisibleCues' | 'isChosen'
+    'selectCue' | 'preservedTab' | 'selectVisibleCueByOffset' | 'selectAllVisibleCues' | 'chosenAt'
   > {
   /** A click on a row, with the keys that were held. */
   clickCueRow(cue: Cue, event: MouseEvent): void;
 }
 
-export function createSelecting(services: Needs<'show' | 'inspector' | 'log'>): CueSelecting {
+export function createSelecting(
+  services: Needs<'show' | 'clock' | 'inspector' | 'log'>,
+): CueSelecting {
   let preserved: { cue: Cue | null; tab?: PropertiesTab } = { cue: null };
-
-  const chosen = new WeakSet<CueSelection>();
+  const chosen = new WeakMap<CueSelection, number>();
 
   const select = (next: CueSelection, tab?: PropertiesTab) => {
-    const { show } = services;
-    chosen.add(next);
+    const { show, clock } = services;
+    chosen.set(next, clock.now());
     preserved = { cue: next.current, tab };
     show.edit({ unsaved: false }, (write) => write.selection(show.visible, next));
   };
@@ -46,7 +47,7 @@ export function createSelecting(services: Needs<'show' | 'inspector' | 'log'>): 
       services.log('Selected visible cues');
     },
     clickCueRow: (cue, event) => select(clickRow(selection(), cue, visibleRows(), event)),
-    isChosen: (selection) => chosen.has(selection),
+    chosenAt: (selection) => chosen.get(selection) ?? 0,
     preservedTab: (cue) => (cue === preserved.cue ? preserved.tab : undefined),
   };
 }

@@ -88,7 +88,7 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
         playedBy: playedBy ?? [],
         ledBy: ledBy ?? [],
         advance: advance ?? null,
-        selectionAtStart: services.show.homeOf(cue)?.selection,
+        startedAt: now,
         call: call ?? null,
         launch: null,
         group: null,

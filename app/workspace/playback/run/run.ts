@@ -1,5 +1,5 @@
 import type { PausableTimers } from '../../../morvane-core/pausable-timers';
-import type { Cue, CueSelection } from '../../show-model';
+import type { Cue } from '../../show-model';
 import type { Advance } from '../next-go';
 import type { Sought } from '../seek';
 import type { ActiveCue, Phase } from './active-cue';
@@ -44,8 +44,8 @@ export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent'
   readonly ledBy: readonly Cue[];
   /** The operator's GO that it was started by, or follows from, or that came later and passed over it. */
   advance: Advance | null;
-  /** What was selected in its list when it began. */
-  readonly selectionAtStart: CueSelection | undefined;
+  /** When it was started, by the clock, whatever has paused or moved it since. */
+  readonly startedAt: number;
   /** What it starts together with, in the same moment. Its start asks after a first wait. */
   launch: Launch | null;
   /** Of a group, once it plays: how it goes through what it holds. */
