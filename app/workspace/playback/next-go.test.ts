@@ -230,6 +230,32 @@ test('a GO by hand that plays nothing moves on, unless the cue ran when it was c
   }
 });
 
+test('a row that is dragged behind the last cue while that runs is played by the next GO', async () => {
+  const cases: [what: string, last: Omit<ShowCue, 'number'>, behind: string, next: string][] = [
+    ['a song', bell, '3', '1'],
+    ['one that is over, while others run', { type: 'OSC' }, '3', '1'],
+    ['one that the row follows', { ...bell, autoFollow: true }, '3', '3'],
+    ['the row comes elsewhere', bell, '2', '3'],
+  ];
+  for (const [what, last, behind, next] of cases) {
+    const { services } = await runShow({
+      cues: [
+        { ...bell, number: '1' },
+        { ...bell, number: '2' },
+        { ...last, number: '3' },
+      ],
+      steps: [
+        [0, play('2')],
+        [0, 'select', '3'],
+        [0, 'go', '3'],
+        [1, ({ services, cue }) => services.show.moveCueByDrag(cue('1'), cue(behind), 'after')],
+      ],
+      seconds: 2,
+    });
+    assert.equal(services.show.visible.selection.current?.number, next, what);
+  }
+});
+
 /** By a rule or a Play cue. */
 function play(number: string) {
   return ({ services, cue }: RunningShow) =>

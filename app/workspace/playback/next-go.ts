@@ -36,6 +36,8 @@ export interface NextGo {
    * plays it. When it has followed, the next GO isn't for it any more.
    */
   settleNextGo(run: Run, next: Cue, hasFollowed: boolean): void;
+  /** Whether GO has come to the end of the list and stays on what it has played. */
+  isAtEnd(list: CueList): boolean;
 }
 
 /** What a GO has made of the selection. The cues that follow by themselves belong to it as well. */
@@ -53,6 +55,8 @@ export function createNextGo(engine: Engine): NextGo {
   const { services } = engine;
   /** GO may leave the selection as it is, at the end of a list. */
   const latest = new WeakMap<CueList, Advance>();
+  /** The selections on which GO has stayed at the end of a list. */
+  const atEnd = new WeakSet<CueSelection>();
 
   function isUntouched(advance: Advance): boolean {
     return latest.get(advance.list) === advance && advance.list.selection === advance.selection;
@@ -100,6 +104,7 @@ export function createNextGo(engine: Engine): NextGo {
     const visible = next && getNextVisibleCue(cues, cues.indexOf(next));
     // At the end of the list GO stays on what it has played, also when nothing was selected.
     select(advance, visible ?? advance.selection.current ?? cue);
+    if (!visible) atEnd.add(advance.selection);
   }
 
   /** The operator has clicked on the cue since it was started. */
@@ -109,6 +114,7 @@ export function createNextGo(engine: Engine): NextGo {
   }
 
   return {
+    isAtEnd: ({ selection }) => atEnd.has(selection),
     beginAdvance,
 
     moveSelection,

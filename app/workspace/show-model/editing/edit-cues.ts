@@ -13,6 +13,7 @@ import {
   getParentGroupInfo,
 } from '../groups/group-tree';
 import { moveRows } from '../lists/move-rows';
+import { getNextManualGoCue } from '../lists/next-cue';
 import { getDefaultCueName, getNextCueNumber } from '../lists/numbering';
 import { changedRange } from '../lists/row-range';
 import { keepNextGo, selectOnly } from '../lists/selection';
@@ -118,19 +119,27 @@ export function createCueEditing(
       const isPutBack =
         !changedRange(list.cues, moved.cues) && moved.link.parentId === dragged.parentId;
       const block = isPutBack ? [] : getCueSubtreeEntries(dragged, list.cues);
-      const selection =
+      const { selection } = list;
+      const selected =
         playback.activeCues().length > 0
           ? keepNextGo(list, block)
-          : selectAmong(list.selection, dragged);
+          : selectAmong(selection, dragged);
       show.edit({ undo: 'Move cue' }, (write) => {
         write.rows(list, moved.cues);
         write.cue(dragged, moved.link);
         if (place === 'inside' && target.collapsed) write.cue(target, { collapsed: false });
-        if (selection !== list.selection) write.selection(list, selection);
+        const isNext = playback.isAtEnd(list) && comesNext(dragged, list);
+        const next = isNext ? selectOnly(dragged) : selected;
+        if (next !== selection) write.selection(list, next);
       });
       return true;
     },
   };
+}
+
+/** Whether GO selects it once the selected cue has played. */
+function comesNext(cue: Cue, { cues, selection: { current } }: CueList): boolean {
+  return current !== null && getNextManualGoCue(current, cues) === cue;
 }
 
 /** Makes the cue the current one, with the others that are selected. */
