@@ -145,11 +145,11 @@ export class Picture {
     this.fail(new Error('It was stopped.'));
   }
 
-  /** Its media may end before Loop Out. */
+  /** Its media may end before Loop Out, or even before Loop In when the file was replaced. */
   #getLoop() {
     const loop = getCueLoopRange(this.active.cue, this.active);
     const end = this.#duration || Number.POSITIVE_INFINITY;
-    return loop && { ...loop, loopOut: Math.min(loop.loopOut, end) };
+    return loop && loop.loopIn < end ? { ...loop, loopOut: Math.min(loop.loopOut, end) } : null;
   }
 
   #settleStart() {

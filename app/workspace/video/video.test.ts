@@ -223,6 +223,17 @@ test('after 1,000 turns a film is where it was begun to be, however early its ou
   assert.ok(apart.length > 1000 && Math.max(...apart) < 0.05, `${Math.max(...apart)} s`);
 });
 
+test('the clock of a film runs on when its file is too short for the loop by now', async () => {
+  const { video, active, clock, happened, report, edit } = startVideo();
+  edit({ durationSeconds: 20, loopEnabled: true, loopIn: '00:12', loopOut: '00:18' });
+  await clock.move(0);
+  report('ready');
+  await clock.move(0);
+  video.begin([active]);
+  await clock.move(11_000);
+  assert.deepEqual(happened.slice(-1), ['0 resume']);
+});
+
 test('a picture that can’t be shown fails its cue; a file of sound alone plays', async () => {
   for (const [file, outcome] of [
     ['/show/film.mp4', '0 No picture can be shown'],
