@@ -18,7 +18,7 @@ export function bindFader(
 ): void {
   let pressedFor: Cue | undefined;
   let isMovedByKeys = false;
-  let gesture: { cue: Cue; from: number } | null = null;
+  let gesture: { cue: Cue; from: number; at: number } | null = null;
   fader.addEventListener('pointerdown', () => {
     [pressedFor] = editInProgress.cues;
     isMovedByKeys = false;
@@ -34,9 +34,12 @@ export function bindFader(
   fader.addEventListener('input', () => {
     const cue = fader.matches(':active') ? pressedFor : editInProgress.cues[0];
     if (!cue || !show.homeOf(cue)) return;
-    if (gesture?.cue !== cue) gesture = { cue, from: level.of(cue) };
+    const from = level.of(cue);
+    // An undo may have led to another level on the way, or a Fade cue.
+    if (gesture?.cue !== cue || gesture.at !== from) gesture = { cue, from, at: from };
     const to = fader.valueAsNumber;
     show.gesture(gesture, () => level.store(to, cue));
     if (to === gesture.from) show.giveUp(gesture);
+    gesture.at = level.of(cue);
   });
 }

@@ -63,8 +63,8 @@ export class History {
    * nothing.
    */
   follow(direction: Direction, back: HistoryEntry | null): void {
-    this.#entries[direction].pop();
-    if (back) this.#entries[direction === 'undo' ? 'redo' : 'undo'].push(back);
+    const gesture = this.#entries[direction].pop()?.gesture;
+    if (back) this.#entries[direction === 'undo' ? 'redo' : 'undo'].push({ ...back, gesture });
   }
 
   /**
