@@ -6,8 +6,8 @@ import type { StartRules } from './start-rules';
 export type KeyHolder<Cue> = { action: ShortcutAction } | { cue: Cue };
 
 /**
- * Who has a key: the first shortcut that does, else the first of the cues. `names` are all that the key
- * has, as `getKeyName` and `getPressedNames` give them.
+ * Who has a key: the first shortcut that does, else the first of the cues. `names` are all that the
+ * key has, as `getKeyName` and `getPressedNames` give them.
  */
 export function getKeyHolder<Cue>(
   names: readonly string[],

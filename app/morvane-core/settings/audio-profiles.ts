@@ -74,8 +74,8 @@ const readDeviceFacts = readerOfFields<AudioProfile>({
 });
 
 /**
- * Reads a profile. Whether its device was there isn't kept: stored at home, the theatre's interface would
- * be called offline for good.
+ * Reads a profile. Whether its device was there isn't kept: stored at home, the theatre's interface
+ * would be called offline for good.
  */
 function cleanProfile(value: unknown, type: ProfileType, at: number): AudioProfile {
   const stored = readDeviceFacts(value) ?? {};

@@ -13,8 +13,8 @@ export interface GainKeyframe extends GainPoint {
 }
 
 /**
- * An envelope as it was stored. Keyframes may lie behind the end of the media for a while: a file that is
- * just being written grows.
+ * An envelope as it was stored. Keyframes may lie behind the end of the media for a while: a file
+ * that is just being written grows.
  */
 export const readGainEnvelope: Reader<GainEnvelope> = (stored) =>
   isRecord(stored)
@@ -107,8 +107,8 @@ export function gainAt(keyframes: readonly GainPoint[], percent: number): number
 const GAIN_FRAMES = 240;
 
 /**
- * Makes sound as loud as it is heard at its places. Each side holds `count` frames, those of the file from
- * `frame` on, from `at` on.
+ * Makes sound as loud as it is heard at its places. Each side holds `count` frames, those of the
+ * file from `frame` on, from `at` on.
  */
 export function applyFileEnvelope(
   { keyframes, frames }: FileEnvelope,

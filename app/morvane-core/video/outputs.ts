@@ -45,8 +45,8 @@ export function keepInside(box: Box, output: Size, smallest: number): Box {
 }
 
 /**
- * The output in another resolution. Zones and masks keep their share of the whole, and the way back leads to
- * the old numbers.
+ * The output in another resolution. Zones and masks keep their share of the whole, and the way back
+ * leads to the old numbers.
  */
 export function withResolution(output: VideoOutputProfile, resolution: string): VideoOutputProfile {
   const from = parseVideoProfileResolution(output.resolution);

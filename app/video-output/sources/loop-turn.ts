@@ -12,8 +12,8 @@ export interface LoopTurn {
   /** The media is over. Whether it goes on from Loop In. */
   turnAtEnd(): boolean;
   /**
-   * The place of the sound as the video counts it: one of the two turns first, and is then a whole loop
-   * away from the other.
+   * The place of the sound as the video counts it: one of the two turns first, and is then a whole
+   * loop away from the other.
    */
   toPass(seconds: number): number;
   end(): void;

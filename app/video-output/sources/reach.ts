@@ -10,8 +10,8 @@ export interface Reach {
 }
 
 /**
- * So much may be missing at the end, of a short video less: the length that a file tells isn't exact, and a
- * subtitle may last longer than the film.
+ * So much may be missing at the end, of a short video less: the length that a file tells isn't
+ * exact, and a subtitle may last longer than the film.
  */
 const MAY_MISS = { seconds: 5, part: 0.1 };
 

@@ -18,8 +18,8 @@ export interface CueListView {
   selectVisibleCueByOffset(offset: number): void;
   selectAllVisibleCues(): void;
   /**
-   * When the operator made this selection by a click or a key, by the clock; 0 for one that GO or an edit
-   * has made. An undo can bring an old one back.
+   * When the operator made this selection by a click or a key, by the clock; 0 for one that GO or
+   * an edit has made. An undo can bring an old one back.
    */
   chosenAt(selection: CueSelection): number;
 

@@ -152,8 +152,8 @@ export function createCueFiles(
 }
 
 /**
- * Each dancer may bring a stick with "music.mp3", and all sticks get the same letter: a cue plays what lies at
- * its place.
+ * Each dancer may bring a stick with "music.mp3", and all sticks get the same letter: a cue plays
+ * what lies at its place.
  */
 function tellOtherLength({ log }: Needs<'log'>, cue: Cue, seconds: number): void {
   const before = getExactMediaSeconds(cue);

@@ -56,9 +56,9 @@ export interface CueFiles {
   /** Whether no media was found in the cue's file when somebody last wanted to know. */
   isUnreadable(cue: Cue): boolean;
   /**
-   * Finds out about the cue's file anew when it isn't the one that was read last: it may have another
-   * length, or be broken. With `seen`, as it was found by whoever looks at all files, only a few are read
-   * at a time.
+   * Finds out about the cue's file anew when it isn't the one that was read last: it may have
+   * another length, or be broken. With `seen`, as it was found by whoever looks at all files, only
+   * a few are read at a time.
    */
   updateWhenWrittenOver(cue: Cue, seen?: SeenFile): Promise<void>;
 }

@@ -23,8 +23,8 @@ export interface Completion {
 
 /**
  * `broke-off`: it failed, or its time was over; nothing follows. `overruled`: the operator wants
- * something else by now, and what was to follow isn't the next GO either. `stopped`: somebody asked for
- * it.
+ * something else by now, and what was to follow isn't the next GO either. `stopped`: somebody asked
+ * for it.
  */
 type RunEnd = 'finished' | 'broke-off' | 'overruled' | 'stopped';
 

@@ -56,8 +56,8 @@ export interface Playback {
   /** For whoever plays a cue: its media stands at this second now. */
   setMediaSeconds(active: ActiveCue, seconds: number): void;
   /**
-   * For whoever plays a cue: its sound is so many seconds behind its clock. What has begun with it stays
-   * with the sound.
+   * For whoever plays a cue: its sound is so many seconds behind its clock. What has begun with it
+   * stays with the sound.
    */
   setClockBack(active: ActiveCue, seconds: number): void;
   /** The one way to play its player: waits for the output and leaves a paused cue alone. */
@@ -85,9 +85,9 @@ export type ActionTarget =
 export interface GoOptions {
   /**
    * Somebody starts the cue now, so the text that is being written counts for it. `manual`: the
-   * operator pressed GO (`go`), and the selection moves on to what needs the next one. `called`: the cue's own
-   * key, pad or message came, or a peer named it. Without it, the cue starts by itself: then what is
-   * being written may be half a number, and waits.
+   * operator pressed GO (`go`), and the selection moves on to what needs the next one. `called`:
+   * the cue's own key, pad or message came, or a peer named it. Without it, the cue starts by
+   * itself: then what is being written may be half a number, and waits.
    */
   triggerSource?: 'manual' | 'called';
   /** Leaves the selection where it is. */

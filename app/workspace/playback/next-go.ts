@@ -26,9 +26,9 @@ export interface NextGo {
   /** GO has started the cue: selects what comes next. */
   moveSelection(cue: Cue, advance: Advance): void;
   /**
-   * GO has played nothing, since the cue runs already, is switched off or holds nothing to play: selects
-   * what comes behind it, if its start had moved the selection. A cue that ran when the operator clicked
-   * on it is to go on, however often GO is pressed.
+   * GO has played nothing, since the cue runs already, is switched off or holds nothing to play:
+   * selects what comes behind it, if its start had moved the selection. A cue that ran when the
+   * operator clicked on it is to go on, however often GO is pressed.
    */
   passOver(cue: Cue, how: GoContext): void;
   /**

@@ -15,8 +15,8 @@ export interface Pause {
    */
   pauseOrResume(): void;
   /**
-   * Pauses or resumes the run and all that it started. What is paused so is held by itself. Resolves when all that they play through has
-   * followed.
+   * Pauses or resumes the run and all that it started. What is paused so is held by itself.
+   * Resolves when all that they play through has followed.
    */
   setActiveCuePaused(run: Run, paused: boolean): Promise<void>;
 }

@@ -14,7 +14,8 @@ export interface Seek {
   /** The same for a place, wherever the run stands. */
   goToPlace(run: Run, place: PlaceInRun): Sought[];
   /**
-   * Moves what is heard and seen, all in the same moment. Until then the time of these runs stands still.
+   * Moves what is heard and seen, all in the same moment. Until then the time of these runs stands
+   * still.
    */
   seekMedia(sought: readonly Sought[], runs?: readonly Run[]): Promise<void>;
   /** Where the cue's media stands, in seconds; where it will begin until it is heard or seen. */

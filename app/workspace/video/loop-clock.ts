@@ -2,9 +2,9 @@ import type { Needs } from '../services';
 import type { Picture } from './picture';
 
 /**
- * The clock of a cue runs on by itself and knows of no loop. Returns what takes it back to Loop In when a
- * pass is over, by exactly the length of the loop: so a film stays with what it was started with, whenever
- * its output makes the turn. A native voice does this for its own cue.
+ * The clock of a cue runs on by itself and knows of no loop. Returns what takes it back to Loop In
+ * when a pass is over, by exactly the length of the loop: so a film stays with what it was started
+ * with, whenever its output makes the turn. A native voice does this for its own cue.
  */
 export function createLoopClock(services: Needs<'clock' | 'playback'>) {
   return (picture: Picture): void => {

@@ -1,8 +1,8 @@
 import type { Needs } from '../../services';
 
 /**
- * Tells the operator when cues are heard on another device than before: the system may have made one its
- * default that the audience doesn't hear.
+ * Tells the operator when cues are heard on another device than before: the system may have made
+ * one its default that the audience doesn't hear.
  */
 export function createTellDevice(
   services: Needs<'bridge' | 'log'>,

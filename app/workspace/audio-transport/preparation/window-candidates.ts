@@ -41,8 +41,8 @@ export function collectNativeAudioPreparationCandidates(area: Area): Cue[][] {
 }
 
 /**
- * The cues with sound that begin when a key, a pad, a message, a time or a timecode starts a cue: those
- * nearest to the next GO first, and those of other lists last.
+ * The cues with sound that begin when a key, a pad, a message, a time or a timecode starts a cue:
+ * those nearest to the next GO first, and those of other lists last.
  */
 export function collectTriggeredCues(area: Area & Needs<'control'>): Cue[] {
   const { show, control } = area;

@@ -3,8 +3,8 @@ import { type Cue, isPlayableCue } from '../../show-model';
 import type { CueWarning } from './warnings';
 
 /**
- * Answers why a control cue does nothing; empty when it can act. A Play cue needs a target that can play:
- * `warningsOf` says what keeps it from that.
+ * Answers why a control cue does nothing; empty when it can act. A Play cue needs a target that can
+ * play: `warningsOf` says what keeps it from that.
  */
 export function createTargetFaults(
   { playback }: Needs<'playback'>,

@@ -10,9 +10,9 @@ const LONG_PAUSE_MS = 10_000;
 const AT_ONCE = 100;
 
 /**
- * Keeps an eye on the files of all cues, since a stick may be plugged in or pulled out at any time, and a
- * file may be written over. Answers whether a cue's file was missing at the last look; `onNews` is called when
- * that changes.
+ * Keeps an eye on the files of all cues, since a stick may be plugged in or pulled out at any time,
+ * and a file may be written over. Answers whether a cue's file was missing at the last look;
+ * `onNews` is called when that changes.
  */
 export function watchCueFiles(
   { bridge, clock, show, media }: Needs<'bridge' | 'clock' | 'show' | 'media'>,

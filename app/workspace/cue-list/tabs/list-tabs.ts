@@ -19,8 +19,9 @@ export function listOfTab({ show }: Needs<'show'>, tab: HTMLElement | null): Cue
 }
 
 /**
- * Draws a tab for each list, and lets the operator show, name, move and delete them. `countProblems` tells
- * how many cues of a list have problems. Returns what draws the tabs again, for news of these.
+ * Draws a tab for each list, and lets the operator show, name, move and delete them.
+ * `countProblems` tells how many cues of a list have problems. Returns what draws the tabs again,
+ * for news of these.
  */
 export function showListTabs(
   services: Needs<'show' | 'clock'>,

@@ -7,8 +7,8 @@ const HARDLY_ANY = 0.0005;
 
 /**
  * Gives cues the length that was counted in their files: what a file says of itself may be wrong by
- * half a minute. Cues with points keep the length by which these were set. `readAnew` is called for those
- * that know another file at this place.
+ * half a minute. Cues with points keep the length by which these were set. `readAnew` is called for
+ * those that know another file at this place.
  */
 export function createCountedLength(
   services: Needs<'show'>,

@@ -8,8 +8,8 @@ export interface FaderLevel {
 }
 
 /**
- * A fader: each step of a drag is stored at once, in the cue at which it began. One undo takes back all
- * from press to release, or what keys have moved until the fader loses the focus.
+ * A fader: each step of a drag is stored at once, in the cue at which it began. One undo takes back
+ * all from press to release, or what keys have moved until the fader loses the focus.
  */
 export function bindFader(
   { show, editInProgress }: Needs<'show' | 'editInProgress'>,

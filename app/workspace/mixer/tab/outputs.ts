@@ -19,8 +19,8 @@ export interface Outputs {
   /** Takes names and count from the open show. */
   read(): void;
   /**
-   * Calls outputs as these cues do by now, if their names were changed there: also when a name was taken
-   * back.
+   * Calls outputs as these cues do by now, if their names were changed there: also when a name was
+   * taken back.
    */
   follow(changed: readonly Cue[]): void;
 }

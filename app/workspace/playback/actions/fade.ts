@@ -15,8 +15,8 @@ export function createFadeAction(engine: Engine): Action {
 
   /**
    * The target is over already, or wasn't played tonight. Its next run would be silent, and nothing
-   * would show why. A Fade that comes before its target, or before a Play cue that starts it and a Fade
-   * that brings it up, prepares that run.
+   * would show why. A Fade that comes before its target, or before a Play cue that starts it and a
+   * Fade that brings it up, prepares that run.
    */
   function comesTooLate(fade: Cue, target: Cue): boolean {
     if (levelOf(fade) > SILENCE_DB || services.mixer.isPartOfRun(target)) return false;

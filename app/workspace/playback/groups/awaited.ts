@@ -22,9 +22,9 @@ export function getRoundSeconds(group: Run): number | null {
 }
 
 /**
- * How long the end of a group's round waits for what it still plays: so many seconds at most, or null
- * for nothing. A round that has a length waits only for what ends without anybody's help. Any other one
- * waits until its last child has ended, however long that takes: Infinity.
+ * How long the end of a group's round waits for what it still plays: so many seconds at most, or
+ * null for nothing. A round that has a length waits only for what ends without anybody's help. Any
+ * other one waits until its last child has ended, however long that takes: Infinity.
  */
 export function getSecondsToWait(engine: Engine, group: Run, hasLength: boolean): number | null {
   const children = getChildren(engine, group);
@@ -41,8 +41,8 @@ function getChildren(engine: Engine, group: Run): Run[] {
 }
 
 /**
- * By its own clock, at most: 0 for what should have ended, or will although something in it goes on for
- * ever. Infinity for what won't.
+ * By its own clock, at most: 0 for what should have ended, or will although something in it goes on
+ * for ever. Infinity for what won't.
  */
 function getSecondsLeft(engine: Engine, run: Run): number {
   const { cue, phase, isGroup } = run;

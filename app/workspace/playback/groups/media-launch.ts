@@ -9,8 +9,8 @@ const LONGEST_WAIT_MS = 15_000;
 /** A film that takes longer joins the others later. */
 const LONGEST_WAIT_FOR_FILMS_MS = 3000;
 /**
- * Once all sounds are ready, for the pictures beside them. A longer wait would be felt as a late GO, so
- * a picture that takes longer joins its sound later.
+ * Once all sounds are ready, for the pictures beside them. A longer wait would be felt as a late
+ * GO, so a picture that takes longer joins its sound later.
  */
 const GRACE_FOR_PICTURES_MS = 150;
 

@@ -62,8 +62,8 @@ export interface Round {
 }
 
 /**
- * What came of a cue that was neither refused nor failed: it was heard or seen, acted or was passed over
- * by a jump; or it was done, or stopped, without any of that.
+ * What came of a cue that was neither refused nor failed: it was heard or seen, acted or was passed
+ * over by a jump; or it was done, or stopped, without any of that.
  */
 type Turn = 'played' | 'in vain';
 

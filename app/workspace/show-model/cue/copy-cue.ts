@@ -7,8 +7,8 @@ import { serializeCueForStorage } from './stored-cue';
 
 /**
  * Copies of these cues, with ids of their own and these numbers. A cue whose group was copied, too,
- * stands in the group's copy, any other in none. In the same way a Stop cue whose song was copied, too,
- * stops the song's copy: else nothing would stop the songs of a duplicated list.
+ * stands in the group's copy, any other in none. In the same way a Stop cue whose song was copied,
+ * too, stops the song's copy: else nothing would stop the songs of a duplicated list.
  */
 export function copyCues(cues: readonly Cue[], numbers: readonly string[]): Cue[] {
   const copies = new Map<string, Cue>();

@@ -19,8 +19,8 @@ export function getCueFilePath({ file, fileObjectUrl }: Cue): string {
 }
 
 /**
- * What is known of a cue's file. What the last inspection couldn't tell stays as it was. Other versions
- * may have stored less, or more, which is kept.
+ * What is known of a cue's file. What the last inspection couldn't tell stays as it was. Other
+ * versions may have stored less, or more, which is kept.
  */
 export interface MediaRecord {
   format?: 'mvmedia';

@@ -91,9 +91,9 @@ function readPoints(stored: unknown, place: (percent: number) => number): CueEdi
 }
 
 /**
- * A cue's points, or its envelope, where its media was `share` times as long as it is: they stay at their
- * seconds, but what stands at the end stays there. Some may lie behind the end for a while, since a file that
- * is just being written grows.
+ * A cue's points, or its envelope, where its media was `share` times as long as it is: they stay at
+ * their seconds, but what stands at the end stays there. Some may lie behind the end for a while,
+ * since a file that is just being written grows.
  */
 export function pointsAtNewLength(points: CuePoints, share: number): CuePoints {
   const place = (percent: number) => (percent === 100 ? 100 : percent * share);

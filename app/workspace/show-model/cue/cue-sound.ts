@@ -36,8 +36,8 @@ export const readMixerOutputRows = readerOfList(
 );
 
 /**
- * Makes sense of one row of a table of outputs, whatever version wrote it. `usual` are the sources of a row
- * that names none.
+ * Makes sense of one row of a table of outputs, whatever version wrote it. `usual` are the sources
+ * of a row that names none.
  */
 export function readMixerOutputRoute(
   row: StoredRecord,

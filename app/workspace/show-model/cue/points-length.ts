@@ -3,9 +3,9 @@ import { type CuePoints, pointsAtNewLength } from './cue-points';
 import { getExactMediaSeconds } from './durations';
 
 /**
- * A cue's points and its envelope are percent of the media. So each belongs to one length, and is replaced
- * when the media gets another one, whoever finds that out: a song that was exported again with a longer end
- * is still looped on the beat, and undo leads back to the old second.
+ * A cue's points and its envelope are percent of the media. So each belongs to one length, and is
+ * replaced when the media gets another one, whoever finds that out: a song that was exported again
+ * with a longer end is still looped on the beat, and undo leads back to the old second.
  */
 
 const POINTS = ['cueEditorMarkers', 'cueEditorGainEnvelope'] as const;

@@ -76,8 +76,8 @@ export function takeBackFields(changes: FieldChanges): ReadonlyMap<Cue, CueField
 }
 
 /**
- * The value without the change. Of a record only what was changed goes back: the strip that is selected in
- * the mixer stands beside the levels there, and stays.
+ * The value without the change. Of a record only what was changed goes back: the strip that is
+ * selected in the mixer stands beside the levels there, and stays.
  */
 function takeBack(now: unknown, { before, after }: FieldChange): unknown {
   const old = before ?? {};

@@ -44,9 +44,9 @@ export type Order =
   | { page: 'gone' };
 
 /**
- * `endpoint` is the one that is open afterwards. `unheard` says why nobody hears it yet. An endpoint is
- * missing when the mixer hasn't answered in time:
- * then it may still do what it was asked for.
+ * `endpoint` is the one that is open afterwards. `unheard` says why nobody hears it yet. An
+ * endpoint is missing when the mixer hasn't answered in time: then it may still do what it was
+ * asked for.
  */
 export type Outcome =
   | { ok: true; endpoint: Endpoint; unheard: string | null }

@@ -30,8 +30,8 @@ const LOOKS_AT_START = 20;
 const MORE_THAN_HELD = MOST_WAITING + framesOf(100);
 
 /**
- * The device on which the mixer is heard. While it isn't there, a stand-in plays in its place, and it is
- * taken once it plays.
+ * The device on which the mixer is heard. While it isn't there, a stand-in plays in its place, and
+ * it is taken once it plays.
  */
 export interface OutputDevice {
   /** The endpoint that is open. */
@@ -39,8 +39,8 @@ export interface OutputDevice {
   /** Why nobody hears it, in words for the operator. */
   unheard(): string | null;
   /**
-   * Another device is left for this one. An empty id means the default one. With no device at all, it is
-   * awaited.
+   * Another device is left for this one. An empty id means the default one. With no device at all,
+   * it is awaited.
    */
   open(endpointId: string): Promise<Endpoint>;
   /** Other devices have taken the place of all that there were. What is heard goes on there. */
@@ -170,8 +170,8 @@ export function createOutputDevice({
   }
 
   /**
-   * Plays in the place of a device that isn't there, so that cues and timecode run on and are where they
-   * should be when it comes.
+   * Plays in the place of a device that isn't there, so that cues and timecode run on and are where
+   * they should be when it comes.
    */
   async function putStandIn(endpoint: Endpoint, missing: string, isToRun: boolean): Promise<void> {
     closeDevice();
