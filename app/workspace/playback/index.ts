@@ -99,8 +99,6 @@ export interface GoOptions {
 export interface ShutdownOptions {
   /** Pictures stay on the outputs. */
   closeVideo?: false;
-  /** How long devices get to settle, in milliseconds. */
-  settleMs?: number;
   /** The next cues aren't prepared again, since the engine or the show is about to change. */
   skipPreparationReschedule?: true;
 }

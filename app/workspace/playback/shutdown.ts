@@ -20,8 +20,8 @@ export interface Shutdown {
 
 /** A voice or picture that hasn't ended by then won't. */
 const LONGEST_END_MS = 5000;
+/** Devices get so long to settle. */
 const SETTLE_MS = 120;
-const SHORTEST_SETTLE_MS = 25;
 
 export function createShutdown(engine: Engine): Shutdown {
   const { services } = engine;
@@ -68,7 +68,7 @@ export function createShutdown(engine: Engine): Shutdown {
     await attempt('video', () => {
       if (isQuiet() && how.closeVideo !== false) video.closeVideoOutputScreen();
     });
-    await wait(Math.max(SHORTEST_SETTLE_MS, how.settleMs ?? SETTLE_MS));
+    await wait(SETTLE_MS);
     await attempt('sound', async () => {
       if (!isQuiet()) return;
       await transport.closeStream();
