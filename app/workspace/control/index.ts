@@ -59,7 +59,7 @@ export interface MidiLearn {
 
 /** Runs Timecode cues, one at a time. */
 export interface TimecodeCues {
-  /** Looks whether a Timecode cue can run. Rejects with what is wrong, which stands in the log by then. */
+  /** Looks whether a Timecode cue can run. Rejects with what is wrong, once the log has told it. */
   readyTimecodeCue(active: ActiveCue): Promise<void>;
   /**
    * Runs a Timecode cue, and ends the one that runs. It begins at this second of its range and goes by

@@ -9,14 +9,11 @@ import { goOn, standStill } from './run/time';
 export interface Seek {
   /** Moves the cue, and all that runs in a group, to this second of its card. */
   seekActiveBranch(run: Run, seconds: number): Promise<void>;
-  /** Brings the run to this second of its card by its own clock, and answers what media is to follow. */
+  /** Brings the run's clock to this second of its card, and answers what media is to follow. */
   goToSecond(run: Run, seconds: number): Sought[];
   /** The same for a place, wherever the run stands. */
   goToPlace(run: Run, place: PlaceInRun): Sought[];
-  /**
-   * Moves what is heard and seen, all in the same moment. Until then the time of these runs stands
-   * still.
-   */
+  /** Moves what is heard and seen in one moment. Until then the time of these runs stands still. */
   seekMedia(sought: readonly Sought[], runs?: readonly Run[]): Promise<void>;
   /** Where the cue's media stands, in seconds; where it will begin until it is heard or seen. */
   getMediaSeconds(run: Run): number;

@@ -58,7 +58,7 @@ export interface Surroundings {
   getTargetFault(cue: Cue): string;
   /** The output that the film goes to, since the show doesn't have the cue's own; else empty. */
   getStandInOutput(cue: Cue): string;
-  /** The cue's output when none of its zones shows the film, such as one that was deleted; else empty. */
+  /** The cue's output when no zone of it shows the film; else empty. */
   getOutputWithoutZone(cue: Cue): string;
   /** The display of the cue's output while it isn't connected; else empty. */
   getMissingDisplay(cue: Cue): string;

@@ -13,7 +13,7 @@ import type { Choice } from '../editing/field';
 
 type Profile = DeepReadonly<AudioProfile>;
 
-/** The outputs, and the one that the cue names when it has gone: any other can be chosen in its place. */
+/** The outputs, and the one that the cue names when it has gone, so that the list can show it. */
 export function getVideoOutputChoices(
   outputs: readonly DeepReadonly<VideoOutputProfile>[],
   route = '',

@@ -43,7 +43,7 @@ export function createMixerTab(services: TabNeeds): MixerTab {
     );
   }
 
-  /** Another show has come in the place of the one from which names and number of outputs were read. */
+  /** Another show was opened since names and number of outputs were read. */
   let isReplaced = true;
   show.onChange((changes) => {
     if (show.file.replacing) isReplaced = true;

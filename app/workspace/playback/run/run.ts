@@ -36,13 +36,13 @@ export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent'
   readonly decks: Deck[];
   /** Where its media will begin, or has begun, in seconds. */
   startAtSeconds: number;
-  /** Its media was told to begin: from now on a jump moves it. Before, it changes where that will be. */
+  /** Its media was told to begin. Until then a jump only changes where it will. */
   hasBegun: boolean;
   /** The Play cues that led to it, one started by the other. */
   readonly playedBy: readonly Cue[];
   /** What started it, as a timecode does, and what that was started by. It doesn't stop these. */
   readonly ledBy: readonly Cue[];
-  /** The operator's GO that it was started by, or follows from, or that came later and passed over it. */
+  /** The operator's GO that started it or led to it, or came later and passed over it. */
   advance: Advance | null;
   /** When it was started, by the clock, whatever has paused or moved it since. */
   readonly startedAt: number;
