@@ -105,8 +105,7 @@ export function createCompletion(engine: Engine): Completion {
       // What stands behind the cue in its list now. Nothing follows one that was deleted.
       const next = getNextFollowCue(cue, services.show.homeOf(cue)?.cues ?? []);
       if (end === 'overruled') {
-        if (next && cue.autoFollow)
-          services.log(`Follow: ${next.number} ${next.name} did not start`);
+        if (cue.autoFollow) tellFollow(next, false);
         return;
       }
       const hasFollowed = end === 'finished' && cue.autoFollow === true && follow(run, next);
@@ -122,10 +121,14 @@ export function createCompletion(engine: Engine): Completion {
     const { ledBy, advance, call } = run;
     const how = { suppressSelectionAdvance: true, playedBy, ledBy, advance, call } as const;
     const plays = next !== null && engine.playCue(next, how);
-    services.log(
-      next ? `Follow: started next cue ${next.number} ${next.name}` : 'Follow: no next cue',
-    );
+    tellFollow(next, plays);
     return plays;
+  }
+
+  function tellFollow(next: Cue | null, plays: boolean): void {
+    const cue = next && `${next.number} ${next.name}`;
+    if (!cue) services.log('Follow: no next cue');
+    else services.log(plays ? `Follow: started next cue ${cue}` : `Follow: ${cue} did not start`);
   }
 
   function suppress(run: Run, message?: string): void {
