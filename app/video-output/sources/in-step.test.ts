@@ -177,3 +177,16 @@ test('a video that loops stays with its sound, also when the time of day is set 
     await clock.move(50);
   }
 });
+
+test('a video that ends before its Loop In is over there', () => {
+  const { clock, video, inStep } = startVideo(20);
+  const loop = createLoopTurn(clock, video as unknown as HTMLVideoElement, inStep, () => {});
+  for (const [loopIn, goesOn] of [
+    [90, true],
+    [110, false],
+  ] as const) {
+    loop.set({ loopIn, loopOut: 120 });
+    video.currentTime = video.duration;
+    assert.equal(loop.turnAtEnd(), goesOn);
+  }
+});

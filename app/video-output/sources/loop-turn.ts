@@ -79,7 +79,8 @@ export function createLoopTurn(
     },
 
     turnAtEnd() {
-      if (!loop) return false;
+      // A file that has taken the place of another one may end before Loop In.
+      if (!loop || loop.loopIn >= video.currentTime) return false;
       turn(loop, video.currentTime);
       return true;
     },
