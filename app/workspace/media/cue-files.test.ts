@@ -6,6 +6,7 @@ import type { HandClock } from '../../../test/support/clock';
 import { openShow } from '../../../test/support/run-show';
 import type { PageBridge } from '../../bridge/page-bridge';
 import { type GainKeyframe, keyframesOf } from '../../morvane-core/sound/gain-envelope';
+import type { Playback } from '../playback';
 import {
   type Cue,
   type CueFields,
@@ -25,6 +26,7 @@ let log: readonly string[];
 let edit: (fields: CueFields) => void;
 let measure: (seconds: number) => void;
 let undo: () => void;
+let playback: Playback;
 /** Answers the inspection of a file: how many seconds it has, or none when it can't be read. */
 let answer: Record<string, (seconds?: number, sizeBytes?: number) => Promise<void>>;
 
@@ -48,6 +50,7 @@ beforeEach(() => {
     });
   const show = openShow({ cues: [{ number: '1', type: 'Audio', file: '/song.wav' }] });
   ({ clock, log } = show);
+  ({ playback } = show.services);
   const model = show.services.show;
   edit = (fields) => model.edit({ undo: 'Edit' }, (write) => write.cue(cue, fields));
   measure = (seconds) => {
@@ -99,6 +102,23 @@ test('what is measured is no change of the show', async () => {
   const { changes, saved } = file();
   await answer['/new.wav']?.(9);
   assert.deepEqual([cue.durationSeconds, saved, file().changes], [9, false, changes]);
+});
+
+test('what plays keeps the length that its file had at GO, and is read anew when it is over', async () => {
+  measure(60);
+  playback.playCue(cue);
+  await clock.move(1000);
+  const lookAgain = async () => {
+    media.updateWhenWrittenOver(cue, { sizeBytes: 2, modifiedMs: 2 });
+    media.updateCueDurationFromSource([cue]);
+    await otherWorkDone();
+    await answer['/song.wav']?.(3, 2);
+    return cue.durationSeconds;
+  };
+  assert.equal(await lookAgain(), 60);
+  playback.stopAll();
+  await clock.move(1000);
+  assert.equal(await lookAgain(), 3);
 });
 
 test('a file that was written over is read anew, told when it is another one, and may be broken', async () => {

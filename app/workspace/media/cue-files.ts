@@ -21,7 +21,7 @@ import { isSameFile } from './waveforms/analysis';
 const AT_ONCE = 4;
 
 export function createCueFiles(
-  services: Needs<'bridge' | 'clock' | 'show' | 'cueList' | 'log'>,
+  services: Needs<'bridge' | 'clock' | 'show' | 'playback' | 'cueList' | 'log'>,
   analyses: Pick<Analyses, 'requestAudioAnalysis' | 'getCountedSeconds'>,
 ): CueFiles {
   const { bridge, clock } = services;
@@ -113,6 +113,15 @@ export function createCueFiles(
     await analyzeCue(cue);
   }
 
+  /**
+   * What plays goes by the length that its file had at GO, whatever lies there by now: with a
+   * shorter one, it would fade out at once. Its file is read when somebody looks at it again later.
+   */
+  function keepsLength(cue: Cue): boolean {
+    const phase = services.playback.getActiveCue(cue)?.phase;
+    return (phase === 'playing' || phase === 'stopping') && getExactMediaSeconds(cue) !== undefined;
+  }
+
   function isUnreadable(cue: Cue): boolean {
     return unreadable.has(getCueAudioSrc(cue) ?? '');
   }
@@ -139,10 +148,11 @@ export function createCueFiles(
     },
 
     async updateCueDurationFromSource(cues) {
-      await Promise.all(cues.map((cue) => analyzeCue(cue)));
+      await Promise.all(cues.map((cue) => keepsLength(cue) || analyzeCue(cue)));
     },
 
     async updateWhenWrittenOver(cue, seen) {
+      if (keepsLength(cue)) return;
       const found = seen ?? (await lookAt(cue));
       if (typeof found !== 'object' || isSameFile(found, cue.mvmedia?.sourceIdentity)) return;
       if (seen) await inTurn(() => readAnew(cue, seen));

@@ -91,6 +91,9 @@ export function createSchedule(engine: Engine): Schedule {
 
   function beginCue(run: Run, more?: Record<string, unknown>): void {
     const { cue, isGroup } = run;
+    // It was readied before, and keeps its length once it plays. Nobody waits for that, since nearly all
+    // files are as they were.
+    if (isMediaCue(cue)) services.media.updateWhenWrittenOver(cue);
     if (!moveToPhase(run, 'playing')) return;
     keepLength(run, 'media');
     // Media have begun in a moment that they share with others.
@@ -106,8 +109,6 @@ export function createSchedule(engine: Engine): Schedule {
     if (!isMediaCue(cue)) return;
     services.mixer.fades.beginCueFadeIn(run);
     services.mixer.fades.armNaturalCueFadeOut(run, run.startAtSeconds);
-    // It was readied before. Nobody waits for that, since nearly all files are as they were.
-    services.media.updateWhenWrittenOver(cue);
   }
 
   async function findInPoint(run: Run): Promise<void> {
