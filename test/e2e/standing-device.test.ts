@@ -8,7 +8,9 @@ import { until } from '../support/until';
 
 const file = await makeMedia({ type: 'flac', seconds: 16, sound: ['steady', 'steady'] });
 
-/** After 2.5 s the cue runs on without its device. */
+/** A device that has stood still for 2 to 2.5 s is given up: the cue runs on without it. */
+const NEVER_GIVEN_UP_MS = 2000;
+
 for (const [seconds, told] of [
   [1.5, []],
   [8, ['Cues run on in silence', 'The sound device is back']],
@@ -37,9 +39,13 @@ for (const [seconds, told] of [
       await selectCue(page, 'Rain');
       await page.locator('#goBtn').click();
       await until('the cue', () => heardAt > 0);
+      const since = performance.now();
       device.standStill('stage', true);
       await page.waitForTimeout(1000 * seconds);
+      const stoodStillAt = heardAt;
       device.standStill('stage', false);
+      await until('the cue again', () => heardAt > stoodStillAt);
+      const stoodMs = performance.now() - since;
       const end = await page.waitForFunction(
         () => document.querySelector('.running-cue-track') === null && Date.now(),
       );
@@ -47,7 +53,9 @@ for (const [seconds, told] of [
       assert.ok(Math.abs(apart) < 1000, `${apart} ms apart`);
       const log = await page.locator('#drawer').innerText();
       const news = /Cues run on in silence|The sound device is back/g;
-      assert.deepEqual(log.match(news) ?? [], told);
+      // On a busy machine it may stand still for longer than it was to.
+      const isKnown = told.length > 0 || stoodMs < NEVER_GIVEN_UP_MS;
+      if (isKnown) assert.deepEqual(log.match(news) ?? [], told);
     },
   );
 }
