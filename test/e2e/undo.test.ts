@@ -7,6 +7,7 @@ import { addCue, dragGrip, type Entries, enter } from '../support/build-cues';
 import { makeMedia } from '../support/media';
 import { newProject, runMenu, saveShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
+import { until } from '../support/until';
 
 /** What undo leaves alone: what is selected, and what others find out about the files. */
 const LEFT_ALONE = [
@@ -37,7 +38,12 @@ test('a show that is built by hand is undone to its beginning, change by change,
   const name = (at: number) => row(at).locator('.cue-name-text');
   const strip = (part: string) => page.locator(`[data-output="3"] ${part}`);
   const tab = (text: string) => page.getByRole('tab', { name: text, exact: true }).click();
-  const hasLength = (text: string) => row(0).locator('.cue-duration', { hasText: text }).waitFor();
+  /** The cue has this length, and the rest that is found out about its file as well. */
+  const isRead = async (length: string) => {
+    await row(0).locator('.cue-duration', { hasText: length }).waitFor();
+    const isInspected = async () => /"status": ?"complete"/.test(await saveShow(page, file));
+    await until('the facts of its file', isInspected);
+  };
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key);
   };
@@ -69,11 +75,11 @@ test('a show that is built by hand is undone to its beginning, change by change,
     },
     async () => {
       await enter(page, 'propFile', rain);
-      await hasLength('00:02');
+      await isRead('00:02');
     },
     async () => {
       await page.locator('#propFileBrowse').click();
-      await hasLength('00:03');
+      await isRead('00:03');
     },
     ...set({ propPreWait: '2', propPostWait: '3', propContinue: 'Follow' }),
     () => page.locator('#propColor').fill('#ff0000'),
