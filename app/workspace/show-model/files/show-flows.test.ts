@@ -261,6 +261,24 @@ test('what is being typed when a package has come counts as a change, too', asyn
   assert.deepEqual(said, ['Importing Tavolen package…', 'forgotten']);
 });
 
+test('an Exit that waits for a package is given up once the show is run', async () => {
+  const { show, playback } = services;
+  await saveAsGala();
+  for (const isRun of [true, false]) {
+    const packed = later<{ ok: true; outcome: { canceled: true } }>();
+    answers.exportMorvanePackage = () => packed.reply;
+    show.exportMorvanePackageFromFileMenu();
+    await clock.move(1000);
+    const exiting = show.requestMorvaneExit('menu');
+    await clock.move(1000);
+    const now = clock.now();
+    if (isRun) playback.lastStart = () => now;
+    packed.come({ ok: true, outcome: { canceled: true } });
+    await clock.move(1000);
+    assert.deepEqual([await exiting, asked.includes('quitApp')], [!isRun, !isRun]);
+  }
+});
+
 test('a save does not put another show into the file', async () => {
   const { show, playback } = services;
   await saveAsGala();

@@ -26,12 +26,27 @@ export interface ShowWork {
 const LONGEST_HOLD_MS = 1000;
 
 export function createShowWork(
-  services: Needs<'bridge' | 'clock' | 'show' | 'playback' | 'workspaceWindow' | 'editInProgress'>,
+  services: Needs<
+    'bridge' | 'clock' | 'log' | 'show' | 'playback' | 'workspaceWindow' | 'editInProgress'
+  >,
 ): ShowWork {
   const queue = createQueue();
   const open = new Set<string>();
   const unfinished = new Set<Promise<unknown>>();
   const isRunning = () => services.playback.activeCues().length > 0;
+
+  /**
+   * A package may take many minutes. False when the operator runs the show by then: it would end in
+   * the next silence, or a question would take the next GO.
+   */
+  async function finishAll(way: WayOut): Promise<boolean> {
+    const { clock, playback, log } = services;
+    const since = clock.now();
+    await Promise.allSettled(unfinished);
+    if (playback.lastStart() <= since) return true;
+    log(`${way}: given up, since a cue was started while the package was being packed.`);
+    return false;
+  }
 
   async function askToLeave(way: WayOut, agreed?: Agreement): Promise<Agreement | null> {
     // What is being saved is no change to ask about. Keys that are pressed meanwhile are meant for what
@@ -40,7 +55,7 @@ export function createShowWork(
     // A silent drive holds a save up for longer, and GO must not wait for that.
     within(services.clock, LONGEST_HOLD_MS, saved).finally(services.bridge.holdKeys());
     await saved;
-    if (way === 'Exit' || way === 'Close Project') await Promise.allSettled(unfinished);
+    if ((way === 'Exit' || way === 'Close Project') && !(await finishAll(way))) return null;
     services.editInProgress.store();
     const ranBefore = isRunning();
     const mayLeave = await services.workspaceWindow.confirm({ action: 'leave', way, agreed });
