@@ -231,23 +231,26 @@ test('a GO by hand that plays nothing moves on, unless the cue ran when it was c
 });
 
 test('a row that is dragged behind the last cue while that runs is played by the next GO', async () => {
-  const cases: [what: string, last: Omit<ShowCue, 'number'>, behind: string, next: string][] = [
+  type Last = Omit<ShowCue, 'number'>;
+  const cases: [what: string, last: Last, behind: string, next: string, selected?: string][] = [
     ['a song', bell, '3', '1'],
+    ['a song behind the section that was selected', bell, '3', '1', '2'],
     ['one that is over, while others run', { type: 'OSC' }, '3', '1'],
     ['one that the row follows', { ...bell, autoFollow: true }, '3', '3'],
     ['the row comes elsewhere', bell, '2', '3'],
   ];
-  for (const [what, last, behind, next] of cases) {
+  for (const [what, last, behind, next, selected = '3'] of cases) {
     const { services } = await runShow({
       cues: [
         { ...bell, number: '1' },
-        { ...bell, number: '2' },
+        { type: 'Section', number: '2' },
         { ...last, number: '3' },
       ],
+      otherCues: [{ ...bell, number: 'bed' }],
       steps: [
-        [0, play('2')],
-        [0, 'select', '3'],
-        [0, 'go', '3'],
+        [0, play('bed')],
+        [0, 'select', selected],
+        [0, ({ services }) => services.playback.go()],
         [1, ({ services, cue }) => services.show.moveCueByDrag(cue('1'), cue(behind), 'after')],
       ],
       seconds: 2,

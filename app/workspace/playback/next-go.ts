@@ -7,6 +7,7 @@ import {
   getNextFollowCue,
   getNextManualGoCue,
   getNextVisibleCue,
+  isPlayableCue,
   selectOnly,
 } from '../show-model';
 import type { Engine } from './engine';
@@ -102,8 +103,9 @@ export function createNextGo(engine: Engine): NextGo {
     const next = advance.isManual ? getNextManualGoCue(cue, cues) : getNextFollowCue(cue, cues);
     // It may stand in a folded group.
     const visible = next && getNextVisibleCue(cues, cues.indexOf(next));
-    // At the end of the list GO stays on what it has played, also when nothing was selected.
-    select(advance, visible ?? advance.selection.current ?? cue);
+    const { current } = advance.selection;
+    // At the end of the list GO stays on what it has played, also when that stood behind a section.
+    select(advance, visible ?? (current && isPlayableCue(current) ? current : cue));
     if (!visible) atEnd.add(advance.selection);
   }
 
