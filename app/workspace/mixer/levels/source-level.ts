@@ -11,6 +11,12 @@ interface FadedLevel {
   readonly fromDb: number;
 }
 
+/** A Fade cue at work, and who has taken the level over from it. */
+interface Fade {
+  isByHand: boolean;
+  isSuperseded: boolean;
+}
+
 const SILENCE_DB = -100;
 
 export function createSourceLevel(
@@ -20,8 +26,8 @@ export function createSourceLevel(
   const faded = new WeakMap<PlayedCue, Map<Cue, FadedLevel>>();
   /** Of cues that didn't run when they were faded: for the next run, until that is over. */
   let prepared = new WeakMap<Cue, FadedLevel>();
-  /** The newest Fade cue that moves each cue, until the operator takes it over. */
-  const movers = new WeakMap<Cue, object>();
+  /** The newest Fade cue of each cue. */
+  const fades = new WeakMap<Cue, Fade>();
 
   const storedDb = (cue: Cue) => clampCueSourceMixerDb(cue.mixerSourceDb);
   const findFaded = (played: PlayedCue) =>
@@ -74,7 +80,8 @@ export function createSourceLevel(
     setCueSourceMixerDb(cue, db) {
       if (!isMediaCue(cue) && !isGroupCue(cue)) return;
       const level = clampCueSourceMixerDb(db, storedDb(cue));
-      movers.delete(cue);
+      const fade = fades.get(cue);
+      if (fade) fade.isByHand = true;
       const known = findFaded(findPlayed(cue));
       if (known && known.db !== storedDb(cue)) noteForgotten(cue, 'source-mixer-project-edit');
       // A group goes on from where it was faded to: what is stored of it isn't heard.
@@ -88,16 +95,18 @@ export function createSourceLevel(
     isPartOfRun: (cue) => findRun(cue) !== undefined,
 
     fadeSource(cue) {
-      const own = {};
-      movers.set(cue, own);
+      const own: Fade = { isByHand: false, isSuperseded: false };
+      const last = fades.get(cue);
+      if (last) last.isSuperseded = true;
+      fades.set(cue, own);
       let run = findRun(cue);
       return {
         fromDb: dbOf(findPlayed(cue)),
         get isSuperseded() {
-          return (movers.get(cue) ?? own) !== own;
+          return own.isSuperseded;
         },
         setDb(db) {
-          if (movers.get(cue) !== own) return false;
+          if (own.isByHand || own.isSuperseded) return false;
           run ??= findRun(cue);
           const level = { fromDb: storedDb(cue), ...findFaded(findPlayed(cue)), db };
           if (run) keepInRun(run, cue, level);

@@ -121,6 +121,13 @@ test('nothing follows a Fade that another one takes over, but its group and a ha
     ],
     ['in a Playlist', [rain, playlist, up], [go(1, 'G'), go(2, 'up')], 2, 'up'],
     ['a hand', inList, [go(1, 'out'), [2, byHand]], 5, 'up'],
+    [
+      'GO in a pause, and then a hand',
+      inList,
+      [go(1, 'out'), [1.5, 'pause'], go(2, 'up'), [2.5, byHand], [3, 'resume']],
+      null,
+      'end',
+    ],
   ];
   for (const [what, cues, steps, stopped, next] of cases) {
     const { journal, log, services } = await runShow({
