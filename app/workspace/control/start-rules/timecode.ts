@@ -1,6 +1,6 @@
 import { getTimecodeRateInfo } from '../../../morvane-core/control/timecode';
 import type { Needs } from '../../services';
-import type { RunningTimecode } from '../timecode/timecode-cues';
+import type { RunningTimecode } from '../timecode/running-timecode';
 import { getTimecodeTriggerFrame, type Listeners } from './listeners';
 import { startCues } from './start-cues';
 import { movePass } from './timecode-pass';

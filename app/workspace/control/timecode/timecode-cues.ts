@@ -1,64 +1,40 @@
 import {
-  getTimecodeCueRange,
   getTimecodeCueValidation,
   getTimecodeRateInfo,
   getTimecodeSourceLabel,
-  normalizeTimecodeFrameRate,
-  normalizeTimecodeSource,
 } from '../../../morvane-core/control/timecode';
 import { errorText } from '../../../morvane-core/error-text';
 import { createQueue } from '../../../morvane-core/queue';
 import { midiProfiles } from '../../../morvane-core/settings/midi-profiles';
 import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
-import type { TimecodeCues, TimecodePosition } from '..';
+import type { TimecodeCues } from '..';
 import type { Listeners } from '../start-rules/listeners';
 import { endWhatComesAgain, followTimecode } from '../start-rules/timecode';
-import type { TimecodePass } from '../start-rules/timecode-pass';
+import { createDueFrame } from './due-frame';
 import { openInternalSession } from './internal-session';
 import { openLtcSession } from './ltc-session';
 import { openMtcSession } from './mtc-session';
+import { describeTimecode, type RunningTimecode } from './running-timecode';
 import type { TimecodeSession } from './session';
-
-/** One run of a Timecode cue. */
-export interface RunningTimecode extends Readonly<Omit<TimecodePosition, 'frame'>> {
-  readonly active: ActiveCue;
-  /** The MIDI output that it needs, if any. */
-  output: string;
-  /** From the moment in which its session begins to open. */
-  opening: Promise<TimecodeSession> | null;
-  session: TimecodeSession | null;
-  /** From which frame its device was told to run on, and when. */
-  told: { frame: number; at: number };
-  isPaused: boolean;
-  isHeld: boolean;
-  isStopped: boolean;
-  /** Its device didn't answer the last time it was asked. This is logged once. */
-  isSilent: boolean;
-  readonly pass: TimecodePass;
-}
 
 type TimecodeNeeds = Needs<
   'bridge' | 'clock' | 'settings' | 'playback' | 'transport' | 'log' | 'watchdogLog'
 >;
 
 const TICK_MS = 33;
-/** A device that is further off is brought back. */
-const TOLERANCE_FRAMES = 1.5;
-/** A frame that a seek leads to is reached, though its second can't be written exactly. */
-const ROUNDING = 1e-4;
-
 export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners): TimecodeCues {
   const running = new Map<ActiveCue, RunningTimecode>();
   /** Sessions open one after the other: each ends the one before, which has to be there by then. */
   const queue = createQueue();
+  const due = createDueFrame(services);
   let isTicking = false;
 
   async function start(timecode: RunningTimecode): Promise<void> {
     if (timecode.isStopped) return;
     await stopExistingTimecodeAuthority(timecode);
     if (timecode.isStopped) return;
-    const startFrame = Math.round(getDueFrame(timecode));
+    const startFrame = Math.round(due.exact(timecode));
     timecode.opening = open(timecode, startFrame);
     const session = await timecode.opening;
     // Whoever stopped the cue meanwhile ends the session.
@@ -67,27 +43,12 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
     timecode.told = { frame: startFrame, at: services.clock.now() };
     if (!isTicking) tick();
     // Its device takes its time, and the cue may have been paused or moved meanwhile.
-    if (timecode.isPaused || !isInStep(timecode)) await goOn(timecode, session);
-  }
-
-  /** A device runs on by itself. Its cue goes by the place of the song that it belongs to. */
-  function isInStep(timecode: RunningTimecode): boolean {
-    const { source, told, isPaused, frameRate } = timecode;
-    if (source === 'internal' || isPaused) return true;
-    const { actualFps } = getTimecodeRateInfo(frameRate);
-    const frame = told.frame + ((services.clock.now() - told.at) / 1000) * actualFps;
-    return Math.abs(getDueFrame(timecode) - frame) < TOLERANCE_FRAMES;
-  }
-
-  /** Where it should be by the clock of its cue, which stands still in pauses and jumps. */
-  function getDueFrame({ active, fromFrame, frameRate }: RunningTimecode): number {
-    const seconds = services.playback.getMediaSeconds(active);
-    return fromFrame + seconds * getTimecodeRateInfo(frameRate).actualFps;
+    if (timecode.isPaused || !due.isInStep(timecode)) await goOn(timecode, session);
   }
 
   /** Brings it to where it should be, where it runs on or stands. */
   async function goOn(timecode: RunningTimecode, session: TimecodeSession): Promise<void> {
-    const frame = Math.round(getDueFrame(timecode));
+    const frame = Math.round(due.exact(timecode));
     timecode.told = { frame, at: services.clock.now() };
     if (timecode.isPaused) await Promise.all([session.pause(), session.seek(frame)]);
     else await session.resume(frame);
@@ -124,7 +85,7 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
     };
     try {
       if (source === 'internal') {
-        return openInternalSession(() => Math.floor(getDueFrame(timecode) + ROUNDING));
+        return openInternalSession(() => due.reached(timecode));
       }
       if (source === 'mtc') return await openMtcSession(services, start, output);
       const mixerOutput = active.cue.timecodeMixerOutput ?? 1;
@@ -138,30 +99,24 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
   function tick(): void {
     isTicking = running.size > 0;
     if (!isTicking) return;
-    services.clock.after(getMsToNextTick(), tick);
+    // Cues start on their very frame, unless the page is busy.
+    const starting = [...running.values()].filter(
+      ({ source, isPaused }) => source === 'internal' && !isPaused,
+    );
+    services.clock.after(
+      Math.min(TICK_MS, ...starting.map((timecode) => due.msToNext(timecode))),
+      tick,
+    );
     for (const timecode of [...running.values()]) {
       const { session, active, toFrame } = timecode;
       if (!session) continue;
       follow(timecode, session);
       // What is wrong with it is told when it is followed.
-      if (!isInStep(timecode)) goOn(timecode, session).catch(() => {});
+      if (!due.isInStep(timecode)) goOn(timecode, session).catch(() => {});
       if (timecode.source === 'internal') followTimecode(services, listeners, timecode);
       if (session.frame < toFrame || timecode.isStopped) continue;
       services.playback.stopActiveCue(active, { ended: true, reason: 'timecode-range-ended' });
     }
-  }
-
-  /** Cues start on their very frame, unless the page is busy. */
-  function getMsToNextTick(): number {
-    const starting = [...running.values()].filter(
-      ({ source, isPaused }) => source === 'internal' && !isPaused,
-    );
-    const waits = starting.map((timecode) => {
-      const frame = getDueFrame(timecode) + ROUNDING;
-      const { actualFps } = getTimecodeRateInfo(timecode.frameRate);
-      return Math.ceil(((Math.floor(frame) + 1 - frame) / actualFps) * 1000);
-    });
-    return Math.min(TICK_MS, ...waits);
   }
 
   async function follow(timecode: RunningTimecode, session: TimecodeSession): Promise<void> {
@@ -180,7 +135,7 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
 
   /** It was moved: what was jumped over isn't started, and what lies ahead now will be. */
   function arrive(timecode: RunningTimecode): void {
-    timecode.pass.previousFrame = Math.floor(getDueFrame(timecode) + ROUNDING);
+    timecode.pass.previousFrame = due.reached(timecode);
     if (!timecode.isHeld) endWhatComesAgain(services, timecode);
   }
 
@@ -196,7 +151,7 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
 
   return {
     async readyTimecodeCue(active) {
-      const timecode = describe(active);
+      const timecode = describeTimecode(active);
       running.set(active, timecode);
       timecode.output = await getOutput(timecode);
     },
@@ -205,9 +160,7 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
       const timecode = running.get(active);
       if (!timecode) return;
       timecode.isPaused = active.pausedAt !== null;
-      const { actualFps } = getTimecodeRateInfo(timecode.frameRate);
-      timecode.pass.previousFrame =
-        timecode.fromFrame + Math.floor(atSeconds * actualFps + ROUNDING);
+      timecode.pass.previousFrame = due.reached(timecode, atSeconds);
       await queue(() => start(timecode));
     },
 
@@ -255,28 +208,6 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
       const { source, frameRate, fromFrame, toFrame, session } = timecode;
       return { source, frameRate, fromFrame, toFrame, frame: session.frame };
     },
-  };
-}
-
-function describe(active: ActiveCue): RunningTimecode {
-  const { cue } = active;
-  const frameRate = normalizeTimecodeFrameRate(cue.timecodeFrameRate);
-  const { fromFrame, toFrame } = getTimecodeCueRange(cue, frameRate);
-  return {
-    active,
-    source: normalizeTimecodeSource(cue.timecodeSource),
-    frameRate,
-    fromFrame,
-    toFrame,
-    output: '',
-    opening: null,
-    session: null,
-    told: { frame: fromFrame, at: 0 },
-    isPaused: active.pausedAt !== null,
-    isHeld: false,
-    isStopped: false,
-    isSilent: false,
-    pass: { previousFrame: fromFrame },
   };
 }
 
