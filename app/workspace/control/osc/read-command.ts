@@ -34,6 +34,9 @@ const cueCommands: Record<string, CueCommand> = {
   stop_cue: 'stop',
 };
 
+/** What may stand behind "/tavolen/". */
+export const ALL_COMMANDS = [...Object.keys(actions), ...Object.keys(cueCommands)];
+
 /**
  * What Tavolen itself sends. A device may return whatever it hears: answered, each message would
  * bring two more, without end.
