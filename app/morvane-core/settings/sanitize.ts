@@ -4,7 +4,7 @@ import { clampMasterDb, readDb } from '../sound/levels';
 import { AUDIO_ENGINE, sanitizeProfiles } from './audio-profiles';
 import { defaultSettings } from './defaults';
 import { SETTINGS_VERSION, type SettingsDocument } from './document';
-import { readValues } from './kinds';
+import { readValues, type ValuesOf } from './kinds';
 import { mergeSettings, type Unchecked } from './merge';
 import { sanitizeMidiProfiles } from './midi-profiles';
 import { sanitizeNetworkProfiles } from './network-profiles';
@@ -71,11 +71,11 @@ function sanitizeMidi({ profiles, activeProfileId, ...midi }: Stored['control'][
 
 function sanitizeAudio(
   { masterDb, ...audio }: Stored['audio'],
-  { monitoring }: Pick<SettingsDocument['audio'], 'monitoring'>,
+  plain: ValuesOf<typeof PLAIN_SETTINGS.audio>,
 ) {
   return {
     ...audio,
-    monitoring,
+    ...plain,
     outputProfiles: sanitizeProfiles(audio.outputProfiles, 'output'),
     inputProfiles: sanitizeProfiles(audio.inputProfiles, 'input'),
     engine: AUDIO_ENGINE.read(audio.engine),

@@ -1,10 +1,16 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { defaultSettings } from '../../../morvane-core/settings/defaults';
 import type { Question } from '../../question';
 import { type Situation, wordQuestion } from './questions';
 
-const always = { stopAllRunningCues: true, deleteCue: true, closeUnsavedProject: true };
-const never = { stopAllRunningCues: false, deleteCue: false, closeUnsavedProject: false };
+const { confirmations: always } = defaultSettings();
+const never = {
+  ...always,
+  stopAllRunningCues: false,
+  deleteCue: false,
+  closeUnsavedProject: false,
+};
 
 test('questions are asked as the settings say', () => {
   const calm: Situation = { confirmations: always, isUnsaved: false, runningCount: 0 };
