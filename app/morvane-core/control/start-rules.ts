@@ -1,55 +1,83 @@
 import type { DeepReadonly } from '../deep-readonly';
+import {
+  asStored,
+  type FieldsOf,
+  type Reader,
+  readerOfChoice,
+  readerOfFields,
+  readFlag,
+  readNumber,
+  readText,
+} from '../settings/field-readers';
 import { currentMidiProfileId } from '../settings/midi-profiles';
 import type { MidiProfile } from '../settings/profiles';
+import { readDb } from '../sound/levels';
 import { isAssigned } from './read-control';
 import { type MidiAssignment, type MidiInputMessage, midiControlText } from './shortcuts';
 
 /** How a cue fades. Times are seconds as text. */
-export interface FadeFields {
-  fadeInEnabled?: boolean;
-  fadeInTime?: string;
-  fadeOutEnabled?: boolean;
-  fadeOutTime?: string;
-  stopFadeEnabled?: boolean;
-  stopFadeTime?: string;
-}
+export const FADE_FIELDS = {
+  fadeInEnabled: readFlag,
+  fadeInTime: readText,
+  fadeOutEnabled: readFlag,
+  fadeOutTime: readText,
+  stopFadeEnabled: readFlag,
+  stopFadeTime: readText,
+};
+
+/** Each rule, and what reads it of a file. */
+const RULES = {
+  hotCueEnabled: readFlag,
+  /** Like "Ctrl + Shift + Q"; "Not Assigned" means none. */
+  hotCueKey: readText,
+
+  clockTriggerEnabled: readFlag,
+  /** Local time of day, "HH:MM:SS", whatever the period. */
+  clockTriggerTime: readText,
+  /** How the inspector shows the time. */
+  clockTriggerPeriod: asStored<'24h' | 'am' | 'pm'>(),
+  clockDays: readerOfFields({
+    mon: readFlag,
+    tue: readFlag,
+    wed: readFlag,
+    thu: readFlag,
+    fri: readFlag,
+    sat: readFlag,
+    sun: readFlag,
+  }),
+
+  timecodeTriggerEnabled: readFlag,
+  /** "HH:MM:SS:FF". */
+  timecodeTriggerValue: readText,
+
+  midiTriggerEnabled: readFlag,
+  midiProfileId: readText,
+  midiAssignment: asStored<MidiAssignment | null>(),
+
+  oscTriggerEnabled: readFlag,
+  oscAddress: readText,
+  /** The address follows the cue's number. */
+  oscAddressAuto: readFlag,
+
+  ...FADE_FIELDS,
+
+  audioAction: readerOfChoice('none', 'duck-audio', 'fade-in', 'fade-out'),
+  audioActionSource: readText,
+  /** What other sound is lowered to, at most 0. */
+  duckLevelDb: readDb,
+  /** Seconds. */
+  duckTime: readNumber,
+  /** Older forms of `audioAction` and `duckLevelDb`, written for older readers. */
+  duckAudioEnabled: readFlag,
+  duckAmountDb: readText,
+};
+
+export interface FadeFields extends FieldsOf<typeof FADE_FIELDS> {}
 
 /** What starts a cue besides GO, and what it does to other sound when it starts. */
-export interface StartRules extends FadeFields {
-  hotCueEnabled?: boolean;
-  /** Like "Ctrl + Shift + Q"; "Not Assigned" means none. */
-  hotCueKey?: string;
+export interface StartRules extends FieldsOf<typeof RULES> {}
 
-  clockTriggerEnabled?: boolean;
-  /** Local time of day, "HH:MM:SS", whatever the period. */
-  clockTriggerTime?: string;
-  /** How the inspector shows the time. */
-  clockTriggerPeriod?: '24h' | 'am' | 'pm';
-  clockDays?: { [day in 'mon' | 'tue' | 'wed' | 'thu' | 'fri' | 'sat' | 'sun']?: boolean };
-
-  timecodeTriggerEnabled?: boolean;
-  /** "HH:MM:SS:FF". */
-  timecodeTriggerValue?: string;
-
-  midiTriggerEnabled?: boolean;
-  midiProfileId?: string;
-  midiAssignment?: MidiAssignment | null;
-
-  oscTriggerEnabled?: boolean;
-  oscAddress?: string;
-  /** The address follows the cue's number. */
-  oscAddressAuto?: boolean;
-
-  audioAction?: 'none' | 'duck-audio' | 'fade-in' | 'fade-out';
-  audioActionSource?: string;
-  /** What other sound is lowered to, at most 0. */
-  duckLevelDb?: number;
-  /** Seconds. */
-  duckTime?: number;
-  /** Older forms of `audioAction` and `duckLevelDb`, written for older readers. */
-  duckAudioEnabled?: boolean;
-  duckAmountDb?: string;
-}
+export const readStartRules: Reader<StartRules> = readerOfFields(RULES);
 
 type Rules = DeepReadonly<StartRules>;
 

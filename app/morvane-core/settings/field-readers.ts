@@ -8,9 +8,26 @@ import { isRecord } from './stored-values';
 export type Reader<Value> = (stored: unknown) => Value | undefined;
 
 /** What reads the fields of a record. Those without a reader stay as they were stored. */
-export type FieldReaders<Fields> = {
-  readonly [Field in keyof Fields]?: Reader<NonNullable<Fields[Field]>>;
+type FieldReaders<Fields> = { readonly [Field in keyof Fields]?: Reader<Fields[Field]> };
+
+/** The record that a table of readers describes. Its fields may all be missing. */
+export type FieldsOf<Readers extends { readonly [field: string]: Reader<unknown> }> = {
+  [Field in keyof Readers]?: ReturnType<Readers[Field]>;
 };
+
+/** `readerOfFields` passes such fields by: shows have thousands of cues. */
+const keep: Reader<unknown> = (stored) => stored;
+
+/**
+ * For a field that stays as it was stored: the code that uses it knows its older forms, and
+ * whatever else may stand there. Given a reader, what that can't read counts as missing.
+ */
+export function asStored<Value>(read: Reader<unknown> = keep): Reader<Value> {
+  return read as Reader<Value>;
+}
+
+/** For a field of this run of the application alone. Older versions may have stored it. */
+export const neverStored: Reader<never> = () => undefined;
 
 export const readText: Reader<string> = (stored) => {
   if (typeof stored === 'number') return String(stored);
@@ -47,7 +64,9 @@ export function readerOfList<Entry>(readEntry: Reader<Entry>): Reader<Entry[]> {
 
 /** A record whose fields may all be missing. Those that nobody knows are kept. */
 export function readerOfFields<Fields>(readers: FieldReaders<Fields>): Reader<Partial<Fields>> {
-  const known = Object.entries<Reader<unknown> | undefined>(readers);
+  const known = Object.entries<Reader<unknown> | undefined>(readers).filter(
+    ([, read]) => read !== keep,
+  );
   return (stored) => {
     if (!isRecord(stored)) return undefined;
     const fields: AnyRecord = { ...stored };

@@ -6,7 +6,7 @@ import type { ReadCueLists } from './lists/stored-lists';
 import type { CueList, ShowModel } from './show';
 
 export * from './cue/audio-action';
-export type { Cue, CueEditorMarkers, CueFields } from './cue/cue';
+export type { Cue, CueFields } from './cue/cue';
 export { getRowColor } from './cue/cue-defaults';
 export * from './cue/cue-fades';
 export * from './cue/cue-loop';

@@ -1,6 +1,9 @@
 import type { MediaInspection } from '../../../bridge/requests/media';
 import { getLocalPath } from '../../../morvane-core/file-address';
 import {
+  asStored,
+  type FieldsOf,
+  type Reader,
   readerOfFields,
   readFlag,
   readNumber,
@@ -18,48 +21,42 @@ export function getCueFilePath({ file, fileObjectUrl }: Cue): string {
   return fileObjectUrl ? '' : getLocalPath(file ?? '');
 }
 
-/**
- * What is known of a cue's file. What the last inspection couldn't tell stays as it was. Other
- * versions may have stored less, or more, which is kept.
- */
-export interface MediaRecord {
-  format?: 'mvmedia';
-  version?: 2;
-  mediaType?: 'Audio' | 'Video';
-  sourcePath?: string;
-  /** 0 when unknown. */
-  durationSeconds?: number;
-  durationDisplay?: string;
-  container?: { formatName?: string; formatLongName?: string };
-  video?: { present?: boolean; codec?: string; codecLongName?: string };
-  /** Older shows only say whether the file holds sound. */
-  audio?: boolean | { present?: boolean };
-  hasAudio?: boolean;
-  /** The file that this was learnt from. */
-  sourceIdentity?: MediaInspection['sourceIdentity'];
-  inspection?:
-    | { status: 'complete'; provider: string }
-    | { status: 'failed' | 'unavailable'; provider: string; error: string; code: string };
-  /** ISO time. */
-  analyzedAt?: string;
-  nativeAudioPreparationPlan?: Record<string, unknown>;
-  nativeHybridDurationSource?: string;
-}
-
 const readAudio = readerOfFields({ present: readFlag });
 
-export const readMediaRecord = readerOfFields<MediaRecord>({
+const MEDIA = {
+  format: asStored<'mvmedia'>(),
+  version: asStored<2>(),
+  mediaType: asStored<'Audio' | 'Video'>(),
+  sourcePath: asStored<string>(),
+  /** 0 when unknown. */
   durationSeconds: readNumber,
   durationDisplay: readText,
   container: readerOfFields({ formatName: readText, formatLongName: readText }),
   video: readerOfFields({ present: readFlag, codec: readText, codecLongName: readText }),
-  audio: (stored) => readFlag(stored) ?? readAudio(stored),
+  /** Older shows only say whether the file holds sound. */
+  audio: (stored: unknown) => readFlag(stored) ?? readAudio(stored),
   hasAudio: readFlag,
+  /** The file that this was learnt from. */
   sourceIdentity: readIdentity,
+  inspection: asStored<
+    | { status: 'complete'; provider: string }
+    | { status: 'failed' | 'unavailable'; provider: string; error: string; code: string }
+  >(),
+  /** ISO time. */
+  analyzedAt: asStored<string>(),
   nativeAudioPreparationPlan: readRecord,
-});
+  nativeHybridDurationSource: asStored<string>(),
+};
 
-function readIdentity(stored: unknown): MediaRecord['sourceIdentity'] {
+/**
+ * What is known of a cue's file. What the last inspection couldn't tell stays as it was. Other
+ * versions may have stored less, or more, which is kept.
+ */
+export interface MediaRecord extends FieldsOf<typeof MEDIA> {}
+
+export const readMediaRecord: Reader<MediaRecord> = readerOfFields(MEDIA);
+
+function readIdentity(stored: unknown): MediaInspection['sourceIdentity'] | undefined {
   const { sizeBytes, modifiedMs } = recordOf(stored);
   const isRead = typeof sizeBytes === 'number' && typeof modifiedMs === 'number';
   return isRead ? { sizeBytes, modifiedMs } : undefined;

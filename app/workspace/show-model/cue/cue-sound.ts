@@ -1,11 +1,14 @@
+import type { AnyRecord } from '../../../bridge/request';
 import {
+  asStored,
+  type FieldsOf,
+  type Reader,
   readerOfFields,
   readerOfList,
   readNumber,
   readText,
 } from '../../../morvane-core/settings/field-readers';
 import { normalizeDbValue, readDb } from '../../../morvane-core/sound/levels';
-import type { StoredRecord } from './stored-fields';
 
 /** What a cue stores about its sound. */
 
@@ -22,17 +25,19 @@ export interface MixerOutputRoute {
 }
 
 /** A cue's table of outputs as it was stored; older versions have other names for its fields. */
-export const readMixerOutputRows = readerOfList(
-  readerOfFields<MixerOutputRoute & { left: string; right: string; db: number }>({
-    output: readNumber,
-    name: readText,
-    leftSource: readText,
-    left: readText,
-    rightSource: readText,
-    right: readText,
-    gainDb: readDb,
-    db: readDb,
-  }),
+export const readMixerOutputRows: Reader<MixerOutputRoute[]> = asStored(
+  readerOfList(
+    readerOfFields<MixerOutputRoute & { left: string; right: string; db: number }>({
+      output: readNumber,
+      name: readText,
+      leftSource: readText,
+      left: readText,
+      rightSource: readText,
+      right: readText,
+      gainDb: readDb,
+      db: readDb,
+    }),
+  ),
 );
 
 /**
@@ -40,7 +45,7 @@ export const readMixerOutputRows = readerOfList(
  * of a row that names none.
  */
 export function readMixerOutputRoute(
-  row: StoredRecord,
+  row: Readonly<AnyRecord>,
   output: number,
   usual: { left: string; right: string },
 ): MixerOutputRoute {
@@ -66,3 +71,27 @@ export interface RoutingMatrix {
   sourceChannels: SourceChannel[];
   assignments: { [channel in SourceChannel['id']]?: number[] };
 }
+
+const ROUTING = {
+  outputDeviceId: readText,
+  inputDeviceId: readText,
+  inputChannels: readText,
+  /** The output that took the place of a missing one. */
+  outputProfileFallback: asStored<{
+    persisted?: boolean;
+    fromProfileId?: string;
+    toProfileId?: string;
+  }>(),
+  sourceChannels: asStored<SourceChannel[]>(),
+  sourceChannelMode: asStored<'mono' | 'stereo'>(),
+  sourceChannelCount: asStored<number>(),
+  routingMatrix: asStored<RoutingMatrix>(),
+  assignments: asStored<RoutingMatrix['assignments']>(),
+  /** Where the cue is seen, in older shows. */
+  videoOutput: readText,
+};
+
+/** Where a cue is heard, once more. The first three fields repeat the cue's own. */
+export interface CueRouting extends FieldsOf<typeof ROUTING> {}
+
+export const readCueRouting: Reader<CueRouting> = readerOfFields(ROUTING);

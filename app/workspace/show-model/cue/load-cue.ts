@@ -1,11 +1,16 @@
+import type { AnyRecord } from '../../../bridge/request';
+import {
+  neverStored,
+  readerOfFields,
+  readText,
+} from '../../../morvane-core/settings/field-readers';
 import { isRecord } from '../../../morvane-core/settings/stored-values';
 import { linkLoadedRows } from '../groups/group-order';
 import { completeCue, type ShowProfiles } from './complete-cue';
-import type { Cue } from './cue';
+import { CUE_FIELDS, type Cue } from './cue';
 import { withFields } from './cue-defaults';
 import { normalizeCueType } from './cue-types';
 import { newCueId } from './new-cue';
-import { readStoredFields, type StoredRecord } from './stored-fields';
 
 /** The rows of a stored list, with all that this version needs; what is no record is left out. */
 export function loadCues(
@@ -27,23 +32,34 @@ export function loadCues(
   };
 }
 
+const readCue = readerOfFields({
+  ...CUE_FIELDS,
+  // What older versions also stored of a running cue.
+  _transportFadeGain: neverStored,
+  _duckAudioGain: neverStored,
+  _gainEnvelopeRuntimeGain: neverStored,
+  _activeSourceGainFadeActiveId: neverStored,
+  nativeAudioPreparationState: neverStored,
+  nativeAudioPreparationError: neverStored,
+  nativeAudioPreparationHandle: neverStored,
+});
+
 /** A cue as it was stored by any version, brought into today's form. */
-function normalizeCueDefaultsForLoad(stored: StoredRecord, profiles: ShowProfiles): Cue {
-  const fields = readStoredFields(stored);
-  const type = normalizeCueType(String(fields.type ?? ''));
-  const routing = isRecord(fields.routing) ? fields.routing : {};
-  // The fields that every cue has are set here, and the others were read by their kind.
-  const cue = {
+function normalizeCueDefaultsForLoad(stored: Readonly<AnyRecord>, profiles: ShowProfiles): Cue {
+  const fields = { ...readCue(stored) };
+  const { routing } = fields;
+  const cue: Omit<Cue, 'armed' | 'color'> = {
     ...fields,
     id: fields.id || newCueId(),
     number: fields.number ?? '',
     name: fields.name ?? '',
     notes: fields.notes ?? '',
-    type,
-    audioOutput: fields.audioOutput || routing.outputDeviceId,
-    videoOutput: fields.videoOutput || fields.routingOutput || routing.videoOutput,
-    routingInputDeviceId: fields.routingInputDeviceId || routing.inputDeviceId,
-    routingInputChannels: fields.routingInputChannels || routing.inputChannels,
-  } as Cue;
-  return completeCue(cue, profiles);
+    type: normalizeCueType(fields.type ?? ''),
+    audioOutput: fields.audioOutput || routing?.outputDeviceId,
+    videoOutput: fields.videoOutput || readText(stored.routingOutput) || routing?.videoOutput,
+    routingInputDeviceId: fields.routingInputDeviceId || routing?.inputDeviceId,
+    routingInputChannels: fields.routingInputChannels || routing?.inputChannels,
+  };
+  // `armed` and `color` are completed with the rest.
+  return completeCue(cue as Cue, profiles);
 }

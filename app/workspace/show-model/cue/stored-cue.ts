@@ -1,4 +1,5 @@
-import type { Cue } from './cue';
+import { neverStored, type Reader } from '../../../morvane-core/settings/field-readers';
+import { CUE_FIELDS, type Cue } from './cue';
 import { isGroupCue } from './cue-types';
 
 /**
@@ -12,12 +13,17 @@ export function forgetStoredText(cue: Cue): void {
   texts.delete(cue);
 }
 
+const NEVER_STORED = Object.entries<Reader<unknown>>(CUE_FIELDS)
+  .filter(([, read]) => read === neverStored)
+  .map(([field]) => field);
+
 /**
  * The cue without what belongs to this run of the application. Its inner records are the cue's own:
  * nobody writes into them.
  */
 export function serializeCueForStorage(cue: Cue): Cue {
-  const { fileBlob: _, fileObjectUrl: __, ...stored } = cue;
+  const stored = { ...cue };
+  for (const field of NEVER_STORED) if (field in stored) Reflect.deleteProperty(stored, field);
   return stored;
 }
 

@@ -1,3 +1,4 @@
+import type { AnyRecord } from '../../../bridge/request';
 import { isRecord, listOf, recordOf, textOf } from '../../../morvane-core/settings/stored-values';
 import { getStoredLists } from '../../../morvane-core/shows/show-document';
 import type { ShowProfiles } from '../cue/complete-cue';
@@ -6,7 +7,6 @@ import { withFields } from '../cue/cue-defaults';
 import { loadCues } from '../cue/load-cue';
 import { newCueId } from '../cue/new-cue';
 import { storedCuesParts } from '../cue/stored-cue';
-import type { StoredRecord } from '../cue/stored-fields';
 import type { CueList } from '../show';
 import { newListId } from './list-names';
 import { NOTHING_SELECTED } from './selection';
@@ -59,7 +59,7 @@ export function readCueLists(document: unknown, profiles: ShowProfiles): ReadCue
 }
 
 /** A list keeps the id that it brought, unless one before it brought the same. */
-function listIds(stored: readonly StoredRecord[]): string[] {
+function listIds(stored: readonly Readonly<AnyRecord>[]): string[] {
   const brought = stored.map(({ id }) => textOf(id));
   const ids = brought.map((id, tab) => (brought.indexOf(id) === tab ? id : ''));
   for (const [tab, id] of ids.entries()) {
