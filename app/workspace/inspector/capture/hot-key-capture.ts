@@ -3,6 +3,7 @@ import { formatCapturedHotKey } from '../../../morvane-core/control/keys';
 import { captureKey } from '../../../page/capture-key';
 import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
+import type { Cue } from '../../show-model';
 import type { Entering } from '../editing/enter';
 import { hotKeyField } from '../fields/triggers';
 
@@ -19,8 +20,11 @@ export interface HotKeyCapture {
   draw(): void;
 }
 
+/** After a refusal, another key is waited for so long: who tries the next one must not run the show. */
+const NEXT_TRY_MS = 5000;
+
 export function createHotKeyCapture(
-  { editInProgress, control }: Needs<'editInProgress' | 'control'>,
+  { clock, editInProgress, control }: Needs<'clock' | 'editInProgress' | 'control'>,
   { enter }: Entering,
   drawSoon: () => void,
 ): HotKeyCapture {
@@ -28,23 +32,47 @@ export function createHotKeyCapture(
   /** The last key was refused, and the row says so. */
   let isRefused = false;
 
-  function cancel(): void {
+  function stopWaiting(): void {
     endCapture?.();
     endCapture = null;
-    isRefused = false;
     drawSoon();
+  }
+
+  function cancel(): void {
+    isRefused = false;
+    stopWaiting();
+  }
+
+  function waitForKey(cues: readonly Cue[]): void {
+    const endWait = captureKey(formatCapturedHotKey, (key, press) => {
+      cancel();
+      isRefused = control.whoHasKey(getPressedNames(press), cues) !== undefined;
+      if (isRefused) waitForKey(cues);
+      else enter(hotKeyField, cues, key);
+    });
+    const endRest = isRefused ? endAfterRest() : () => {};
+    endCapture = () => {
+      endRest();
+      endWait();
+    };
+  }
+
+  /** Whoever doesn't try another key soon, or presses anything else, is done with it. */
+  function endAfterRest(): () => void {
+    const pressed = new AbortController();
+    window.addEventListener('pointerdown', stopWaiting, { capture: true, signal: pressed.signal });
+    const endTimer = clock.after(NEXT_TRY_MS, stopWaiting);
+    return () => {
+      pressed.abort();
+      endTimer();
+    };
   }
 
   return {
     cancel,
     start() {
       cancel();
-      const { cues } = editInProgress;
-      endCapture = captureKey(formatCapturedHotKey, (key, press) => {
-        cancel();
-        isRefused = control.whoHasKey(getPressedNames(press), cues) !== undefined;
-        if (!isRefused) enter(hotKeyField, cues, key);
-      });
+      waitForKey(editInProgress.cues);
     },
     clear() {
       cancel();
@@ -53,8 +81,8 @@ export function createHotKeyCapture(
     draw() {
       const place = findElement(hotKeyField.id, HTMLInputElement);
       place.classList.toggle('capturing', endCapture !== null);
-      if (endCapture) place.value = 'Waiting for key...';
       if (isRefused) place.value = 'Duplicate assignment';
+      else if (endCapture) place.value = 'Waiting for key...';
     },
   };
 }
