@@ -35,7 +35,7 @@ export interface Players {
   >;
   video: Pick<
     Services['video'],
-    'start' | 'begin' | 'findReplaced' | 'pause' | 'resume' | 'seek' | 'stop'
+    'start' | 'begin' | 'findReplaced' | 'pause' | 'resume' | 'seek' | 'followClock' | 'stop'
   >;
   /** What holds a voice or a picture now. */
   readonly open: readonly string[];
@@ -198,6 +198,7 @@ export function createPlayers(
       pause: (actives) => actives.forEach(pictures.pause),
       resume: (actives) => actives.forEach(pictures.resume),
       seek: pictures.seek,
+      followClock: () => {},
       stop: pictures.stop,
     },
   };

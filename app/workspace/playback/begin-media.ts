@@ -3,6 +3,7 @@ import { getCueLoopRange, getDurationSeconds } from '../show-model';
 import type { Engine } from './engine';
 import { isMediaOver } from './run/phase';
 import { type ReadyMedia, type Run, untilResumed } from './run/run';
+import { goOn, standStill } from './run/time';
 
 /** One that joins others is brought there while they play on, so it never meets them exactly. */
 const NEAR_SECONDS = 0.02;
@@ -18,16 +19,19 @@ export async function beginMedia(
   engine: Engine,
   late: readonly Run[] = [],
 ): Promise<void> {
-  const { transport, video } = engine.services;
+  const { clock, transport, video } = engine.services;
   await untilResumed(leader);
   const there = await bringToPlaces(ready, leader, engine);
   for (const run of there) run.hasBegun = true;
+  const all = [...there, ...late];
+  // The page may be held up between its orders. All clocks begin in one moment nevertheless.
+  const begunAt = clock.now();
+  for (const run of all) standStill(run, begunAt);
   const heard = transport.begin(there);
   video.begin(there);
-  const all = [...there, ...late];
-  // The page may be busy, and hear late of what it has ordered.
   for (const run of all) {
     if (run.mediaStartTime === null) engine.setMediaSeconds(run, run.startAtSeconds);
+    goOn(run, begunAt);
   }
   const sound = there.find(hasVoice) ?? null;
   for (const run of late) run.goesBy = sound;

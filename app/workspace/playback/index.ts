@@ -55,6 +55,8 @@ export interface Playback {
   getMediaSeconds(active: ActiveCue): number;
   /** For whoever plays a cue: its media stands at this second now. */
   setMediaSeconds(active: ActiveCue, seconds: number): void;
+  /** For whoever plays a cue: its media has gone back by so many seconds, as at the end of a loop. */
+  turnBack(active: ActiveCue, seconds: number): void;
   /**
    * For whoever plays a cue: its sound is so many seconds behind its clock. What has begun with it
    * stays with the sound.

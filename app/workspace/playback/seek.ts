@@ -19,6 +19,8 @@ export interface Seek {
   getMediaSeconds(run: Run): number;
   /** For whoever plays a cue: its media stands at this second now. */
   setMediaSeconds(run: Run, seconds: number): void;
+  /** For whoever plays a cue: its media has gone back by so many seconds, as at the end of a loop. */
+  turnBack(run: Run, seconds: number): void;
   /**
    * For whoever plays a cue: its sound is so many seconds behind its clock. What has begun with it
    * stays with the sound.
@@ -37,6 +39,13 @@ export function createSeek(engine: Engine): Seek {
 
   function setMediaSeconds(run: Run, seconds: number): void {
     run.mediaStartTime = engine.timeOf(run) - seconds * 1000;
+    services.mixer.followMedia(run);
+  }
+
+  /** The clock is moved and not set anew: a busy page would lose time between the two. */
+  function turnBack(run: Run, seconds: number): void {
+    if (run.mediaStartTime === null) return;
+    run.mediaStartTime += seconds * 1000;
     services.mixer.followMedia(run);
   }
 
@@ -73,20 +82,22 @@ export function createSeek(engine: Engine): Seek {
   ): Promise<void> {
     if (sought.length === 0) return;
     const jump = {};
-    for (const { run, seconds } of sought) setMediaSeconds(run, seconds);
+    const leftAt = services.clock.now();
     for (const run of runs) {
       run.jump = jump;
-      standStill(run, services.clock.now());
+      standStill(run, leftAt);
     }
+    for (const { run, seconds } of sought) setMediaSeconds(run, seconds);
     for (const { run } of sought) void tellDecks(run, (deck) => deck.leave?.());
     let followed: Promise<unknown> = Promise.resolve();
     const places = sought.map(({ run, seconds }) => ({ active: run, seconds }));
     await services.transport.seek(places, () => {
       // A later jump moves what it has taken over.
       const arrived = runs.filter((run) => run.jump === jump);
+      const arrivedAt = services.clock.now();
       for (const run of arrived) {
         run.jump = null;
-        goOn(run, services.clock.now());
+        goOn(run, arrivedAt);
       }
       followed = tellOthers(sought.filter(({ run }) => arrived.includes(run) && !isMediaOver(run)));
     });
@@ -114,6 +125,7 @@ export function createSeek(engine: Engine): Seek {
 
   return {
     setMediaSeconds,
+    turnBack,
     goToSecond,
     goToPlace,
     seekMedia,
@@ -126,7 +138,9 @@ export function createSeek(engine: Engine): Seek {
 
     setClockBack(sound, seconds) {
       for (const run of engine.activeCues()) {
-        if (run.goesBy === sound) setMediaSeconds(run, engine.getMediaSeconds(run) - seconds);
+        if (run.goesBy !== sound) continue;
+        turnBack(run, seconds);
+        services.video.followClock(run);
       }
     },
 

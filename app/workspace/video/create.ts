@@ -35,7 +35,7 @@ export function createVideo(
 ): Video {
   const { bridge, clock } = services;
   const pictures = new Map<ActiveCue, Picture>();
-  const follow = createFollowing(services);
+  const { tell, follow } = createFollowing(services);
   const keepInLoop = createLoopClock(services);
   const toMessage = createToMessage(services);
 
@@ -198,6 +198,13 @@ export function createVideo(
       if (!picture) return;
       bridge.commandVideoOutput({ command: 'seek', ids: [picture.id], seconds });
       if (picture.hasBegun) noteMove(picture);
+    },
+
+    followClock(active) {
+      const picture = pictures.get(active);
+      if (!picture?.hasBegun || !picture.isReady || picture.sound !== 'none') return;
+      noteMove(picture);
+      void tell(picture);
     },
 
     updateLoop,

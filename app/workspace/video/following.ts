@@ -5,12 +5,20 @@ import type { Picture } from './picture';
 const SOON_MS = [100, 300, 1000];
 const REGULARLY_MS = 5000;
 
+interface Following {
+  /** Tells a picture where its sound is. */
+  tell(picture: Picture): Promise<void>;
+  /** Has it told soon, since each start, pause and jump parts them a little, and then regularly. */
+  follow(picture: Picture): void;
+}
+
 /**
- * Picture and native voice go by two clocks. Returns what has a picture told where its sound is:
- * soon, since each start, pause and jump parts them a little, and then regularly. A silent picture
- * goes by its cue's own clock, and so stays with the sounds that it was started with.
+ * Picture and native voice go by two clocks. A silent picture goes by its cue's own clock, and so
+ * stays with the sounds that it was started with.
  */
-export function createFollowing(services: Needs<'bridge' | 'clock' | 'playback' | 'transport'>) {
+export function createFollowing(
+  services: Needs<'bridge' | 'clock' | 'playback' | 'transport'>,
+): Following {
   const { bridge, clock } = services;
 
   async function tell(picture: Picture): Promise<void> {
@@ -26,7 +34,7 @@ export function createFollowing(services: Needs<'bridge' | 'clock' | 'playback' 
     bridge.commandVideoOutput({ command: 'follow', ids: [id], seconds, at });
   }
 
-  return (picture: Picture): void => {
+  function follow(picture: Picture): void {
     picture.endFollowing();
     // One that still loads is brought there once it is ready.
     if (picture.hasOwnSound || !picture.isReady) return;
@@ -35,5 +43,7 @@ export function createFollowing(services: Needs<'bridge' | 'clock' | 'playback' 
     picture.endFollowing = () => {
       for (const end of ends) end();
     };
-  };
+  }
+
+  return { tell, follow };
 }

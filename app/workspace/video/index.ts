@@ -19,6 +19,8 @@ export interface Video {
   resume(actives: readonly ActiveCue[]): void;
   /** Moves the picture to this second, and leaves it paused when it is. */
   seek(active: ActiveCue, seconds: number): void;
+  /** The clock of the cue was corrected, and a silent picture is told so at once. */
+  followClock(active: ActiveCue): void;
   /** Follows the cue's loop after it was changed or let go. */
   updateLoop(active: ActiveCue): void;
   /** Brings a picture's own sound to this linear gain; nothing for a cue without any. */

@@ -14,7 +14,7 @@ export function createLoopClock(services: Needs<'clock' | 'playback'>) {
     const turn = () => {
       const at = services.playback.getMediaSeconds(active);
       const seconds = picture.getSecondsAt(at);
-      if (seconds !== at) services.playback.setMediaSeconds(active, seconds);
+      if (seconds !== at) services.playback.turnBack(active, at - seconds);
       const left = picture.getSecondsToTurn(seconds);
       if (Number.isFinite(left)) picture.endTurning = services.clock.after(left * 1000, turn);
     };

@@ -62,6 +62,9 @@ function startVideo(sound: 'none' | 'output' = 'none') {
         mediaBegan = clock.now() - seconds * 1000;
         note(`at ${seconds}`);
       },
+      turnBack(_active: ActiveCue, seconds: number) {
+        mediaBegan += seconds * 1000;
+      },
     },
     log: () => note('log'),
   };
@@ -221,6 +224,18 @@ test('after 1,000 turns a film is where it was begun to be, however early its ou
   }
   const apart = told.map(({ seconds, at }) => Math.abs(seconds - (((at - begun) / 1000) % 10)));
   assert.ok(apart.length > 1000 && Math.max(...apart) < 0.05, `${Math.max(...apart)} s`);
+});
+
+test('a silent film is told at once when its sound turns out to be elsewhere', async () => {
+  const { video, active, clock, told, report } = startVideo();
+  await clock.move(0);
+  report('ready');
+  await clock.move(0);
+  video.begin([active]);
+  await clock.move(3000);
+  video.followClock(active);
+  const { seconds, at } = told.at(-1) ?? {};
+  assert.deepEqual([seconds, at], [3, clock.now()]);
 });
 
 test('the clock of a film runs on when its file is too short for the loop by now', async () => {

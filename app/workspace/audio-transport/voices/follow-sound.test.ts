@@ -11,6 +11,13 @@ test('what has begun with a looping song stays with it, though its device has an
     cues: [{ number: '1', type: 'Audio', durationSeconds: 12, ...loop }],
   });
   const { playback } = services;
+  // The page is busy, so each look at the clock takes it a moment.
+  const { now } = clock;
+  let lost = 0;
+  clock.now = () => {
+    lost += 1;
+    return now() + lost;
+  };
   playback.playCue(cue('1'));
   const begin = clock.now();
   const active = playback.getActiveCue(cue('1')) ?? assert.fail();

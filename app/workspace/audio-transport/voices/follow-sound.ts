@@ -92,7 +92,7 @@ export function createFollowSound(
     const now = playback.getMediaSeconds(active);
     const ahead = getSecondsAhead(place.seconds + wentBack, before, now);
     if (wentBack !== 0 || Math.abs(ahead) > tolerance) playback.setClockBack(active, ahead);
-    if (wentBack !== 0) playback.setMediaSeconds(active, now - ahead - wentBack);
+    if (wentBack !== 0) playback.turnBack(active, wentBack);
   }
 
   /** From the end of its last stretch to where it went on. */

@@ -130,6 +130,35 @@ test('what begins with a sound, and what follows, goes by its place, however lat
   assert.match(show.journal.join(), /5\.500 started next/);
 });
 
+test('a sound and its film keep one time on a page that is held up at every step', async () => {
+  const { services, clock, cue } = openShow({ cues: together('Video', { loopEnabled: true }) });
+  const { playback, media, transport } = services;
+  media.resolveCueEmbeddedAudioState = ({ number }) => number === 'A';
+  const { begin } = transport;
+  // As the transport does: its order is on its way.
+  transport.begin = (ready) => {
+    for (const run of ready) if (run.cue.number === 'A') playback.setMediaSeconds(run, 0);
+    return begin(ready);
+  };
+  const { now } = clock;
+  let lost = 0;
+  clock.now = () => {
+    lost += 10;
+    return now() + lost;
+  };
+  const runOf = (number: string) => playback.getActiveCue(cue(number)) ?? assert.fail();
+  const steps: [what: string, step: () => unknown][] = [
+    ['GO', () => playback.playCue(cue('G'))],
+    ['a correction', () => playback.setClockBack(runOf('A'), 0.3)],
+    ['a jump', () => playback.seekActiveBranch(runOf('G'), 2)],
+  ];
+  for (const [what, step] of steps) {
+    step();
+    await clock.move(100);
+    assert.equal(runOf('B').mediaStartTime, runOf('A').mediaStartTime, what);
+  }
+});
+
 test('a film that takes more than 3 s joins the others where they are', async () => {
   const loop = { loopEnabled: true, loopIn: '00:01', loopOut: '00:03' };
   const cases: [readies: number, film: Partial<ShowCue>, steps: Step[], heard: string][] = [
