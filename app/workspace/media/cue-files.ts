@@ -34,23 +34,24 @@ export function createCueFiles(
 
   /**
    * Finds out about the cue's file. The answers count only if the cue still has that file by then.
-   * `before` is the cue as it was with the file for which its points were set.
+   * `before` is the cue as it was with the file for which its points were set. What GO waits for
+   * doesn't stand behind the files of an import.
    */
-  function analyzeCue(cue: Cue, before: Cue = cue): Promise<void> {
-    const done = analyze(cue, before).finally(() => {
+  function analyzeCue(cue: Cue, before: Cue = cue, isForGo = false): Promise<void> {
+    const done = analyze(cue, before, isForGo).finally(() => {
       if (underWay.get(cue) === done) underWay.delete(cue);
     });
     underWay.set(cue, done);
     return done;
   }
 
-  async function analyze(cue: Cue, before: Cue): Promise<void> {
+  async function analyze(cue: Cue, before: Cue, isForGo: boolean): Promise<void> {
     const source = getCueAudioSrc(cue);
     if (!isMediaCue(cue) || source === null) return;
     const isPast = () => getCueAudioSrc(cue) !== source || !services.show.homeOf(cue);
     let inspection: Inspection | null = null;
     try {
-      inspection = await inspect(cue);
+      inspection = await inspect(cue, isForGo);
       // What the inspector can't make out, the page's player waits for in vain.
       const isBroken = inspection?.ok === false && inspection.code === 'FFPROBE_FAILED';
       const identity = (inspection?.ok && inspection.sourceIdentity) || null;
@@ -91,10 +92,10 @@ export function createCueFiles(
    * What the main process finds in the cue's file; null for a file that doesn't lie on this
    * machine.
    */
-  async function inspect(cue: Cue): Promise<Inspection | null> {
+  async function inspect(cue: Cue, isForGo: boolean): Promise<Inspection | null> {
     const path = getCueFilePath(cue);
     if (!path) return null;
-    const inspection = await bridge.inspectMedia(path);
+    const inspection = await bridge.inspectMedia(path, isForGo);
     if (!inspection.ok && !isUnreadable(cue)) services.log(`Media Inspector: ${inspection.error}`);
     return inspection;
   }
@@ -147,8 +148,13 @@ export function createCueFiles(
       await analyzeCue(cue, before);
     },
 
-    async updateCueDurationFromSource(cues) {
-      await Promise.all(cues.map((cue) => keepsLength(cue) || analyzeCue(cue)));
+    async updateCueDurationFromSource(cues, isForGo) {
+      const read = (cue: Cue) => {
+        // Whoever looks for files without a length asks again while they are still being read.
+        const reading = isForGo ? undefined : underWay.get(cue);
+        return keepsLength(cue) || reading || analyzeCue(cue, cue, isForGo);
+      };
+      await Promise.all(cues.map(read));
     },
 
     async updateWhenWrittenOver(cue, seen) {

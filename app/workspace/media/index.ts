@@ -51,8 +51,11 @@ export interface Analyses {
 export interface CueFiles {
   /** Gives the cue another file, and finds out about it. */
   setCueSourceAndAnalyze(cue: Cue, source: string | File): Promise<void>;
-  /** Finds out how long these cues are. Leaves alone those that are gone by then. */
-  updateCueDurationFromSource(cues: readonly Cue[]): Promise<void>;
+  /**
+   * Finds out how long these cues are, before all others when GO waits for that. Leaves alone those
+   * that are gone by then.
+   */
+  updateCueDurationFromSource(cues: readonly Cue[], isForGo?: boolean): Promise<void>;
   /** Whether no media was found in the cue's file when somebody last wanted to know. */
   isUnreadable(cue: Cue): boolean;
   /**

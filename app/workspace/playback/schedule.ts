@@ -113,7 +113,7 @@ export function createSchedule(engine: Engine): Schedule {
 
   async function findInPoint(run: Run): Promise<void> {
     const { cue, startAtSeconds } = run;
-    await during(run, services.media.updateCueDurationFromSource([cue]));
+    await during(run, services.media.updateCueDurationFromSource([cue], true));
     const wasMoved = run.startAtSeconds !== startAtSeconds;
     if (!wasMoved) run.startAtSeconds = inPointOf(cue);
   }
