@@ -131,6 +131,25 @@ test('a video closes in on its sound unseen, and jumps only when it is told twic
   }
 });
 
+test('a video goes back to a sound that stands still just after both have begun', async () => {
+  const { clock, video, inStep } = startVideo(20);
+  let began = clock.now();
+  const place = () => (clock.now() - began) / 1000;
+  const follow = () => inStep.follow(place(), clock.date().getTime());
+  video.play();
+  await clock.move(50);
+  follow();
+  await clock.move(250);
+  began += 500;
+  for (const ms of [0, 100, 200, 700]) {
+    await clock.move(ms);
+    follow();
+  }
+  await clock.move(1000);
+  const apart = 1000 * (video.currentTime - place());
+  assert.ok(Math.abs(apart) < 50, `${apart} ms`);
+});
+
 test('a video learns how long its jumps take, so that it needn’t go there twice', async () => {
   const { clock, video, inStep } = startVideo(20, 300);
   video.play();

@@ -130,17 +130,14 @@ export function createInStep(clock: Clock, video: HTMLVideoElement, follows: boo
 
   function compare(): void {
     const ahead = video.currentTime - now();
-    if (endCatchingUp) {
-      catchUp(ahead);
-      return;
-    }
     const isFarOff = Math.abs(ahead) > FAR_OFF_SECONDS;
     if (isFarOff && wasFarOff) {
       moveTo(now());
       return;
     }
     wasFarOff = isFarOff;
-    changeSpeed(-ahead / CLOSE_IN_SECONDS, LARGEST_CHANGE);
+    if (endCatchingUp) catchUp(ahead);
+    else changeSpeed(-ahead / CLOSE_IN_SECONDS, LARGEST_CHANGE);
   }
 
   return {
