@@ -24,6 +24,7 @@ test('a cue plays on the device of its output, on the usual one where that says 
   const cases: [output: string, device: string | null][] = [
     ['', ''],
     ['default', ''],
+    ['Default Output', ''],
     ['house', ''],
     ['default-output', ''],
     ['pa', 'rack-1'],
