@@ -1,5 +1,5 @@
 import type { PropertiesTab } from '../inspector';
-import type { Cue, CueSelection } from '../show-model';
+import type { Cue } from '../show-model';
 import type { CueWarning } from './problems/warnings';
 
 /** The visible cue list: its rows, what is selected there, and the buttons beside it. */
@@ -17,11 +17,6 @@ export interface CueListView {
   /** Selects the next row that can be seen, upwards with -1. */
   selectVisibleCueByOffset(offset: number): void;
   selectAllVisibleCues(): void;
-  /**
-   * When the operator made this selection by a click or a key, by the clock; 0 for one that GO or
-   * an edit has made. An undo can bring an old one back.
-   */
-  chosenAt(selection: CueSelection): number;
 
   /** Counts the cue's Delay In down in its row; null brings back what it is at rest. */
   showDelayIn(cue: Cue, remaining: string | null): void;

@@ -1,4 +1,4 @@
-import type { Cue, CueList } from '../show-model';
+import type { Cue } from '../show-model';
 import type { ActiveCue } from './run/active-cue';
 
 export type * from './run/active-cue';
@@ -25,8 +25,6 @@ export interface Playback {
   go(): void;
   /** Whether GO by hand would play anything now. */
   canGo(): boolean;
-  /** Whether GO has come to the end of the list and stays on what it has played. */
-  isAtEnd(list: CueList): boolean;
   /** GO of this cue. Passes over what can't play, and resumes what is paused. */
   playCue(cue: Cue, how?: GoOptions): void;
   /** Pauses all that runs, not one cue alone. */
