@@ -31,7 +31,11 @@ test('a control that a page learns goes to nobody else, until it has rested', as
     [200, 'pads', [0xb0, 7, 65], true],
     [200, 'pads', [0xb0, 7, 66], true],
     [200, 'pads', [0xb0, 8, 1], false],
-    [50, 'pads', [0xb0, 7, 67], false],
+    // The foot is lifted much later, and then pressed again.
+    [900, 'pads', [0xb0, 7, 30], true],
+    [10, 'pads', [0xb0, 7, 0], false],
+    [300, 'pads', [0xb0, 7, 5], false],
+    [10, 'pads', [0xb0, 7, 64], false],
   ];
   for (const [afterMs, deviceId, data, taken] of steps) {
     await clock.move(afterMs);

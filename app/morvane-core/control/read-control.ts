@@ -2,14 +2,14 @@ import type { MidiMessage } from '../../bridge/requests/midi';
 import { resolveNativeMidiDeviceByIdOrName } from './midi-device';
 import { type MidiAssignment, type MidiInputMessage, normalizeMidiMessage } from './shortcuts';
 
-/** A note that was struck, or a controller that was moved. */
+/** A note that was struck, or a controller that was moved, perhaps back to 0. */
 export type MidiControlMessage = MidiInputMessage & { type: 'note' | 'cc' };
 
-/** Nothing for one that was let go, and for all other messages. */
+/** Nothing for a note that was let go, and for all other messages. */
 export function readControl(message: MidiMessage): MidiControlMessage | undefined {
   const { deviceId: id, deviceName: name, data } = message;
   const heard = normalizeMidiMessage(data, { id, name });
-  return heard && isControl(heard) && heard.value > 0 ? heard : undefined;
+  return heard && isControl(heard) ? heard : undefined;
 }
 
 /** A text that is the same for all messages of one pad, key or fader. */

@@ -1,5 +1,5 @@
 import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/control/midi-device';
-import { readControl } from '../../../morvane-core/control/read-control';
+import { createPressReader } from '../../../morvane-core/control/midi-press';
 import type { MidiInputMessage } from '../../../morvane-core/control/shortcuts';
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
 import { midiProfiles } from '../../../morvane-core/settings/midi-profiles';
@@ -9,11 +9,12 @@ import type { MidiConsumer } from './refresh';
 
 type Profile = DeepReadonly<MidiProfile>;
 
-/** Hands on what the MIDI profiles hear, with the profiles that listen to that input. */
+/** Hands on each press that the MIDI profiles hear, with those that listen to its input. */
 export function createProfileInputs(
-  services: Needs<'settings'>,
+  services: Needs<'clock' | 'settings'>,
   hear: (message: MidiInputMessage, profiles: readonly Profile[]) => void,
 ): MidiConsumer {
+  const readPress = createPressReader(services.clock);
   let profilesByDevice = new Map<string, Profile[]>();
   const receiving = () =>
     midiProfiles(services.settings.document.control.midi).filter(
@@ -35,8 +36,8 @@ export function createProfileInputs(
       return [...profilesByDevice.keys()];
     },
     hear(message) {
-      const heard = readControl(message);
-      if (heard) hear(heard, profilesByDevice.get(message.deviceId) ?? []);
+      const press = readPress(message);
+      if (press) hear(press, profilesByDevice.get(message.deviceId) ?? []);
     },
   };
 }

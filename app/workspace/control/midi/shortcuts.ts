@@ -1,17 +1,17 @@
 import type { MidiPort } from '../../../bridge/requests/midi';
 import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/control/midi-device';
-import { isAssigned, readControl } from '../../../morvane-core/control/read-control';
+import { createPressReader } from '../../../morvane-core/control/midi-press';
+import { isAssigned } from '../../../morvane-core/control/read-control';
 import { actions, type MidiAssignment } from '../../../morvane-core/control/shortcuts';
 import type { Needs } from '../../services';
 import { dispatchShortcutAction } from '../shortcut-actions';
-import { createBounceGuard } from './bounce-guard';
 import type { MidiConsumer } from './refresh';
 
 /** Pads and controllers that do what a shortcut key does. */
 export function createMidiShortcuts(
   services: Needs<'clock' | 'settings' | 'show' | 'playback' | 'cueList'>,
 ): MidiConsumer {
-  const isBounce = createBounceGuard(services.clock);
+  const readPress = createPressReader(services.clock);
   const assignments = () => services.settings.document.shortcuts.midi;
   const assigned = () => actions.map((one) => assignments()[one]).filter(({ type }) => type !== '');
 
@@ -20,9 +20,9 @@ export function createMidiShortcuts(
     isNeeded: () => assigned().length > 0,
     choose: (inputs) => inputsOf(assigned(), inputs),
     hear(message) {
-      const heard = readControl(message);
-      const action = heard && actions.find((one) => isAssigned(assignments()[one], heard));
-      if (action && !isBounce(heard)) dispatchShortcutAction(services, action);
+      const press = readPress(message);
+      const action = press && actions.find((one) => isAssigned(assignments()[one], press));
+      if (action) dispatchShortcutAction(services, action);
     },
   };
 }

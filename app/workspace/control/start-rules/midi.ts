@@ -4,16 +4,14 @@ import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
 import type { MidiProfile } from '../../../morvane-core/settings/profiles';
 import type { Needs } from '../../services';
 import { externalTriggerAllowed } from '../external-triggers';
-import { createBounceGuard } from '../midi/bounce-guard';
 import type { Listeners } from './listeners';
 import { startCues } from './start-cues';
 
-/** Returns what starts the cues that listen to a message, through one of these profiles. */
+/** Returns what starts the cues that a press calls, heard through one of these profiles. */
 export function createMidiStartRules(
-  services: Needs<'clock' | 'settings' | 'show' | 'playback'>,
+  services: Needs<'settings' | 'show' | 'playback'>,
   listeners: Listeners,
 ): (message: MidiInputMessage, profiles: readonly DeepReadonly<MidiProfile>[]) => void {
-  const isBounce = createBounceGuard(services.clock);
   const listIdOf = (cue: Parameters<typeof services.show.homeOf>[0]) =>
     services.show.homeOf(cue)?.id ?? '';
 
@@ -26,7 +24,6 @@ export function createMidiStartRules(
       .filter(({ startRules = {} }) =>
         profiles.some((profile) => midiStartRuleMatchesMessage(startRules, message, profile)),
       );
-    if (cues.length === 0 || isBounce(message)) return;
     startCues(
       services,
       cues.sort((a, b) => listIdOf(a).localeCompare(listIdOf(b))),

@@ -1,0 +1,76 @@
+/** Which messages of a MIDI control are presses: a pedal that sends its whole way is pressed once. */
+import type { MidiMessage } from '../../bridge/requests/midi';
+import type { Clock } from '../clock';
+import { controlKeyOf, type MidiControlMessage, readControl } from './read-control';
+
+/** What a control has sent so far. */
+interface ControlState {
+  /** The last value, when it came, and whether it was a press. */
+  value: number;
+  at: number;
+  isPress: boolean;
+  pressedAt: number;
+  /** The highest value since the last press began. */
+  reached: number;
+  /** It sends this value alone, such as a button that has only 127. */
+  isSteady: boolean;
+}
+
+/** Nothing acts twice in this time, and a control that sends nothing for so long stands still. */
+const REST_MS = 120;
+
+const UNHEARD: ControlState = {
+  value: 0,
+  at: Number.NEGATIVE_INFINITY,
+  isPress: false,
+  pressedAt: Number.NEGATIVE_INFINITY,
+  reached: 0,
+  isSteady: false,
+};
+
+/** What becomes of a control's state by its next message. */
+function hearControl(
+  before: ControlState = UNHEARD,
+  { type, value }: Pick<MidiControlMessage, 'type' | 'value'>,
+  now: number,
+): ControlState {
+  const hasRested = now - before.at >= REST_MS;
+  const begins = type === 'note' || leavesRest(before, value, hasRested);
+  const isPress = begins && now - before.pressedAt >= REST_MS;
+  return {
+    value,
+    at: now,
+    isPress,
+    pressedAt: isPress ? now : before.pressedAt,
+    reached: begins ? value : Math.max(before.reached, value),
+    // A wheel sends another value when it is turned back. It acts again once one has come twice.
+    isSteady: begins || (value === before.value && (before.isSteady || hasRested)),
+  };
+}
+
+function leavesRest(
+  { value: last, reached, isSteady }: ControlState,
+  value: number,
+  hasRested: boolean,
+): boolean {
+  if (value === 0 || last === 0) return value > 0;
+  // A pedal that is held sends its highest value again as it is let up.
+  if (value === last) return isSteady;
+  // A worn pedal doesn't get back to 0.
+  return hasRested && value > last && last < reached / 2;
+}
+
+/** Returns a function that answers the note or controller that a message presses, if any. */
+export function createPressReader(
+  clock: Pick<Clock, 'now'>,
+): (message: MidiMessage) => MidiControlMessage | undefined {
+  const states = new Map<string, ControlState>();
+  return (message) => {
+    const heard = readControl(message);
+    if (!heard) return undefined;
+    const control = controlKeyOf(heard);
+    const state = hearControl(states.get(control), heard, clock.now());
+    states.set(control, state);
+    return state.isPress ? heard : undefined;
+  };
+}
