@@ -6,7 +6,17 @@ import { defaultKeyboard } from './shortcuts';
 
 test('a key belongs to a shortcut, else to the first cue that has it, however both write it', () => {
   const keyboard = { ...defaultKeyboard, redo: 'Ctrl+Shift+Z', stop: '', undo: 'س' };
-  const hotKeys = ['Ctrl + Shift + Z', 'Arrow Left', 'ج', '+', 'Dead', 'P', 'Not Assigned'];
+  const hotKeys = [
+    'Ctrl + Shift + Z',
+    'Arrow Left',
+    'ج',
+    '+',
+    'Dead',
+    'P',
+    'SS',
+    'I',
+    'Not Assigned',
+  ];
   const cuesWith = (name: string) =>
     hotKeys.filter((hotCueKey) => getHotKeyName({ hotCueEnabled: true, hotCueKey }) === name);
   const none = { ctrlKey: false, shiftKey: false, altKey: false, metaKey: false };
@@ -22,6 +32,10 @@ test('a key belongs to a shortcut, else to the first cue that has it, however bo
     [{ key: '[', code: 'BracketLeft' }, undefined],
     [{ key: 'س', code: 'KeyS' }, { action: 'undo' }],
     [{ key: 'Dead', code: 'Equal' }, { cue: 'Dead' }],
+    [{ key: 'ß', code: 'Minus' }, { cue: 'SS' }],
+    // With Caps Lock.
+    [{ key: 'ẞ', code: 'Minus' }, { cue: 'SS' }],
+    [{ key: 'İ', code: 'Quote' }, { cue: 'I' }],
     [{ key: 'Shift', shiftKey: true }, undefined],
   ];
   for (const [event, holder] of cases) {

@@ -20,10 +20,15 @@ export function getKeyHolder<Cue>(
   return cue && { cue };
 }
 
-/** The key of a shortcut or a cue in one form, though they write it differently. */
+/**
+ * The key of a shortcut or a cue in one form, though they write it differently, and whether Caps Lock
+ * was on or not. It is there to be compared, and not to be shown: "ß" and "ẞ" are "SS".
+ */
 export function getKeyName(text: string): string {
   // Only cues can have the key "+", which separates the parts of a shortcut.
-  return normalizeKeyboardAssignment(text) || text.trim();
+  const name = normalizeKeyboardAssignment(text) || text.trim();
+  // The Turkish rules alone have a small letter for each capital: the one of "İ" is "i".
+  return name.toLocaleLowerCase('tr').toUpperCase();
 }
 
 /** The names of a pressed key. What was stored long ago may call it as the keyboard of then did. */

@@ -46,6 +46,7 @@ test('a pressed key is named for cues and for shortcuts, in every language of th
     [{ key: 'و', code: 'Comma', ctrlKey: true }, 'Ctrl + ,', 'Ctrl+,'],
     [{ key: 'Ж', code: 'Semicolon', shiftKey: true }, 'Shift + :', 'Shift+:'],
     [{ key: 'ü', code: 'BracketLeft' }, 'Ü', 'Ü'],
+    [{ key: 'ß', code: 'Minus' }, 'ß', 'ß'],
     [{ key: '§', code: 'Backquote' }, '§', '§'],
     [{ key: '؟', code: 'Slash', shiftKey: true }, 'Shift + ؟', 'Shift+؟'],
     [

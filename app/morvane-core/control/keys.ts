@@ -38,8 +38,11 @@ function normalizeKeyName(name: string): string {
   return arrow ? `Arrow${capitalize(arrow.toLowerCase())}` : capitalize(key);
 }
 
+/** A letter without a capital of its own, such as "ß", stays as it is: "SS" is on no key. */
 function capitalize(text: string): string {
-  return text.charAt(0).toUpperCase() + text.slice(1);
+  const letter = text.charAt(0);
+  const capital = letter.toUpperCase();
+  return (capital.length === 1 ? capital : letter) + text.slice(1);
 }
 
 /** The pressed key as a cue's hot key, like "Ctrl + Shift + Q"; empty for modifiers alone. */
@@ -52,7 +55,7 @@ export function formatCapturedHotKey(press: KeyPress, key = latinKey(press)): st
     press.metaKey && 'Meta',
   ];
   const name = key === ' ' ? 'Space' : key.replace(/^Arrow(?=.)/, 'Arrow ');
-  return [...held.filter(Boolean), name.length === 1 ? name.toUpperCase() : name].join(' + ');
+  return [...held.filter(Boolean), capitalize(name)].join(' + ');
 }
 
 /**
