@@ -14,7 +14,7 @@ import { fadeFields } from '../actions/fade';
 import { createMidiFields } from '../actions/midi';
 import { createTimecodeFields } from '../actions/timecode';
 import { cueEditorFields } from '../fields/cue-editor';
-import { generalFields } from '../fields/general';
+import { createTargetField, generalFields } from '../fields/general';
 import { runModeFields } from '../fields/run-mode';
 import { createTriggerFields } from '../fields/triggers';
 import { createEntering } from './enter';
@@ -245,6 +245,17 @@ test('several cues show what they share, and take what all of them can take', ()
   }));
   assert.equal(enter('propClockTriggerTime', '13', ...times), undefined);
   assert.equal(enter('propClockTriggerTime', '8', ...times)?.size, 2);
+});
+
+test('a target in the digits of another keyboard is the cue of that number, unless one is called so', () => {
+  const types = { '12': 'Audio', '۴': 'Audio', '9': 'Fade' };
+  const cues = Object.entries(types).map(([number, type]) => ({ number, type }));
+  const { services, cue } = openShow({ cues });
+  const targets = ['۱۲', '۴', '۳'].map((typed) => {
+    const changes = readEntry(createTargetField(services), [cue('9')], typed);
+    return changes?.get(cue('9'))?.actionCueId;
+  });
+  assert.deepEqual(targets, ['12', '۴', '3']);
 });
 
 test('the error of a failed cue goes once the cue is given something else to play', () => {

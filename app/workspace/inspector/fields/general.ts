@@ -4,6 +4,7 @@ import {
   normalizeDelayDurationInput,
   parseDurationToSeconds,
   readTypedSeconds,
+  withPlainDigits,
 } from '../../../morvane-core/time-text';
 import type { Needs } from '../../services';
 import {
@@ -46,17 +47,22 @@ export const createTargetField = (services: Needs<'playback'>) =>
     id: 'propActionCueId',
     types: CONTROL_TYPES,
     stored: 'typing',
-    show: (cue) => readTarget(services, cue, cue.actionCueId ?? ''),
+    show: (cue) => showTarget(services, cue),
     enter: (cue, text) => withTarget(cue, readTarget(services, cue, text)),
   });
 
-/** The target that was entered. Older versions could leave the label "Note" in this field. */
+/** Older versions could leave the label "Note" in this field. */
+function showTarget({ playback }: Needs<'playback'>, cue: Cue): string {
+  const target = getTargetNumber(cue);
+  return target === 'Note' && playback.resolveActionTarget(cue).status !== 'ok' ? '' : target;
+}
+
+/** The target that was entered. "۲" is cue 2, unless a cue is called just so. */
 function readTarget({ playback }: Needs<'playback'>, cue: Cue, text: string): string {
-  const target = getTargetNumber({ actionCueId: text });
-  const isLabel = target === 'Note';
-  return isLabel && playback.resolveActionTarget({ ...cue, actionCueId: target }).status !== 'ok'
-    ? ''
-    : target;
+  const typed = { ...cue, actionCueId: text };
+  const isCalledSo = playback.resolveActionTarget(typed).status !== 'not_found';
+  const target = showTarget({ playback }, typed);
+  return isCalledSo ? target : withPlainDigits(target);
 }
 
 export const generalFields: readonly Field[] = [
