@@ -219,10 +219,12 @@ test('a pad that is GO is learnt for a cue: it plays nothing, and one undo takes
 
   // A key that does something else already is refused, here and in the settings window.
   const key = page.locator('#propHotCueKey');
-  await page.locator('#propHotCueCapture').click();
-  await untilEqual(() => key.inputValue(), 'Waiting for key...');
-  await page.keyboard.press('p');
-  await untilEqual(() => key.inputValue(), 'Duplicate assignment');
+  for (const taken of ['Control+s', 'Delete', 'p']) {
+    await page.locator('#propHotCueCapture').click();
+    await untilEqual(() => key.inputValue(), 'Waiting for key...');
+    await page.keyboard.press(taken);
+    await untilEqual(() => key.inputValue(), 'Duplicate assignment');
+  }
   // The next try starts no cue either.
   await page.keyboard.press('F9');
   await untilEqual(() => key.inputValue(), 'Duplicate assignment');

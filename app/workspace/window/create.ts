@@ -6,10 +6,10 @@ import { getMorvaneLifecycleDebugSnapshot } from './diagnostics/show-diagnostics
 import { createPanels, getSavedLayout } from './layout/panels';
 import { setupSplitters } from './layout/splitters';
 import { createWorkspaceModes, setupModeButtons } from './layout/workspace-mode';
-import { handleCommandKeydown } from './menu/command-keys';
+import { handleCommandKeydown, isCommandKey } from './menu/command-keys';
 import { runMorvaneMenuAction } from './menu/menu-actions';
 import { bindMenuBar } from './menu/menu-bar';
-import { bindMenuKeys } from './menu/menu-keys';
+import { bindMenuKeys, getMenuAction } from './menu/menu-keys';
 import { bindPickedFields } from './picked-fields';
 import { createConfirmations } from './questions/confirmations';
 import { initMorvaneElasticEdgeFeedback } from './scrolling/edge-feedback';
@@ -77,6 +77,7 @@ export function createWorkspaceWindow(
     onModeChange: modeChange.on,
     setWorkspaceMode,
     runMorvaneMenuAction: (action) => runMorvaneMenuAction(services, action),
+    hasCommand: (press) => isCommandKey(press) || getMenuAction(press, false) !== undefined,
     handleCommandKeydown: (event) => handleCommandKeydown(services, event),
     getMorvaneLifecycleDebugSnapshot: () => getMorvaneLifecycleDebugSnapshot(modes.workspaceMode()),
   };

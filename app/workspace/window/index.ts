@@ -1,3 +1,4 @@
+import type { KeyPress } from '../../morvane-core/control/keys';
 import type { Question } from '../question';
 import type { LifecycleSnapshot } from './diagnostics/lifecycle-text';
 import type { WorkspaceMode } from './layout/sizes';
@@ -31,6 +32,8 @@ export interface WorkspaceWindow {
 
   /** Runs a menu entry by its name, like "saveAs"; does nothing for one that there isn't. */
   runMorvaneMenuAction(action: string): Promise<void>;
+  /** Whether a key runs a menu entry or another command, while nobody is typing. */
+  hasCommand(press: KeyPress): boolean;
   /** Runs the command of a key, and keeps the key from anybody else. */
   handleCommandKeydown(event: KeyboardEvent): void;
   /** What happened in this page since it was loaded, for whoever finds out why it got slow. */

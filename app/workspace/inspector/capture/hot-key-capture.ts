@@ -24,7 +24,12 @@ export interface HotKeyCapture {
 const NEXT_TRY_MS = 5000;
 
 export function createHotKeyCapture(
-  { clock, editInProgress, control }: Needs<'clock' | 'editInProgress' | 'control'>,
+  {
+    clock,
+    editInProgress,
+    control,
+    workspaceWindow,
+  }: Needs<'clock' | 'editInProgress' | 'control' | 'workspaceWindow'>,
   { enter }: Entering,
   drawSoon: () => void,
 ): HotKeyCapture {
@@ -46,7 +51,8 @@ export function createHotKeyCapture(
   function waitForKey(cues: readonly Cue[]): void {
     const endWait = captureKey(formatCapturedHotKey, (key, press) => {
       cancel();
-      isRefused = control.whoHasKey(getPressedNames(press), cues) !== undefined;
+      const holder = control.whoHasKey(getPressedNames(press), cues);
+      isRefused = holder !== undefined || workspaceWindow.hasCommand(press);
       if (isRefused) waitForKey(cues);
       else enter(hotKeyField, cues, key);
     });

@@ -1,8 +1,16 @@
+import type { KeyPress } from '../../../morvane-core/control/keys';
 import { isOverlayOpen } from '../../../page/overlays';
 import { isTypingInEditable, stopWriting } from '../../../page/typing';
 import { confirmTrace } from '../../confirm-trace';
 import type { Needs } from '../../services';
 import { showMorvaneLifecycleDiagnostics } from '../diagnostics/show-diagnostics';
+
+const isDiagnosticsKey = ({ key, ctrlKey, shiftKey }: KeyPress) =>
+  key === 'F12' && ctrlKey && shiftKey;
+const isDeleteKey = ({ key }: KeyPress) => key === 'Delete' || key === 'Backspace';
+
+/** Whether `handleCommandKeydown` has something to do for this key. */
+export const isCommandKey = (press: KeyPress) => isDiagnosticsKey(press) || isDeleteKey(press);
 
 /**
  * Deletes the selected cue by Delete or Backspace, shows the diagnostics by Ctrl+Shift+F12, and
@@ -13,14 +21,14 @@ export function handleCommandKeydown(
   event: KeyboardEvent,
 ): void {
   const { key, repeat } = event;
-  if (key === 'F12' && event.ctrlKey && event.shiftKey) {
+  if (isDiagnosticsKey(event)) {
     event.preventDefault();
     event.stopImmediatePropagation();
     stopWriting();
     if (!repeat) void showMorvaneLifecycleDiagnostics(services);
     return;
   }
-  if (key !== 'Delete' && key !== 'Backspace') return;
+  if (!isDeleteKey(event)) return;
   if (isOverlayOpen() || isTypingInEditable()) return;
   event.preventDefault();
   event.stopImmediatePropagation();

@@ -1,4 +1,4 @@
-import { latinKey } from '../../../morvane-core/control/keys';
+import { type KeyPress, latinKey } from '../../../morvane-core/control/keys';
 import { isOverlayOpen } from '../../../page/overlays';
 import { isTypingInEditable } from '../../../page/typing';
 import type { Needs } from '../../services';
@@ -21,16 +21,19 @@ const CUE_ACTIONS: Record<string, string> = {
   a: 'selectAll',
 };
 
+/** The menu entry that a key runs, if any: `isTyping` tells whether keys go into a field. */
+export function getMenuAction(press: KeyPress, isTyping: boolean): string | undefined {
+  // Ctrl with Alt is AltGr, which types.
+  if (!(press.ctrlKey || press.metaKey) || press.altKey) return undefined;
+  const key = latinKey(press).toLowerCase();
+  if (key === 's' && press.shiftKey) return 'saveAs';
+  return ACTIONS[key] ?? (isTyping ? undefined : CUE_ACTIONS[key]);
+}
+
 /** Runs entries of the menus by their keys, once for each press. */
 export function bindMenuKeys({ workspaceWindow }: Needs<'workspaceWindow'>): void {
   document.addEventListener('keydown', (event) => {
-    // Ctrl with Alt is AltGr, which types.
-    if (!(event.ctrlKey || event.metaKey) || event.altKey || isOverlayOpen()) return;
-    const key = latinKey(event).toLowerCase();
-    const isSaveAs = key === 's' && event.shiftKey;
-    const action = isSaveAs
-      ? 'saveAs'
-      : (ACTIONS[key] ?? (isTypingInEditable() ? undefined : CUE_ACTIONS[key]));
+    const action = isOverlayOpen() ? undefined : getMenuAction(event, isTypingInEditable());
     if (!action) return;
     event.preventDefault();
     if (!event.repeat) workspaceWindow.runMorvaneMenuAction(action);
