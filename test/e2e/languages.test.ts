@@ -45,8 +45,8 @@ test('a language reaches every window, lasts, and leaves names alone', async (t)
   assert.equal(await start.innerText('body'), english);
 });
 
-test('an Arabic name runs from the right in its fields, and begins beside its number on the card', async (t) => {
-  const name = 'المشهد الثالث من الفصل الثاني';
+test('an Arabic name runs from the right in its fields, and begins in sight beside its number', async (t) => {
+  const name = 'المشهد الثالث من الفصل الثاني: GO بعد العاصفة الطويلة';
   const [app, page] = await startWithShow({
     cues: [{ number: '3', name, type: 'Hold', duration: '10:00' }],
   });
@@ -65,21 +65,25 @@ test('an Arabic name runs from the right in its fields, and begins beside its nu
     assert.deepEqual(ways.slice(0, 3), ['plaintext', 'plaintext', 'plaintext'], locale);
     assert.notEqual(ways[3], 'plaintext', locale);
 
-    const hidden = await page.evaluate(() => {
-      const name = document.querySelector('.running-cue-name');
-      const letter = document.createRange();
-      letter.setStart(name?.firstChild as Node, 0);
-      letter.setEnd(name?.firstChild as Node, 1);
-      const number = document.querySelector('.running-cue-number');
-      const parts = [letter, number, name, document.querySelector('.running-cue-title')];
-      const [first, digits, box, title] = parts.map((part) => part?.getBoundingClientRect());
-      if (!first || !digits || !box || !title) return null;
-      return [
-        Math.max(0, box.left - first.left, first.right - box.right),
-        Math.max(0, title.left - digits.left, digits.right - title.right),
-      ].map(Math.round);
-    });
-    assert.deepEqual(hidden, [0, 0], `Pixels of the first letter and the number (${locale})`);
+    for (const title of ['.running-cue-title', '#selectedCueName']) {
+      const hidden = await page.evaluate((title) => {
+        const [number, name] = document.querySelectorAll(`${title} > :not(.glyph)`);
+        const text = [...(name?.childNodes ?? [])].find((node) => node instanceof Text);
+        if (!text) return null;
+        const letter = document.createRange();
+        letter.setStart(text, 0);
+        letter.setEnd(text, 1);
+        const parts = [letter, number, name, document.querySelector(title)];
+        const [first, digits, box, whole] = parts.map((part) => part?.getBoundingClientRect());
+        if (!first || !digits || !box || !whole) return null;
+        return [
+          Math.max(0, box.left - first.left, first.right - box.right),
+          Math.max(0, whole.left - digits.left, digits.right - whole.right),
+        ].map(Math.round);
+      }, title);
+      const what = `Pixels of the first letter and the number (${title}, ${locale})`;
+      assert.deepEqual(hidden, [0, 0], what);
+    }
   }
 });
 

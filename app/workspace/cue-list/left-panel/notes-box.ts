@@ -1,3 +1,4 @@
+import { html, render } from 'lit-html';
 import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
@@ -16,10 +17,13 @@ export function bindNotesBox({ show, editInProgress }: Needs<'show' | 'editInPro
   });
   const draw = () => {
     const [cue] = editInProgress.cues;
-    name.textContent = cue ? `${cue.number} · ${cue.name}` : 'No Cue Selected';
+    // Each keeps to its own direction of writing.
+    const texts = html`<bdi>${cue?.number}</bdi> · <bdi>${cue?.name}</bdi>`;
+    render(cue ? texts : 'No Cue Selected', name);
     box.disabled = !cue;
     drawNotes();
   };
+  name.replaceChildren();
   editInProgress.onChange(draw);
   show.onChange((changes) => {
     if (changes.some(({ what }) => what !== 'file')) draw();
