@@ -1,4 +1,5 @@
-import { endsWriting, isFocusInField, isOperatorWriting, stopWriting } from './typing';
+import { isOperatorBusy, stopWriting, whoseKey } from './typing/follow-keys';
+import { isField } from './typing/whose-key';
 
 export interface OverlayKeys {
   /** In reading order. */
@@ -34,9 +35,9 @@ export function openForKeys(
 
   function leaveToText(event: KeyboardEvent): void {
     // Tab may have led to a button of the page.
-    if (!isFocusInField() && event.key !== 'Tab') refuse(event);
+    if (!isField(whoseKey(event)) && event.key !== 'Tab') refuse(event);
     // The text hears of its end first.
-    if (endsWriting(event)) setTimeout(takeKeys);
+    setTimeout(() => isOperatorBusy() || takeKeys());
   }
 
   function answer(event: KeyboardEvent): void {
@@ -67,7 +68,7 @@ export function openForKeys(
     // Answered by the pointer, it leaves the caret where it is.
     if (!dialog.matches(':modal')) press.preventDefault();
   });
-  if (isOperatorWriting()) dialog.open = true;
+  if (isOperatorBusy()) dialog.open = true;
   else takeKeys();
 }
 

@@ -1,6 +1,7 @@
 import { bindNumberFields } from './number-field';
 import { bindTextUndo } from './text-undo';
-import { followWriting, isLeft, takesText } from './typing';
+import { isLeft, takesText } from './typing/fields';
+import { followWriting } from './typing/follow-keys';
 
 /**
  * What becomes of a text. Writing begins with the first letter, or when a name is opened where it

@@ -1,4 +1,4 @@
-import { isLeft, isTextField } from './typing';
+import { isLeft, isTextField } from './typing/fields';
 
 /**
  * Lets Undo and Redo change only what was typed in the field that has the focus, since it was

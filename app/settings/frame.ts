@@ -4,7 +4,8 @@ import { latinKey } from '../morvane-core/control/keys';
 import { Scope } from '../morvane-core/scope';
 import { findElement } from '../page/find-element';
 import { isOverlayOpen } from '../page/overlays';
-import { isTypingText } from '../page/typing';
+import { whoseKey, whoseNextKey } from '../page/typing/follow-keys';
+import { leavesCommands } from '../page/typing/whose-key';
 import type { PageNeeds, SettingsPage } from './settings-page';
 
 /** What stands around the pages: the tree, the shown page's heading, and the way to each page. */
@@ -77,7 +78,7 @@ export function createFrame(
   window.addEventListener('keydown', (event) => {
     const isDuplicate = (event.ctrlKey || event.metaKey) && latinKey(event).toLowerCase() === 'd';
     const { duplicate } = byKey.get(shownKey) ?? {};
-    if (!isDuplicate || !duplicate || isTypingText() || isOverlayOpen()) return;
+    if (!isDuplicate || !duplicate || !leavesCommands(whoseKey(event)) || isOverlayOpen()) return;
     event.preventDefault();
     if (!event.repeat) duplicate();
   });
@@ -87,7 +88,8 @@ export function createFrame(
   // the show before, and the next key would store it in the new one: so the field is left.
   copy.onTakeOver((from) => {
     const focused = document.activeElement;
-    if (from === 'elsewhere' && isTypingText() && focused instanceof HTMLElement) focused.blur();
+    const isInField = focused instanceof HTMLElement && whoseNextKey() !== 'command';
+    if (from === 'elsewhere' && isInField) focused.blur();
   });
 
   return { draw, open };

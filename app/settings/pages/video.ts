@@ -6,7 +6,8 @@ import { createNewId } from '../../morvane-core/video/copies';
 import { ROUTING_PREVIEW } from '../../morvane-core/video/routing-preview';
 import { videoLayoutPayloadForProfile } from '../../morvane-core/video/video-routes';
 import { isOverlayOpen } from '../../page/overlays';
-import { isTypingText } from '../../page/typing';
+import { whoseKey } from '../../page/typing/follow-keys';
+import { leavesCommands } from '../../page/typing/whose-key';
 import { checkField } from '../fields';
 import type { PageNeeds, SettingsPage } from '../settings-page';
 import { drawVideoConfig } from '../video/cards/cards';
@@ -67,7 +68,7 @@ export function createVideoPage(needs: PageNeeds): SettingsPage {
   }
 
   function handleKey(event: KeyboardEvent): void {
-    if (isTypingText() || isOverlayOpen() || preview.isBusy) return;
+    if (!leavesCommands(whoseKey(event)) || isOverlayOpen() || preview.isBusy) return;
     const { key, ctrlKey, shiftKey } = event;
     const letter = latinKey(event).toLowerCase();
     const isOurs =

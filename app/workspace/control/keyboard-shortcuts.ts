@@ -2,7 +2,8 @@ import { getPressedNames } from '../../morvane-core/control/key-holder';
 import type { ShortcutAction } from '../../morvane-core/control/shortcuts';
 import { clearPointerControlFocusAfterEscape } from '../../page/focus-mode';
 import { isOverlayOpen } from '../../page/overlays';
-import { isFieldTakingKeys, isWritingText } from '../../page/typing';
+import { whoseKey } from '../../page/typing/follow-keys';
+import { isField } from '../../page/typing/whose-key';
 import type { Needs } from '../services';
 import type { HotKeys } from '.';
 import { dispatchShortcutAction } from './shortcut-actions';
@@ -20,7 +21,8 @@ export async function handleShortcutKeydown(
   if (!holder) return;
   const action = 'action' in holder ? holder.action : null;
   const isUndo = action === 'undo' || action === 'redo';
-  if (isOverlayOpen() || (isUndo ? isWritingText() : isFieldTakingKeys())) return;
+  const owner = whoseKey(event);
+  if (isOverlayOpen() || (isUndo ? owner === 'text' : isField(owner))) return;
   event.preventDefault();
   event.stopImmediatePropagation();
   // Held, a key does what its press did, once. Let through, a held blank would press the focused

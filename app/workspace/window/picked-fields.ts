@@ -1,4 +1,4 @@
-import { stopWriting } from '../../page/typing';
+import { beforeKeys, stopWriting } from '../../page/typing/follow-keys';
 
 /** Fields in which a value is picked and not typed. */
 const PICKED =
@@ -21,12 +21,8 @@ export function bindPickedFields(): void {
   document.addEventListener('change', ({ target }) => leave(target, PICKED));
   // A list or a colour picker may be closed without a change. So the focus is also taken away when
   // the next key comes, which is then a shortcut. From a button Tab leads on.
-  window.addEventListener(
-    'keydown',
-    ({ key }) => {
-      const leadsOn = key === 'Tab' || key === 'Shift';
-      leave(document.activeElement, leadsOn ? PICKED : `${PICKED}, ${PRESSED}`);
-    },
-    { capture: true },
-  );
+  beforeKeys(({ key }) => {
+    const leadsOn = key === 'Tab' || key === 'Shift';
+    leave(document.activeElement, leadsOn ? PICKED : `${PICKED}, ${PRESSED}`);
+  });
 }

@@ -1,6 +1,6 @@
 import type { KeyPress } from '../../../morvane-core/control/keys';
 import { isOverlayOpen } from '../../../page/overlays';
-import { isTypingInEditable, stopWriting } from '../../../page/typing';
+import { stopWriting, whoseKey } from '../../../page/typing/follow-keys';
 import { confirmTrace } from '../../confirm-trace';
 import type { Needs } from '../../services';
 import { showMorvaneLifecycleDiagnostics } from '../diagnostics/show-diagnostics';
@@ -29,7 +29,7 @@ export function handleCommandKeydown(
     return;
   }
   if (!isDeleteKey(event)) return;
-  if (isOverlayOpen() || isTypingInEditable()) return;
+  if (isOverlayOpen() || whoseKey(event) !== 'command') return;
   event.preventDefault();
   event.stopImmediatePropagation();
   // Held down, the key would empty the list when the settings have no question asked.

@@ -1,9 +1,4 @@
-import {
-  isFocusInField,
-  isTypingInEditable,
-  isWritingText,
-  stopWriting,
-} from '../../../page/typing';
+import { goByFocus, whoseNextKey } from '../../../page/typing/follow-keys';
 import type { Needs } from '../../services';
 
 type MenuNeeds = Needs<'bridge' | 'show' | 'cueList' | 'control'>;
@@ -27,12 +22,13 @@ export async function runMorvaneMenuAction(services: MenuNeeds, action: string):
 
     // As by its key, the browser goes back in a text. The page itself could only have it go back in
     // any text that was ever written here.
-    undo: () => (isWritingText() ? bridge.runMenuRole('undo') : show.undoCueEdit()),
-    redo: () => (isWritingText() ? bridge.runMenuRole('redo') : show.redoCueEdit()),
+    undo: () => (whoseNextKey() === 'text' ? bridge.runMenuRole('undo') : show.undoCueEdit()),
+    redo: () => (whoseNextKey() === 'text' ? bridge.runMenuRole('redo') : show.redoCueEdit()),
     cut: () => editText('cut') || show.cutSelectedCue(),
     copy: () => editText('copy') || show.copySelectedCue(),
     // The browser lets no page paste by itself.
-    paste: () => (isTypingInEditable() ? bridge.runMenuRole('paste') : show.pasteCueClipboard()),
+    paste: () =>
+      whoseNextKey() === 'command' ? show.pasteCueClipboard() : bridge.runMenuRole('paste'),
     delete: () => editText('delete') || show.deleteSelectedCue(),
     selectAll: () => editText('selectAll') || cueList.selectAllVisibleCues(),
 
@@ -44,12 +40,12 @@ export async function runMorvaneMenuAction(services: MenuNeeds, action: string):
   if (!Object.hasOwn(actions, action)) return;
   await actions[action]?.();
   // Whoever has opened another show knows that their text has gone with the old one.
-  if (!isFocusInField()) stopWriting();
+  goByFocus();
 }
 
 /** The browser's own command, while the operator types. False when no field has the focus. */
 function editText(command: string): boolean {
-  if (!isTypingInEditable()) return false;
+  if (whoseNextKey() === 'command') return false;
   // Deprecated, and still the only way to these commands that keeps the field's own undo.
   document.execCommand(command);
   return true;

@@ -1,6 +1,5 @@
 import { findElement } from '../../../page/find-element';
 import { closeByEscape } from '../../../page/popup-menu';
-import { stopWriting } from '../../../page/typing';
 import type { Needs } from '../../services';
 
 const NAMES = ['customFileMenu', 'customEditMenu', 'customViewMenu'] as const;
@@ -64,8 +63,6 @@ export function bindMenuBar({
       const item = click.target instanceof Element && click.target.closest('button');
       if (!item) return;
       open(null);
-      // What the File menu asks is answered at once, also when the caret stands in a note.
-      if (items.id === 'customFileMenu') stopWriting();
       workspaceWindow.runMorvaneMenuAction(item.dataset.menuAction ?? '');
     });
   }

@@ -1,6 +1,6 @@
 import { type KeyPress, latinKey } from '../../../morvane-core/control/keys';
 import { isOverlayOpen } from '../../../page/overlays';
-import { isTypingInEditable } from '../../../page/typing';
+import { whoseKey } from '../../../page/typing/follow-keys';
 import type { Needs } from '../../services';
 
 /** The menu entries that these keys run, pressed with Ctrl. */
@@ -33,7 +33,8 @@ export function getMenuAction(press: KeyPress, isTyping: boolean): string | unde
 /** Runs entries of the menus by their keys, once for each press. */
 export function bindMenuKeys({ workspaceWindow }: Needs<'workspaceWindow'>): void {
   document.addEventListener('keydown', (event) => {
-    const action = isOverlayOpen() ? undefined : getMenuAction(event, isTypingInEditable());
+    const isTyping = whoseKey(event) !== 'command';
+    const action = isOverlayOpen() ? undefined : getMenuAction(event, isTyping);
     if (!action) return;
     event.preventDefault();
     if (!event.repeat) workspaceWindow.runMorvaneMenuAction(action);
