@@ -37,24 +37,34 @@ test('a show that was packed plays from its new place on another computer', asyn
   await until('its sound', () => capture.heardOn(1).some(Boolean));
 });
 
-test('Exit waits for a package that is being packed', processFolder, async (t) => {
+test('Exit waits for a package, and is given up when that fails', processFolder, async (t) => {
   const [userData, folder] = [temporaryFolder(), temporaryFolder()];
   const show = path.join(folder, 'Gala.tavl');
   const file = await makeMedia({ type: 'wav', seconds: 600, sound: [440, 440] });
   writeFileSync(show, JSON.stringify([{ type: 'Audio', name: 'Overture', file }]));
-  const dialogs = [path.join(folder, 'Gala.tavlp')];
-  const app = await startTavolen({ userData, args: [show], dialogs });
+  const packed = path.join(folder, 'Gala.tavlp');
+  const app = await startTavolen({ userData, args: [show], dialogs: [packed, packed] });
   t.after(app.close);
   const page = await app.page('workspace');
   await page.getByText('Overture').first().waitFor();
 
-  await runMenu(page, 'export');
   const findPacker = () =>
     processesOf(userData).find(({ command }) => command.includes('package-worker'));
-  await until('the process that packs', () => findPacker() !== undefined);
-  const packer = findPacker();
-  assert.ok(packer);
-  process.kill(packer.id, 'SIGSTOP');
+  /** Starts an export, whose process stands still. */
+  const startPacking = async () => {
+    await runMenu(page, 'export');
+    await until('the process that packs', () => findPacker() !== undefined);
+    const packer = findPacker();
+    assert.ok(packer);
+    process.kill(packer.id, 'SIGSTOP');
+    return packer;
+  };
+  const broken = await startPacking();
+  await runMenu(page, 'exit');
+  process.kill(broken.id, 'SIGKILL');
+  await page.getByText('Exit: given up, since the package has failed').waitFor();
+
+  const packer = await startPacking();
   await runMenu(page, 'save');
   await page.getByText(`Saved show to ${show}`).waitFor({ state: 'attached' });
   await page.locator('#statusSaveState').getByText('Preparing Tavolen package…').waitFor();

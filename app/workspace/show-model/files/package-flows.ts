@@ -25,15 +25,15 @@ export function createPackageFlows(
   const during = <Result>(text: string, piece: Promise<Result>): Promise<Result> =>
     piece.finally(services.workspaceWindow.showWork(text));
 
-  function failed(direction: 'export' | 'import', error?: string): void {
+  function failed(direction: 'export' | 'import', error?: string): false {
     say(`Package ${direction} failed`, direction === 'export' ? 3000 : 3500);
     services.log(`MVPACK ${direction} failed: ${error || 'Unknown error'}`);
+    return false;
   }
 
   async function exportPackage(): Promise<void> {
     services.editInProgress.store();
-    const outcome = await during('Preparing Tavolen package…', work.finishFirst(pack()));
-    if (!outcome) return failed('export');
+    const outcome = await during('Preparing Tavolen package…', pack());
     if (outcome.canceled) {
       if (outcome.missingMedia?.length) say('Package export cancelled', 2500);
       return;
@@ -50,7 +50,8 @@ export function createPackageFlows(
     const answer = await sendInPieces(showPayloadParts(services), (piece) =>
       bridge.exportMorvanePackage({ ...piece, projectName }),
     );
-    return answer?.outcome;
+    if (!answer?.outcome) throw new Error('Unknown error');
+    return answer.outcome;
   }
 
   async function importPackage(): Promise<void> {
@@ -60,7 +61,7 @@ export function createPackageFlows(
       'Importing Tavolen package…',
       services.bridge.importMorvanePackage(),
     );
-    if (!reply.ok) return failed('import', reply.error);
+    if (!reply.ok) throw new Error(reply.error);
     if (reply.canceled) return;
     const source = 'mvpack-import';
     const { mediaCount, missingMedia, externalMedia, path } = reply;
@@ -74,19 +75,24 @@ export function createPackageFlows(
     services.log(`MVPACK imported: ${path}`);
   }
 
-  const run = (direction: 'export' | 'import', flow: () => Promise<void>) => async () => {
-    await work.once(direction, async () => {
-      await flow().catch((error) => failed(direction, errorText(error)));
-      return null;
-    });
-  };
+  /** Answers whether the flow has come to its end. When it fails, the operator is told. */
+  const run = (direction: 'export' | 'import', flow: Promise<void>): Promise<boolean> =>
+    flow.then(
+      () => true,
+      (error) => failed(direction, errorText(error)),
+    );
 
   return {
-    exportMorvanePackageFromFileMenu: run('export', () =>
-      // Keys that are pressed before its dialog is open are meant for that.
-      exportPackage().finally(services.bridge.holdKeys()),
-    ),
-    importMorvanePackageFromFileMenu: run('import', importPackage),
+    async exportMorvanePackageFromFileMenu() {
+      await work.once('export', () => {
+        // Keys that are pressed before its dialog is open are meant for that.
+        const exporting = exportPackage().finally(services.bridge.holdKeys());
+        return work.finishFirst(run('export', exporting));
+      });
+    },
+    async importMorvanePackageFromFileMenu() {
+      await work.once('import', () => run('import', importPackage()));
+    },
   };
 }
 

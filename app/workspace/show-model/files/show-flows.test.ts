@@ -82,9 +82,11 @@ test('what is edited while a save runs is still unsaved after it', async () => {
   assert.equal(await saving, true);
   assert.equal(show.file.saved, false);
 
-  answers.saveShow = async () => ({ ok: false, error: 'no space left' });
+  assert.equal(await show.saveProject(), true);
+  assert.equal(show.file.saved, true);
+  answers.saveShow = async () => ({ ok: false, error: 'the drive is gone' });
   assert.equal(await show.saveProject(), false);
-  assert.equal(show.file.saved, false);
+  assert.equal(show.file.saved, false, 'its file may be gone, too');
 });
 
 test('Save goes into the file that "Save As" is still writing', async () => {
@@ -261,21 +263,32 @@ test('what is being typed when a package has come counts as a change, too', asyn
   assert.deepEqual(said, ['Importing Tavolen package…', 'forgotten']);
 });
 
-test('an Exit that waits for a package is given up once the show is run', async () => {
+test('an Exit that waits for a package is given up when that fails, or the work goes on', async () => {
   const { show, playback } = services;
   await saveAsGala();
-  for (const isRun of [true, false]) {
-    const packed = later<{ ok: true; outcome: { canceled: true } }>();
+  const log: string[] = [];
+  services.log = (line) => log.push(line);
+  type Reply = Awaited<ReturnType<PageBridge['exportMorvanePackage']>>;
+  const canceled: Reply = { ok: true, outcome: { canceled: true } };
+  const cases: [since: string | null, reply: Reply, happen: () => unknown][] = [
+    ['the package has failed', { ok: false, error: 'no space left' }, () => {}],
+    ['another show was asked for', canceled, () => show.newProject()],
+    ['a cue was started', canceled, () => (playback.lastStart = () => clock.now())],
+    [null, canceled, () => (playback.lastStart = () => 0)],
+  ];
+  for (const [since, reply, happen] of cases) {
+    const packed = later<Reply>();
     answers.exportMorvanePackage = () => packed.reply;
     show.exportMorvanePackageFromFileMenu();
     await clock.move(1000);
     const exiting = show.requestMorvaneExit('menu');
     await clock.move(1000);
-    const now = clock.now();
-    if (isRun) playback.lastStart = () => now;
-    packed.come({ ok: true, outcome: { canceled: true } });
+    await Promise.all([happen(), clock.move(1000)]);
+    packed.come(reply);
     await clock.move(1000);
-    assert.deepEqual([await exiting, asked.includes('quitApp')], [!isRun, !isRun]);
+    const isExited = since === null;
+    assert.deepEqual([await exiting, asked.includes('quitApp')], [isExited, isExited]);
+    if (since) assert.equal(log.at(-1), `Exit: given up, since ${since} meanwhile.`);
   }
 });
 

@@ -21,8 +21,6 @@ export function createShowFlows(
    * of its own.
    */
   let openShow = 1;
-  /** When the operator asked for a show last, by the clock. */
-  let lastAsked = 0;
   /** Ends the message that something has failed, if it still stands there. */
   let forgetFailure = () => {};
 
@@ -39,23 +37,17 @@ export function createShowFlows(
     await snapshots.follow(event);
   }
 
-  /** What has happened since the operator chose a show, so that it must not replace the open one. */
-  function overtakenBy(chosenAt: number): string | null {
-    if (lastAsked > chosenAt) return 'another show was asked for';
-    return services.playback.lastStart() > chosenAt ? 'a cue was started' : null;
-  }
-
   async function loadProjectFromPayload(
     { path, data }: ReadFile,
     { source, unsaved, agreement, chosenAt = services.clock.now() }: HowToLoad,
   ): Promise<boolean> {
     const { show, control, log } = services;
-    const since = overtakenBy(chosenAt);
+    const since = work.overtakenBy(chosenAt);
     if (since) {
       log(`${path} came late and was not opened: ${since} meanwhile.`);
       return false;
     }
-    lastAsked = chosenAt;
+    work.chose(chosenAt);
     const isRecovery = source === 'project.recovery';
     let uncover = () => {};
     const isLoaded = await work.leave(
@@ -105,6 +97,8 @@ export function createShowFlows(
           bridge.saveShow({ ...piece, filePath: path }),
         );
       } catch (error) {
+        // Its file may be gone with its drive, or a copy be wanted that isn't there.
+        show.edit({ unsaved: false }, (write) => write.file({ saved: false }));
         return failed('Save', `Save error: ${errorText(error)}`);
       }
       const isLatest = show.file.changes === changes;
@@ -136,7 +130,7 @@ export function createShowFlows(
     async newProject() {
       confirmTrace('New Project button clicked');
       const agreement = await work.once('new', () => work.askToLeave('New Project'));
-      if (agreement) lastAsked = services.clock.now();
+      if (agreement) work.chose(services.clock.now());
       const isNew = await work.leave(agreement, async () => {
         confirmTrace('New Project executing');
         const { settings, control, log } = services;
@@ -174,7 +168,7 @@ export function createShowFlows(
       if (!chosen) return false;
       const { agreement, path } = chosen;
       const chosenAt = services.clock.now();
-      lastAsked = chosenAt;
+      work.chose(chosenAt);
       const read = await services.bridge.openShow(path);
       if (!read) return false;
       if ('error' in read) return failed('Open', `Open error: ${read.error}`);

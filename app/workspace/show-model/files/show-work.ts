@@ -12,8 +12,18 @@ export interface ShowWork {
   inTurn<Result>(piece: () => Promise<Result>): Promise<Result>;
   /** Runs a command's dialog, and answers null when the same one is still open. */
   once<Answer>(command: string, dialog: () => Promise<Answer | null>): Promise<Answer | null>;
-  /** What ends the workspace waits for this piece before it asks: the piece would end with it. */
-  finishFirst<Result>(piece: Promise<Result>): Promise<Result>;
+  /**
+   * What ends the workspace waits for this piece before it asks, since the piece would end with it.
+   * It is given up when the piece answers that it has failed.
+   */
+  finishFirst(piece: Promise<boolean>): Promise<boolean>;
+  /** To be called with the time at which the operator has chosen another show. */
+  chose(chosenAt: number): void;
+  /**
+   * What the operator has done since, so that what they had asked for at this time must not end the
+   * open show any more. Null when it may.
+   */
+  overtakenBy(askedAt: number): string | null;
   /** Asks before unsaved changes are lost or cues stop. Null when the operator keeps them. */
   askToLeave(way: WayOut): Promise<Agreement | null>;
   /**
@@ -33,29 +43,37 @@ export function createShowWork(
   const queue = createQueue();
   const open = new Set<string>();
   const unfinished = new Set<Promise<unknown>>();
+  let lastFailure = 0;
+  let lastChosen = 0;
   const isRunning = () => services.playback.activeCues().length > 0;
 
+  function overtakenBy(askedAt: number): string | null {
+    if (lastChosen > askedAt) return 'another show was asked for';
+    return services.playback.lastStart() > askedAt ? 'a cue was started' : null;
+  }
+
   /**
-   * A package may take many minutes. False when the operator runs the show by then: it would end in
-   * the next silence, or a question would take the next GO.
+   * Whether the workspace may still end, as was asked for at this time. A package may take many
+   * minutes: when the operator runs a show by then, that would end in the next silence, or a question
+   * would take the next GO.
    */
-  async function finishAll(way: WayOut): Promise<boolean> {
-    const { clock, playback, log } = services;
-    const since = clock.now();
-    await Promise.allSettled(unfinished);
-    if (playback.lastStart() <= since) return true;
-    log(`${way}: given up, since a cue was started while the package was being packed.`);
-    return false;
+  async function finishAll(way: WayOut, askedAt: number): Promise<boolean> {
+    await Promise.all(unfinished);
+    const reason = lastFailure > askedAt ? 'the package has failed' : overtakenBy(askedAt);
+    if (reason) services.log(`${way}: given up, since ${reason} meanwhile.`);
+    return reason === null;
   }
 
   async function askToLeave(way: WayOut, agreed?: Agreement): Promise<Agreement | null> {
+    const askedAt = services.clock.now();
     // What is being saved is no change to ask about. Keys that are pressed meanwhile are meant for what
     // comes then.
     const saved = queue(async () => {});
     // A silent drive holds a save up for longer, and GO must not wait for that.
     within(services.clock, LONGEST_HOLD_MS, saved).finally(services.bridge.holdKeys());
     await saved;
-    if ((way === 'Exit' || way === 'Close Project') && !(await finishAll(way))) return null;
+    const endsWorkspace = way === 'Exit' || way === 'Close Project';
+    if (endsWorkspace && !(await finishAll(way, askedAt))) return null;
     services.editInProgress.store();
     const ranBefore = isRunning();
     const mayLeave = await services.workspaceWindow.confirm({ action: 'leave', way, agreed });
@@ -79,10 +97,21 @@ export function createShowWork(
       }
     },
 
-    finishFirst(piece) {
-      unfinished.add(piece);
-      return piece.finally(() => unfinished.delete(piece));
+    async finishFirst(piece) {
+      const noted = piece.then((isDone) => {
+        if (!isDone) lastFailure = services.clock.now();
+        unfinished.delete(noted);
+        return isDone;
+      });
+      unfinished.add(noted);
+      return noted;
     },
+
+    chose(chosenAt) {
+      lastChosen = chosenAt;
+    },
+
+    overtakenBy,
 
     askToLeave: (way) => askToLeave(way),
 
