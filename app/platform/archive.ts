@@ -1,10 +1,11 @@
 import { createWriteStream } from 'node:fs';
-import { mkdir, stat, statfs } from 'node:fs/promises';
+import { mkdir, statfs } from 'node:fs/promises';
 import path from 'node:path';
 import { pipeline, Readable, setDefaultHighWaterMark } from 'node:stream';
 import { pipeline as passed } from 'node:stream/promises';
 import { crc32, createDeflateRaw } from 'node:zlib';
 import type { Entry, ZipFile } from 'yauzl';
+import { refuseDamage, refuseEntry, refuseFile } from './archive-refusals';
 import { directory, fileDescriptor, fileHeader, LARGE, type PackedFile } from './zip-records';
 
 // Node 20 reads files in pieces of 16 KB, with which unpacking takes twice as long. Later versions
@@ -79,12 +80,10 @@ export async function unpackArchive(
   const zip = await openArchive(archive);
   const names: string[] = [];
   try {
-    const entries: Entry[] = [];
-    for await (const entry of zip.eachEntry()) entries.push(entry);
+    const entries = await listEntries(archive, zip);
     await mkdir(folder, { recursive: true });
     await insistOnRoom(folder, entries);
     for (const entry of entries) {
-      if (isLink(entry)) throw new Error(`The archive holds a link: ${entry.fileName}`);
       const place = placeOf(entry.fileName);
       const target = path.join(folder, place);
       if (entry.fileName.endsWith('/')) {
@@ -92,12 +91,13 @@ export async function unpackArchive(
         continue;
       }
       await mkdir(path.dirname(target), { recursive: true });
-      const content = await zip.openReadStreamPromise(entry);
-      await passed(
-        content,
-        checked(entry),
-        createWriteStream(target, { flags: 'wx', flush: true }),
-      );
+      try {
+        const content = await zip.openReadStreamPromise(entry);
+        const file = createWriteStream(target, { flags: 'wx', flush: true });
+        await passed(content, checked(entry), file);
+      } catch (error) {
+        throw refuseDamage(archive, error, entry.fileName);
+      }
       names.push(place);
     }
   } finally {
@@ -107,13 +107,26 @@ export async function unpackArchive(
 }
 
 async function openArchive(archive: string): Promise<ZipFile> {
-  if ((await stat(archive)).size === 0) throw new Error(`${archive} is empty.`);
   // Loaded here, since the start needn't wait for it: most evenings unpack nothing.
   const { openPromise } = await import('yauzl');
-  return openPromise(archive, { autoClose: false }).catch((error) => {
-    // Its list of files stands at the end, and isn't there.
-    throw 'code' in error ? error : new Error(`${archive} is cut off. Copy it again.`);
+  return openPromise(archive, { autoClose: false }).catch(async (error) => {
+    throw 'code' in error ? error : await refuseFile(archive);
   });
+}
+
+/** All that the archive holds. Throws when any of it can't be unpacked. */
+async function listEntries(archive: string, zip: ZipFile): Promise<Entry[]> {
+  const entries: Entry[] = [];
+  try {
+    for await (const entry of zip.eachEntry()) entries.push(entry);
+  } catch (error) {
+    throw refuseDamage(archive, error);
+  }
+  for (const entry of entries) {
+    const refusal = refuseEntry(archive, entry);
+    if (refusal) throw refusal;
+  }
+  return entries;
 }
 
 /** Goes by the sizes that the archive names. A file that turns out larger breaks the unpacking off. */
@@ -128,19 +141,14 @@ async function insistOnRoom(folder: string, entries: readonly Entry[]): Promise<
   );
 }
 
-function isLink({ externalFileAttributes }: Entry): boolean {
-  const fileType = (externalFileAttributes >>> 16) & 0o170000;
-  return fileType === 0o120000;
-}
-
 /** Passes the content on, and fails at its end when it isn't what was packed. */
-function checked({ crc32: expected, fileName }: Entry) {
+function checked({ crc32: expected }: Entry) {
   return async function* (content: AsyncIterable<Buffer>) {
     let sum = 0;
     for await (const chunk of content) {
       sum = crc32(chunk, sum);
       yield chunk;
     }
-    if (sum !== expected) throw new Error(`The archive is damaged: ${fileName}`);
+    if (sum !== expected) throw new Error('This is not what was packed.');
   };
 }

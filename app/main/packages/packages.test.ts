@@ -136,6 +136,11 @@ test('a package that is not sound leaves nothing behind', async () => {
     (name: string): Change =>
     (bytes) =>
       bytes.replaceAll('media/rain.mp3', name);
+  /** The flags and the method with which each file is packed. */
+  const headedBy =
+    (how: string): Change =>
+    (bytes) =>
+      bytes.replaceAll('\x14\0\x08\x08\0\0', `\x14\0${how}`);
   const manifestWith = (change: object) => ({
     'manifest.json': JSON.stringify({ ...manifest, ...change }),
   });
@@ -146,7 +151,12 @@ test('a package that is not sound leaves nothing behind', async () => {
     [{}, named('/edia/rain.mp3'), /absolute path/],
     [{}, named('C:\\ia\\rain.mp3'), /absolute path/],
     [{}, (bytes) => bytes.replaceAll('\0\0\xa4\x81', '\0\0\xff\xa1'), /holds a link/],
-    [{}, (bytes) => bytes.replace('rainPK', 'ruinPK'), /damaged: media\/rain/],
+    [{}, headedBy('\x09\x08\x08\0'), /packed anew .*, with a password\. Use the file as it was exp/],
+    [{}, headedBy('\x08\x08\x09\0'), /packed anew .*, in a way that only such programs can read/],
+    [{}, () => '7z\xbc\xaf\x27\x1c', /packed anew .*, as 7z/],
+    [{}, () => '\n<!DOCTYPE html>', /Gala.mvpack is a web page .* Download the file itself/],
+    [{}, () => '{"cues": []}', /something else, or is damaged/],
+    [{}, (bytes) => bytes.replace('rainPK', 'ruinPK'), /damaged: media\/rain.mp3\. Copy it again/],
     [{}, (bytes) => bytes.slice(0, -30), /Gala.mvpack is cut off\. Copy it again/],
     [{}, () => '', /Gala.mvpack is empty/],
     [{ [`media/${'a'.repeat(300)}.mp3`]: '' }, undefined, /too long for this drive: a+\.mp3/],
