@@ -62,6 +62,7 @@ test('a file that is exported anew while it is scanned shows its new sound, also
     await second.page.getByText('Native waveform unavailable').waitFor();
     for (let pictures = 0; pictures < 10; pictures += 1) await drawn(second.page);
     const failures = second.page.locator('#drawer').getByText('Native waveform failed');
+    await failures.first().waitFor({ state: 'attached' });
     assert.equal(await failures.count(), 1);
   } finally {
     await second.app.close();

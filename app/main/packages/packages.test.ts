@@ -151,7 +151,11 @@ test('a package that is not sound leaves nothing behind', async () => {
     [{}, named('/edia/rain.mp3'), /absolute path/],
     [{}, named('C:\\ia\\rain.mp3'), /absolute path/],
     [{}, (bytes) => bytes.replaceAll('\0\0\xa4\x81', '\0\0\xff\xa1'), /holds a link/],
-    [{}, headedBy('\x09\x08\x08\0'), /packed anew .*, with a password\. Use the file as it was exp/],
+    [
+      {},
+      headedBy('\x09\x08\x08\0'),
+      /packed anew .*, with a password\. Use the file as it was exp/,
+    ],
     [{}, headedBy('\x08\x08\x09\0'), /packed anew .*, in a way that only such programs can read/],
     [{}, () => '7z\xbc\xaf\x27\x1c', /packed anew .*, as 7z/],
     [{}, () => '\n<!DOCTYPE html>', /Gala.mvpack is a web page .* Download the file itself/],

@@ -20,6 +20,7 @@ import type { Media } from './index';
 
 let media: Media;
 let cue: Cue;
+let model: ShowModel;
 let file: () => ShowModel['file'];
 let clock: HandClock;
 let log: readonly string[];
@@ -37,7 +38,7 @@ beforeEach(() => {
       answer[path] = async (durationSeconds, sizeBytes = 1) => {
         resolve(
           durationSeconds === undefined
-            ? { ok: false, error: 'unreadable' }
+            ? { ok: false, error: 'unreadable', code: 'FFPROBE_FAILED' }
             : {
                 ok: true,
                 durationSeconds,
@@ -51,7 +52,7 @@ beforeEach(() => {
   const show = openShow({ cues: [{ number: '1', type: 'Audio', file: '/song.wav' }] });
   ({ clock, log } = show);
   ({ playback } = show.services);
-  const model = show.services.show;
+  model = show.services.show;
   edit = (fields) => model.edit({ undo: 'Edit' }, (write) => write.cue(cue, fields));
   measure = (seconds) => {
     const fields = mediaLengthFields(cue, seconds) ?? {};
@@ -138,6 +139,38 @@ test('a file that was written over is read anew, told when it is another one, an
   assert.deepEqual(await lookAgain(3), [true, 158, true], 'half copied');
   assert.deepEqual(await lookAgain(3), [false, 158, true]);
   assert.deepEqual(await lookAgain(4, 158), [true, 158, false]);
+});
+
+test('songs that can’t be read leave one line, and those of a show that was left aren’t read', async () => {
+  const open = (name: string, count: number) => {
+    const files = Array.from({ length: count }, (_, i) => `/${name} ${i}`);
+    const cues = files.map((file): Cue => ({ ...cue, id: file, file }));
+    model.edit({ unsaved: false }, (write) => write.rows(model.visible, cues));
+    media.updateCueDurationFromSource(cues);
+  };
+  /** Answers whatever is asked, until the log has its lines. Returns which files that were. */
+  const answerAll = async () => {
+    for (let asked = -1; asked !== Object.keys(answer).length; ) {
+      asked = Object.keys(answer).length;
+      for (const path of Object.keys(answer)) await answer[path]?.();
+    }
+    await clock.move(5000);
+    return Object.keys(answer);
+  };
+  open('one', 1);
+  await answerAll();
+  open('songs', 30);
+  await answerAll();
+  assert.deepEqual(log, [
+    'Unable to extract duration: /one 0: unreadable',
+    'Unable to extract duration: /songs 0: unreadable (and 29 more)',
+  ]);
+
+  answer = {};
+  open('left', 30);
+  open('next', 1);
+  const asked = await answerAll();
+  assert.deepEqual([asked.length, asked.at(-1)], [9, '/next 0'], 'eight at a time');
 });
 
 test('points stay where they are when the same file comes from elsewhere', async () => {

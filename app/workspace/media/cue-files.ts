@@ -14,11 +14,16 @@ import {
 import type { Analyses, CueFiles } from '.';
 import { loadMediaDuration } from './element-duration';
 import { factsOf, forgetLength, getSecondsOfSame, type Inspection, isSameSize } from './file-facts';
+import { createFileLines } from './file-lines';
 import { getCueAudioSrc } from './sources';
 import { isSameFile } from './waveforms/analysis';
 
 /** Copies of a whole show have new dates, and nobody waits for most of them. */
-const AT_ONCE = 4;
+const ANEW_AT_ONCE = 4;
+/** The main process takes no more at a time. What waits here is dropped when its show is left. */
+const AT_ONCE = 8;
+/** In these files the page's player would look for a length in vain. */
+const HOPELESS = ['FFPROBE_FAILED', 'FILE_NOT_FOUND'];
 
 export function createCueFiles(
   services: Needs<'bridge' | 'clock' | 'show' | 'playback' | 'cueList' | 'log'>,
@@ -30,7 +35,10 @@ export function createCueFiles(
   /** Of each cue the file as it was when it was read last, also one that nobody can measure. */
   const read = new WeakMap<Cue, string>();
   const underWay = new Map<Cue, Promise<void>>();
+  const readsAnew = createQueue(ANEW_AT_ONCE);
   const inTurn = createQueue(AT_ONCE);
+  const unmeasured = createFileLines(services, 'Unable to extract duration');
+  const uninspected = createFileLines(services, 'Media Inspector');
 
   /**
    * Finds out about the cue's file. The answers count only if the cue still has that file by then.
@@ -40,6 +48,9 @@ export function createCueFiles(
   function analyzeCue(cue: Cue, before: Cue = cue, isForGo = false): Promise<void> {
     const done = analyze(cue, before, isForGo).finally(() => {
       if (underWay.get(cue) === done) underWay.delete(cue);
+      if (underWay.size > 0) return;
+      unmeasured.write();
+      uninspected.write();
     });
     underWay.set(cue, done);
     return done;
@@ -51,9 +62,12 @@ export function createCueFiles(
     const isPast = () => getCueAudioSrc(cue) !== source || !services.show.homeOf(cue);
     let inspection: Inspection | null = null;
     try {
-      inspection = await inspect(cue, isForGo);
-      // What the inspector can't make out, the page's player waits for in vain.
-      const isBroken = inspection?.ok === false && inspection.code === 'FFPROBE_FAILED';
+      inspection = isForGo
+        ? await inspect(cue, isForGo)
+        : await inTurn(async () => (isPast() ? null : inspect(cue)));
+      if (isPast()) return;
+      const failure = failureOf(inspection);
+      const isBroken = HOPELESS.includes(failure?.code ?? '');
       const identity = (inspection?.ok && inspection.sourceIdentity) || null;
       const isAtSamePlace = before === cue;
       const seconds =
@@ -76,13 +90,15 @@ export function createCueFiles(
       if (isOther) tellOtherLength(services, cue, seconds);
       // What a file tells of itself is no change of the operator's.
       services.show.edit({ unsaved: false }, (write) => write.cue(cue, { ...fields, mvmedia }));
+      if (failure) uninspected.add(cue.file || source, failure.error);
       if (unreadable.delete(source)) services.cueList.checkAgain();
       analyses.requestAudioAnalysis(cue);
     } catch (error) {
       if (isPast() || unreadable.has(source)) return;
-      services.log(`Unable to extract duration: ${errorText(error)}`);
+      const failure = failureOf(inspection);
+      unmeasured.add(cue.file || source, failure?.error ?? errorText(error));
       // A missing file may be whole.
-      if (inspection?.ok === false && inspection.code === 'FILE_NOT_FOUND') return;
+      if (failure?.code === 'FILE_NOT_FOUND') return;
       unreadable.add(source);
       services.cueList.checkAgain();
     }
@@ -92,12 +108,9 @@ export function createCueFiles(
    * What the main process finds in the cue's file; null for a file that doesn't lie on this
    * machine.
    */
-  async function inspect(cue: Cue, isForGo: boolean): Promise<Inspection | null> {
+  async function inspect(cue: Cue, isForGo = false): Promise<Inspection | null> {
     const path = getCueFilePath(cue);
-    if (!path) return null;
-    const inspection = await bridge.inspectMedia(path, isForGo);
-    if (!inspection.ok && !isUnreadable(cue)) services.log(`Media Inspector: ${inspection.error}`);
-    return inspection;
+    return path ? bridge.inspectMedia(path, isForGo) : null;
   }
 
   async function lookAt(cue: Cue): Promise<SeenFile> {
@@ -161,11 +174,13 @@ export function createCueFiles(
       if (keepsLength(cue)) return;
       const found = seen ?? (await lookAt(cue));
       if (typeof found !== 'object' || isSameFile(found, cue.mvmedia?.sourceIdentity)) return;
-      if (seen) await inTurn(() => readAnew(cue, seen));
+      if (seen) await readsAnew(() => readAnew(cue, seen));
       else await readAnew(cue, found);
     },
   };
 }
+
+const failureOf = (inspection: Inspection | null) => (inspection?.ok === false ? inspection : null);
 
 /**
  * Each dancer may bring a stick with "music.mp3", and all sticks get the same letter: a cue plays

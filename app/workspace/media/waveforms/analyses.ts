@@ -4,6 +4,7 @@ import type { Needs } from '../../services';
 import { type Cue, getCueFilePath } from '../../show-model';
 import type { Analyses, Identity, WaveformScan } from '..';
 import { resolveCueEmbeddedAudioState } from '../embedded-audio';
+import { createFileLines } from '../file-lines';
 import type { PerformanceCacheManager } from '../performance-cache';
 import {
   type AudioAnalysis,
@@ -12,7 +13,6 @@ import {
   readStoredAnalysis,
   toStoredAnalysis,
 } from './analysis';
-import { createResults } from './results';
 
 interface Entry {
   scan: WaveformScan;
@@ -49,7 +49,8 @@ export function createAnalyses(
   const { bridge, clock } = services;
   const entries = new Map<string, Entry>();
   const scanned = createSignal<[key: string, ready: AudioAnalysis | null]>();
-  const results = createResults(services);
+  const made = createFileLines(services, 'Waveform cache ready');
+  const failed = createFileLines(services, 'Native waveform failed');
   const waiting: Job[] = [];
   const running = new Map<string, { requestId: string }>();
   let requests = 0;
@@ -104,7 +105,10 @@ export function createAnalyses(
         .catch((error) => fail(job, errorText(error)))
         .finally(() => {
           running.delete(job.key);
-          if (waiting.length + running.size === 0) results.write();
+          if (waiting.length + running.size === 0) {
+            made.write();
+            failed.write();
+          }
           clock.after(PAUSE_MS, processAudioAnalysisQueue);
         });
     }
@@ -133,7 +137,7 @@ export function createAnalyses(
       const analysis = readStoredAnalysis(found);
       if (!analysis) throw new Error('NATIVE_WAVEFORM_INVALID_RESULT: The waveform is empty.');
       finish(key, analysis, identity);
-      results.ready(path);
+      made.add(path);
       return;
     }
   }
@@ -160,7 +164,7 @@ export function createAnalyses(
     const isNews = entries.get(key)?.scan.state !== 'failed';
     const scan = { state: 'failed', error } as const;
     tell(key, scan);
-    if (isNews) results.failed(path || key, error);
+    if (isNews) failed.add(path || key, error);
     if (foundNoSound(scan)) services.cueList.checkAgain();
   }
 
