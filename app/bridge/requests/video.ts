@@ -81,6 +81,8 @@ export interface NamedDisplay {
 export interface VideoPlay extends NamedDisplay {
   /** The output id, by which commands and reports name this picture. */
   id: string;
+  /** One number for the films of all cues that one GO, or another trigger, has led to. */
+  start: number;
   src: string;
   startAtSeconds: number;
   layout: VideoLayout;

@@ -118,8 +118,8 @@ export function createCompletion(engine: Engine): Completion {
     // Play cues may go back in the list for ever, as long as time passes on the way.
     const tookTime = engine.timeOf(run) - run.lifecycleStartTime >= SHORTEST_ROUND_MS;
     const playedBy = tookTime ? [] : run.playedBy;
-    const { ledBy, advance, call } = run;
-    const how = { suppressSelectionAdvance: true, playedBy, ledBy, advance, call } as const;
+    const { start, ledBy, advance, call } = run;
+    const how = { suppressSelectionAdvance: true, start, playedBy, ledBy, advance, call } as const;
     const plays = next !== null && engine.playCue(next, how);
     tellFollow(next, plays);
     return plays;

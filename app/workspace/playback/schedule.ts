@@ -13,11 +13,19 @@ import type { StartOptions } from './run/active-cues';
 import { getLengths, keepLength } from './run/lengths';
 import { isMediaOver, moveToPhase } from './run/phase';
 import { placeInRun, toCardSeconds } from './run/place-in-run';
-import { CueError, during, endPhaseAfter, noteTurn, type Run, untilResumed } from './run/run';
+import {
+  CueError,
+  during,
+  endPhaseAfter,
+  getActiveBranch,
+  noteTurn,
+  type Run,
+  untilResumed,
+} from './run/run';
 
 export interface Schedule {
   /** Starts the cue after its Delay In. Null, with the reason in the log, when it can't. */
-  scheduleCue(cue: Cue, how?: StartOptions): Run | null;
+  scheduleCue(cue: Cue, how: StartOptions): Run | null;
   /** Lets the rest of the Delay In pass, from this second of it on. */
   waitDelayIn(run: Run, atSeconds: number): void;
   /** The Delay In is over: readies and begins the media at this second, for 0 at its In point. */
@@ -29,11 +37,11 @@ export interface Schedule {
 export function createSchedule(engine: Engine): Schedule {
   const { services } = engine;
 
-  function scheduleCue(cue: Cue, how: StartOptions = {}): Run | null {
+  function scheduleCue(cue: Cue, how: StartOptions): Run | null {
     const verdict = engine.mayStart(cue, how.parent);
     const last = engine.getActiveCue(cue);
     if (verdict === 'is shown again') {
-      for (const run of last ? engine.findReplaced(last) : []) services.video.showAgain(run);
+      if (last) showAgain(last, how.start);
       // One that runs already can't become a child of a group.
       return how.parent ? null : (last ?? null);
     }
@@ -48,6 +56,12 @@ export function createSchedule(engine: Engine): Schedule {
     const run = engine.createActiveCue(cue, how);
     engine.goToPlace(run, placeInRun(run, toCardSeconds(run, how.atSeconds ?? 0)));
     return run;
+  }
+
+  /** From now on the run, and all that comes of it, belongs to the start that brings it back. */
+  function showAgain(root: Run, start: number): void {
+    for (const run of getActiveBranch(root, engine.activeCues())) run.start = start;
+    for (const run of engine.findReplaced(root)) services.video.showAgain(run);
   }
 
   function waitDelayIn(run: Run, atSeconds: number): void {

@@ -36,6 +36,7 @@ export function createToMessage(
     }
     return {
       id: picture.id,
+      start: picture.active.start,
       src: cue.file ?? '',
       startAtSeconds: how.atSeconds,
       display: routed.output.display,

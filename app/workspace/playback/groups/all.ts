@@ -50,7 +50,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
   }
 
   function startChildren(atSeconds: number): Run[] {
-    const how = { parent: run, playedBy: run.playedBy, atSeconds };
+    const how = { parent: run, start: run.start, playedBy: run.playedBy, atSeconds };
     const cues = show.homeOf(run.cue)?.cues ?? [];
     return getPlayableGroupChildren(run.cue, cues)
       .filter((child) => !isOverAfter(child, atSeconds))

@@ -43,6 +43,7 @@ export function playOneByOne(engine: Engine, run: Run, order: Order): GroupPlay 
     order.take(child, getChildren());
     current = engine.scheduleCue(child, {
       parent: run,
+      start: run.start,
       playedBy: run.playedBy,
       startPaused: run.pausedAt !== null,
       ...(atSeconds > 0 && { atSeconds }),

@@ -59,7 +59,7 @@ test('how long a text is spoken goes by its words', () => {
     [20, 7],
   ] as const) {
     const show = openShow({ cues: [{ number: '1', type: 'TTS', text: 'word '.repeat(words) }] });
-    const run = createEngine(show.services).createActiveCue(show.cue('1'), {});
+    const run = createEngine(show.services).createActiveCue(show.cue('1'), { start: 1 });
     assert.equal(getLifecycleTimes(run, { now: 0, mediaSeconds: 0 }).total, seconds);
   }
 });

@@ -17,7 +17,7 @@ test('while timecode is dragged, only the newest place waits, and what a device 
     return new Promise((answer) => clock.after(100, () => answer(frame === 200 ? 195 : frame + 1)));
   };
   const range = { source: 'mtc', frameRate: '25', frame: 0, fromFrame: 100, toFrame: 200 } as const;
-  const seek = createTimecodeSeek(engine, engine.createActiveCue(cue('1'), {}));
+  const seek = createTimecodeSeek(engine, engine.createActiveCue(cue('1'), { start: 1 }));
 
   for (const frame of [20, 120.5, 150, 900]) seek.seekTo(frame, range);
   assert.equal(seek.getPreview(), 200);

@@ -16,6 +16,11 @@ export interface ActiveCue {
   readonly isGroup: boolean;
   /** The run of the group that started this one. */
   readonly parent: ActiveCue | null;
+  /**
+   * The start that it comes from. All that one GO, rule or message leads to by itself has the same
+   * number: what groups play, what follows, and what Play cues start.
+   */
+  readonly start: number;
   readonly phase: Phase;
   /** Since when it stands still, null while it runs. */
   readonly pausedAt: number | null;
