@@ -81,9 +81,11 @@ export function createVideo(needs: VideoNeeds): Video {
 
   function tell(command: VideoCommand): void {
     for (const output of cueOutputs.all()) {
-      const ids = command.ids.filter((id) => output.pictures.has(id));
+      // A film that was replaced has left its output, which has to know all the same when its cue ends.
+      const isStop = command.command === 'stop';
+      const ids = command.ids.filter((id) => isStop || output.pictures.has(id));
       if (ids.length > 0) output.send('video-output-command', { ...command, ids });
-      if (command.command === 'stop') for (const id of ids) output.pictures.delete(id);
+      if (isStop) for (const id of ids) output.pictures.delete(id);
     }
   }
 

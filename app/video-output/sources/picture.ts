@@ -164,8 +164,9 @@ export function createPicture(
         case 'resume':
           wanted = 'play';
           if (!isReady) return;
-          appear();
           begin();
+          // This ends it at once where a younger film is seen.
+          appear();
           return;
         case 'pause':
           if (wanted === 'play') wanted = 'pause';

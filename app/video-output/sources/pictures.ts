@@ -3,29 +3,19 @@ import type { Clock } from '../../morvane-core/clock';
 import { findElement } from '../../page/find-element';
 import { zonesToShow } from '../composition/composition';
 import { createPicture, type Picture } from './picture';
-
-interface Playing {
-  picture: Picture;
-  /**
-   * The picture has some rectangular zones for itself, and leaves the others to pictures of other
-   * cues.
-   */
-  isPartial: boolean;
-  /** `over`: its cue has ended, and its last picture stays for the film that follows. */
-  state: 'waits' | 'plays' | 'over';
-}
+import { addFilm, changeFilm, type Films, showFilm } from './who-is-seen';
 
 /** By then a film that follows by itself has come to its output. */
 const FOLLOW_MS = 500;
 
 /**
  * All pictures of this output. A new one waits unseen, and what is there plays on, until it has
- * something to show. Then it takes the place of all that came before it. One that fails takes none.
+ * something to show. Then `who-is-seen.ts` decides. One that fails takes nobody's place.
  */
 export function createPictures(clock: Clock) {
-  /** In the order in which they came. */
-  const pictures = new Map<string, Playing>();
+  const pictures = new Map<string, { picture: Picture; root: HTMLElement }>();
   const place = findElement('pictures');
+  let films: Films = [];
 
   function end(id: string): void {
     pictures.get(id)?.picture.end();
@@ -33,52 +23,62 @@ export function createPictures(clock: Clock) {
   }
 
   function appear(id: string, isSeen: boolean): void {
-    const playing = pictures.get(id);
-    if (!playing) return;
-    playing.state = 'plays';
-    if (isSeen) takePlace(id, playing);
-    else clear();
-  }
-
-  function takePlace(id: string, { isPartial }: Playing): void {
-    const ids = [...pictures.keys()];
-    for (const earlier of ids.slice(0, ids.indexOf(id))) {
-      const other = pictures.get(earlier);
-      if (!other || (isPartial && other.isPartial && other.state !== 'over')) continue;
-      other.picture.tellReplaced(id);
-      end(earlier);
+    if (!isSeen) {
+      // A song takes no place, and loses none.
+      films = films.filter((film) => film.id !== id);
+      clear();
+      return;
     }
+    const shown = showFilm(films, id);
+    films = shown.films;
+    for (const replaced of shown.replaced) {
+      pictures.get(replaced)?.picture.tellReplaced(shown.by);
+      end(replaced);
+    }
+    // The last picture of a younger one may still cover it.
+    clearSoon();
   }
 
   function stop(id: string, isFollowed: boolean): void {
-    const playing = pictures.get(id);
-    if (playing?.state === 'plays' && isFollowed) {
-      playing.state = 'over';
-      playing.picture.obey({ command: 'pause', ids: [id] });
-      clock.after(FOLLOW_MS, clear);
+    const state = films.find((film) => film.id === id)?.state;
+    const stays = state === 'seen' && isFollowed;
+    films = changeFilm(films, id, stays ? 'over' : 'gone');
+    if (stays) {
+      pictures.get(id)?.picture.obey({ command: 'pause', ids: [id] });
+      clearSoon();
     } else {
       end(id);
       // Where no engine can play its sound, the same film comes once more, with its own.
-      if (playing?.state === 'waits') clock.after(FOLLOW_MS, clear);
+      if (state === 'waits') clearSoon();
     }
+  }
+
+  function clearSoon(): void {
+    clock.after(FOLLOW_MS, clear);
   }
 
   /** Ends what is over, unless a film still comes that is to take its place. */
   function clear(): void {
-    const all = [...pictures];
-    if (all.some(([, { state }]) => state === 'waits')) return;
-    for (const [id, { state }] of all) if (state === 'over') end(id);
+    if (films.some(({ state }) => state === 'waits')) return;
+    for (const { id, state } of films) {
+      if (state !== 'over') continue;
+      films = changeFilm(films, id, 'gone');
+      end(id);
+    }
   }
 
   return {
     play(message: VideoPlay): void {
-      const { id } = message;
+      const { id, start } = message;
       const shown = zonesToShow(message);
       const isPartial = shown.zones.length > 0 && !shown.isMasked;
+      films = addFilm(films, { id, start, isPartial });
+      const younger = films.slice(films.findIndex((film) => film.id === id) + 1);
+      const [above] = younger.flatMap((film) => pictures.get(film.id)?.root ?? []);
       const root = document.createElement('div');
-      place.append(root);
+      place.insertBefore(root, above ?? null);
       const picture = createPicture(clock, message, shown, root, (isSeen) => appear(id, isSeen));
-      pictures.set(id, { picture, isPartial, state: 'waits' });
+      pictures.set(id, { picture, root });
     },
 
     /** Has all pictures that the command names follow it in the same moment. */

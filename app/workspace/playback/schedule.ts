@@ -40,8 +40,8 @@ export function createSchedule(engine: Engine): Schedule {
   function scheduleCue(cue: Cue, how: StartOptions): Run | null {
     const verdict = engine.mayStart(cue, how.parent);
     const last = engine.getActiveCue(cue);
+    if (last && (verdict === 'running' || verdict === 'is shown again')) callAgain(last, how.start);
     if (verdict === 'is shown again') {
-      if (last) showAgain(last, how.start);
       // One that runs already can't become a child of a group.
       return how.parent ? null : (last ?? null);
     }
@@ -58,8 +58,8 @@ export function createSchedule(engine: Engine): Schedule {
     return run;
   }
 
-  /** From now on the run, and all that comes of it, belongs to the start that brings it back. */
-  function showAgain(root: Run, start: number): void {
+  /** From now on the run, and all that comes of it, belongs to the start that calls for it again. */
+  function callAgain(root: Run, start: number): void {
     for (const run of getActiveBranch(root, engine.activeCues())) run.start = start;
     for (const run of engine.findReplaced(root)) services.video.showAgain(run);
   }

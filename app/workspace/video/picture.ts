@@ -115,7 +115,9 @@ export class Picture {
     const loops = getCueLoopRange(cue, { loopReleased }) !== null;
     if (this.#hasEnded || !this.hasBegun || pausedAt !== null || loops) return;
     if (this.#duration === 0) return;
-    const left = (this.#duration - seconds) * 1000 + GRACE_MS;
+    // Nobody reports the end of one that was replaced.
+    const grace = this.replacedBy === '' ? GRACE_MS : 0;
+    const left = (this.#duration - seconds) * 1000 + grace;
     this.#endWatchdog = this.clock.after(left, this.onOverdue);
   }
 

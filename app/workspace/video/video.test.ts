@@ -188,7 +188,7 @@ test('a cue whose picture is replaced before it begins starts at once and ends i
     await clock.move(0);
     video.begin([active]);
     await clock.move(60_000);
-    assert.deepEqual(happened, ['0 play', '0 started', '0 resume', '11.5 finished']);
+    assert.deepEqual(happened, ['0 play', '0 started', '0 resume', '10 finished']);
   }
 });
 
