@@ -83,6 +83,11 @@ before(async () => {
       cue('Left', film, selected('left')),
       cue('Warped', film, { ...selected('warped'), videoOutput: '' }),
     ]),
+    ...allGroup('Sky', [cue('Turn', await video(4, { picture: GREEN }))]).map((row) => ({
+      ...row,
+      groupLoopEnabled: true,
+      groupLoopMode: 'Infinite',
+    })),
     ...allGroup('Same place', [cue('Below', fading), cue('Above', fading)]),
   ];
   const zone = defaultVideoZone();
@@ -256,6 +261,28 @@ test('a film stays until the next one is seen, and GO brings it back', async () 
   await seen(output, 'green');
   await seen(output, 'red');
   assert.deepEqual(await gaps.jsonValue(), []);
+  await stopAll();
+});
+
+test('a looping group turns unseen behind a film, until GO brings it back', async () => {
+  const turns = page.getByText('Starting cue Turn Turn');
+  const turn = async () => turns.nth(await turns.count()).waitFor({ state: 'attached' });
+  await go('Sky');
+  const output = await app.page('output', 'Display 2');
+  await seen(output, 'green');
+  await go('Film');
+  await seen(output, 'red');
+  // By the second one, the first has been there as long as it lasts.
+  await turn();
+  await turn();
+  assert.ok(((await middleOf(output))[0] ?? 0) > 200, 'it has covered the film');
+  await go('Sky');
+  await seen(output, 'green');
+  await turn();
+  await go('Film');
+  await seen(output, 'red');
+  await stop('Sky');
+  await seen(output, 'red');
   await stopAll();
 });
 

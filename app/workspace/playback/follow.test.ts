@@ -118,3 +118,49 @@ test('GO of a Section plays what comes after it, and refusals stand in the log',
     '2.000 refused 4',
   ]);
 });
+
+test('all that a GO leads to by itself comes of one start, until another GO calls for it', async () => {
+  const long = { type: 'Hold', duration: '01:00' };
+  const told: string[] = [];
+  const tell = ({ services: { playback } }: RunningShow) => {
+    const active = playback.activeCues().filter(({ cue }) => cue.number !== 'timecode');
+    told.push(active.map(({ cue, start }) => `${cue.number} ${start}`).join(', '));
+  };
+  await runShow({
+    cues: [
+      { number: 'play', type: 'Play', actionCueId: 'sky', autoFollow: true },
+      { number: 'follows', ...long },
+      {
+        number: 'sky',
+        type: 'Group',
+        groupPlaybackMode: 'Playlist',
+        groupLoopEnabled: true,
+        groupLoopMode: 'Infinite',
+        children: [{ number: 'turn', type: 'Hold', duration: '00:02' }],
+      },
+      { number: 'called', ...long },
+      { number: 'timecode', type: 'Timecode', timecodeRangeTo: '00:01:00:00' },
+    ],
+    steps: [
+      [0, 'go', 'play'],
+      [3, tell],
+      [3, 'go', 'sky'],
+      [5, tell],
+      [5, 'go', 'timecode'],
+      [
+        5,
+        ({ services: { playback }, cue }) =>
+          playback.playCue(cue('called'), {
+            startedBy: playback.getActiveCue(cue('timecode')),
+          }),
+      ],
+      [5, tell],
+    ],
+    seconds: 6,
+  });
+  assert.deepEqual(told, [
+    'sky 1, follows 1, turn 1',
+    'sky 2, follows 1, turn 2',
+    'sky 2, follows 1, turn 2, called 4',
+  ]);
+});
