@@ -58,9 +58,14 @@ export function createSchedule(engine: Engine): Schedule {
     return run;
   }
 
-  /** From now on the run, and all that comes of it, belongs to the start that calls for it again. */
+  /**
+   * From now on the run, and all that comes of it, belongs to the start that calls for it again, unless
+   * a later one has done so.
+   */
   function callAgain(root: Run, start: number): void {
-    for (const run of getActiveBranch(root, engine.activeCues())) run.start = start;
+    for (const run of getActiveBranch(root, engine.activeCues())) {
+      run.start = Math.max(run.start, start);
+    }
     for (const run of engine.findReplaced(root)) services.video.showAgain(run);
   }
 

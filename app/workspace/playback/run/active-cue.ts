@@ -17,8 +17,8 @@ export interface ActiveCue {
   /** The run of the group that started this one. */
   readonly parent: ActiveCue | null;
   /**
-   * The start that it comes from. All that one GO, rule or message leads to by itself has the same
-   * number: what groups play, what follows, and what Play cues start.
+   * The start that it comes from: a later one has a higher number. All that one GO, rule or message
+   * leads to by itself has the same: what groups play, what follows, and what Play cues start.
    */
   readonly start: number;
   readonly phase: Phase;
