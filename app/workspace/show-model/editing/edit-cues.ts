@@ -121,7 +121,7 @@ export function createCueEditing(
       const { selection } = list;
       const selected =
         playback.activeCues().length > 0
-          ? keepNextGo(list, block)
+          ? keepNextGo(list, block, moved.cues)
           : selectAmong(selection, dragged);
       show.edit({ undo: 'Move cue' }, (write) => {
         write.rows(list, moved.cues);

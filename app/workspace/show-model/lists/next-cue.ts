@@ -39,6 +39,20 @@ export function getNextCueBehind(cue: Cue, cues: readonly Cue[]): Cue | null {
   return row < 0 ? null : getNextVisibleCue(cues, rowAfter(row, cues));
 }
 
+/**
+ * The cue whose GO brings this one: itself, or the first of those that lead to it by following each
+ * other. What stands up to `reached` has had its turn, and leads to nothing any more.
+ */
+export function getLeadingCue(cue: Cue, cues: readonly Cue[], reached: Cue): Cue {
+  let leading: Cue | null = null;
+  for (const one of cuesInTurn(cues, rowAfter(cues.indexOf(reached), cues))) {
+    leading ??= one;
+    if (one === cue) return leading;
+    if (!one.autoFollow) leading = null;
+  }
+  return cue;
+}
+
 /** The first playable cue from this row on. */
 export function getNextPlayableCue(cues: readonly Cue[], row: number): Cue | null {
   return cues[playableRow(cues, row)] ?? null;
