@@ -45,6 +45,7 @@ export function createStop(engine: Engine): Stop {
     endBranch(run, how);
     const hasHadItsTurn = how.ended || how.error !== undefined;
     engine.goOnAfter(run, hasHadItsTurn ? 'broke-off' : 'stopped');
+    engine.leaveEnd();
   }
 
   function endBranch(root: Run, how: StopOptions): void {

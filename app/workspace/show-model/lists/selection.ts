@@ -95,7 +95,10 @@ export function keepNextGo(
   block: readonly Cue[],
   after: readonly Cue[],
 ): CueSelection {
-  const kept = keepReached(selection, undefined, cues, (cue) => !block.includes(cue));
+  const isStillLast =
+    selection.isEnd && selection.reached && !getNextCueBehind(selection.reached, after);
+  const stays = (cue: Cue) => isStillLast || !block.includes(cue);
+  const kept = keepReached(selection, undefined, cues, stays);
   const { go, reached } = kept;
   const next = getGoCue({ cues, selection });
   const behind = next && block.includes(next) && block[0] && getNextFollowCue(block[0], cues);
