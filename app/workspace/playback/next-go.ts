@@ -47,7 +47,7 @@ export function createNextGo(engine: Engine): NextGo {
   const { services } = engine;
   let lastGo = 0;
 
-  /** Selects what comes behind the cues up to `reached`. At the end of the list it stays on `played`. */
+  /** Selects what comes behind `reached`. At the end of the list the selection stays on `played`. */
   function moveOn(
     { list, go }: Omit<Advance, 'followers'>,
     reached: Cue,
@@ -114,9 +114,8 @@ export function createNextGo(engine: Engine): NextGo {
         if (wasToFollow) select(list, selectOnly(next, { go, reached: cue }));
       } else {
         const last = getFollowers(next, list.cues).at(-1) ?? next;
-        const rowOf = (one?: Cue) => (one ? list.cues.indexOf(one) : -1);
-        const isFurther = isEnd && rowOf(last) > rowOf(reached);
-        if (current === next || isFurther) moveOn(advance, last, current);
+        // At the end of the list it may lead elsewhere by now, when rows have changed.
+        if (current === next || (isEnd && last !== reached)) moveOn(advance, last, current);
       }
     },
 
