@@ -1,5 +1,6 @@
 import {
   type Cue,
+  getCueTypeRecord,
   getGoCue,
   getNextPlayableCue,
   isMediaCue,
@@ -38,9 +39,6 @@ export interface GoContext extends GoOptions {
   /** The start that the cue follows from. */
   start?: number;
 }
-
-/** What these do is done to their target alone, or elsewhere. */
-const ACTS_BESIDE_OTHERS: readonly string[] = ['Fade', 'Pause', 'Release', 'Stop', 'OSC', 'MIDI'];
 
 function getTimecodeCall(cue: Cue, { startedBy, call }: GoContext): TimecodeCall | null {
   if (startedBy?.cue.type === 'Timecode') return { timecode: startedBy, cue };
@@ -152,9 +150,9 @@ export function createGo(engine: Engine): Go {
   }
 
   /** As the settings have it. */
-  function isToPlayAlone({ type }: Cue): boolean {
+  function isToPlayAlone(cue: Cue): boolean {
     const { stopPreviousCue, allowMultipleRunningCues } = services.settings.document.playback;
-    return (stopPreviousCue || !allowMultipleRunningCues) && !ACTS_BESIDE_OTHERS.includes(type);
+    return (stopPreviousCue || !allowMultipleRunningCues) && getCueTypeRecord(cue).stopsOthers;
   }
 
   /** What starts a cue, and what has led to that: of a group that holds them, the whole. */

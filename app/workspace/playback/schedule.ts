@@ -4,6 +4,7 @@ import {
   forCueType,
   getCueEditorRuntimeModel,
   isControlCue,
+  isDoneAtOnce,
   isGroupCue,
   isMediaCue,
   setCueRuntimeState,
@@ -99,6 +100,8 @@ export function createSchedule(engine: Engine): Schedule {
       if (findsInPoint) await findInPoint(run);
       // Sounds and pictures are readied in a pause. Others do something at once, so they wait.
       if (run.pausedAt !== null && !isMediaCue(run.cue)) await untilResumed(run);
+      // GO moves the selection first, and cues that follow each other aren't one call inside the other.
+      if (isDoneAtOnce(run.cue)) await during(run, undefined);
       await (forCueType(engine.starts, run.cue) ?? engine.starts.unknown)(run);
     } catch (error) {
       if (isMediaOver(run)) return;

@@ -25,13 +25,8 @@ import { boxField, type Field, textField } from '../editing/field';
 
 /** Whether the cue's length follows from something else, so that nobody can enter it. */
 function isLengthGiven(cue: Cue): boolean {
-  const { length } = getCueTypeRecord(cue);
   const isFileMeasured = isMediaCue(cue) && (cue.mvmedia?.durationSeconds ?? 0) > 0;
-  return (
-    isFileMeasured ||
-    ['children', 'fade time', 'timecode range'].includes(length) ||
-    cue.type === 'MIDI'
-  );
+  return isFileMeasured || !getCueTypeRecord(cue).takesLength;
 }
 
 export const sourceField = textField({

@@ -9,7 +9,7 @@ import { createReleaseAction } from '../actions/release';
 import { createStopAction } from '../actions/stop';
 import type { Engine } from '../engine';
 import { createGroupStart } from '../groups/start';
-import { during, type Run } from '../run/run';
+import type { Run } from '../run/run';
 import { createAudioStart } from './audio';
 import { createSpeechStart } from './speech';
 import { createTimecodeStart } from './timecode';
@@ -35,24 +35,13 @@ export function createStarts(engine: Engine): Starts {
     Timecode: createTimecodeStart(engine),
     Hold: createHoldStart(engine),
     Group: createGroupStart(engine),
-    OSC: afterGo(createOscStart(engine)),
-    MIDI: afterGo(createMidiStart(engine)),
-    Play: afterGo(createControlStart(engine, createPlayAction(engine))),
-    Pause: afterGo(createControlStart(engine, createPauseAction(engine))),
-    Stop: afterGo(createControlStart(engine, createStopAction(engine))),
-    Release: afterGo(createControlStart(engine, createReleaseAction(engine))),
-    Fade: afterGo(createControlStart(engine, createFadeAction(engine))),
+    OSC: createOscStart(engine),
+    MIDI: createMidiStart(engine),
+    Play: createControlStart(engine, createPlayAction(engine)),
+    Pause: createControlStart(engine, createPauseAction(engine)),
+    Stop: createControlStart(engine, createStopAction(engine)),
+    Release: createControlStart(engine, createReleaseAction(engine)),
+    Fade: createControlStart(engine, createFadeAction(engine)),
     unknown: createTimedStart(engine),
-  };
-}
-
-/**
- * What acts can be done at once. But GO has to move the selection first, and cues that follow each
- * other would be one call inside the other.
- */
-function afterGo(start: Start): Start {
-  return async (run) => {
-    await during(run, undefined);
-    await start(run);
   };
 }

@@ -36,6 +36,13 @@ export interface CueTypeRecord {
     | 'typed'
     | 'typed or endless'
     | 'nothing';
+  /** Whether the operator can type its length. For media that is so until their file says it. */
+  readonly takesLength: boolean;
+  /**
+   * Whether its start stops what runs, with "Stop previous cue when new cue starts". What acts on its
+   * target alone, or elsewhere, leaves the others be.
+   */
+  readonly stopsOthers: boolean;
   /** What the operator chooses for it: a file to play, or a cue to act on. */
   readonly takes: 'file' | 'target' | null;
   /** The button that adds one; null for what only older shows have. */
@@ -47,26 +54,126 @@ export interface CueTypeRecord {
  * `playback/start`.
  */
 export const CUE_TYPES: Readonly<Record<CueType, CueTypeRecord>> = {
-  Group: { sign: '📁', length: 'children', takes: null, button: ['createGroupBtn', '📁'] },
-  Audio: { sign: '♫', length: 'media', takes: 'file', button: ['addAudioBtn', '🎵'] },
-  Video: { sign: '▣', length: 'media', takes: 'file', button: ['addVideoBtn', '🎬'] },
+  Group: {
+    sign: '📁',
+    length: 'children',
+    takesLength: false,
+    stopsOthers: true,
+    takes: null,
+    button: ['createGroupBtn', '📁'],
+  },
+  Audio: {
+    sign: '♫',
+    length: 'media',
+    takesLength: true,
+    stopsOthers: true,
+    takes: 'file',
+    button: ['addAudioBtn', '🎵'],
+  },
+  Video: {
+    sign: '▣',
+    length: 'media',
+    takesLength: true,
+    stopsOthers: true,
+    takes: 'file',
+    button: ['addVideoBtn', '🎬'],
+  },
   // A heading, which never plays.
-  Section: { sign: '', length: 'nothing', takes: null, button: ['addSectionBtn', '━'] },
-  Hold: { sign: '⏳', length: 'typed', takes: null, button: ['addHoldBtn', '⏳'] },
-  OSC: { sign: '◎', length: 'nothing', takes: null, button: ['addNetworkBtn', '🌐'] },
-  MIDI: { sign: '▦', length: 'nothing', takes: null, button: ['addMidiBtn', '🎹'] },
-  Timecode: { sign: '⏱', length: 'timecode range', takes: null, button: ['addTimecodeBtn', '⏱'] },
-  Play: { sign: '▶', length: 'nothing', takes: 'target', button: ['addPlayBtn', '▶'] },
-  Pause: { sign: '⏸', length: 'nothing', takes: 'target', button: ['addPauseBtn', '⏸'] },
-  Stop: { sign: '■', length: 'nothing', takes: 'target', button: ['addStopBtn', '■'] },
-  Fade: { sign: '✦', length: 'fade time', takes: 'target', button: ['addFadeBtn', '🎚'] },
-  Release: { sign: '⤴', length: 'nothing', takes: 'target', button: ['addDevampBtn', '🔓'] },
-  TTS: { sign: '💬', length: 'words', takes: 'file', button: null },
+  Section: {
+    sign: '',
+    length: 'nothing',
+    takesLength: true,
+    stopsOthers: false,
+    takes: null,
+    button: ['addSectionBtn', '━'],
+  },
+  Hold: {
+    sign: '⏳',
+    length: 'typed',
+    takesLength: true,
+    stopsOthers: true,
+    takes: null,
+    button: ['addHoldBtn', '⏳'],
+  },
+  OSC: {
+    sign: '◎',
+    length: 'nothing',
+    takesLength: true,
+    stopsOthers: false,
+    takes: null,
+    button: ['addNetworkBtn', '🌐'],
+  },
+  MIDI: {
+    sign: '▦',
+    length: 'nothing',
+    takesLength: false,
+    stopsOthers: false,
+    takes: null,
+    button: ['addMidiBtn', '🎹'],
+  },
+  Timecode: {
+    sign: '⏱',
+    length: 'timecode range',
+    takesLength: false,
+    stopsOthers: true,
+    takes: null,
+    button: ['addTimecodeBtn', '⏱'],
+  },
+  Play: {
+    sign: '▶',
+    length: 'nothing',
+    takesLength: true,
+    stopsOthers: true,
+    takes: 'target',
+    button: ['addPlayBtn', '▶'],
+  },
+  Pause: {
+    sign: '⏸',
+    length: 'nothing',
+    takesLength: true,
+    stopsOthers: false,
+    takes: 'target',
+    button: ['addPauseBtn', '⏸'],
+  },
+  Stop: {
+    sign: '■',
+    length: 'nothing',
+    takesLength: true,
+    stopsOthers: false,
+    takes: 'target',
+    button: ['addStopBtn', '■'],
+  },
+  Fade: {
+    sign: '✦',
+    length: 'fade time',
+    takesLength: false,
+    stopsOthers: false,
+    takes: 'target',
+    button: ['addFadeBtn', '🎚'],
+  },
+  Release: {
+    sign: '⤴',
+    length: 'nothing',
+    takesLength: true,
+    stopsOthers: false,
+    takes: 'target',
+    button: ['addDevampBtn', '🔓'],
+  },
+  TTS: {
+    sign: '💬',
+    length: 'words',
+    takesLength: true,
+    stopsOthers: true,
+    takes: 'file',
+    button: null,
+  },
 };
 
 const UNKNOWN: CueTypeRecord = {
   sign: '●',
   length: 'typed or endless',
+  takesLength: true,
+  stopsOthers: true,
   takes: null,
   button: null,
 };
@@ -110,6 +217,11 @@ export function isGroupCue({ type }: Typed): boolean {
 /** Audio or Video. */
 export function isMediaCue(cue: Typed): boolean {
   return getCueTypeRecord(cue).length === 'media';
+}
+
+/** Whether it can be done as soon as it starts, since it acts and doesn't play. */
+export function isDoneAtOnce(cue: Typed): boolean {
+  return isControlCue(cue) || getCueTypeRecord(cue).length === 'nothing';
 }
 
 /** A Section is a heading and never plays. */
