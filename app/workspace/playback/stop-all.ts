@@ -34,7 +34,6 @@ export function createStopAll(engine: Engine): StopAll {
       await Promise.allSettled(fading.map(engine.fadeOutBranch));
     }
     await engine.endRuns(runs.filter(engine.isActiveCueStillRunning), 'stop-all');
-    engine.leaveEnd();
     restoreSingleGroupInspectorSelection(services, runs);
     services.log('Stopped all cues');
     return true;
