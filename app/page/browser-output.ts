@@ -1,4 +1,5 @@
 import type { AudioDevice } from '../bridge/requests/audio-devices';
+import { isDefaultOutput } from '../morvane-core/sound/audio-profiles';
 
 /**
  * The browser's id for one of the application's outputs, for pages that play through the browser
@@ -17,7 +18,7 @@ export async function findBrowserOutput(
   const place = playbackDevices.filter(({ name }) => name === device.name).indexOf(device);
   const found = known.filter(
     ({ kind, label, deviceId }) =>
-      kind === 'audiooutput' && isLabelOf(device.name, label) && deviceId !== 'default',
+      kind === 'audiooutput' && isLabelOf(device.name, label) && !isDefaultOutput(deviceId),
   )[place];
   if (!found) throw new Error(`The browser doesn't know the device "${device.name}".`);
   return found.deviceId;

@@ -1,12 +1,11 @@
+import { isDefaultOutput } from '../morvane-core/sound/audio-profiles';
 import type { SoundDevice } from '../morvane-core/sound/sound-output';
-
-/** The browser's names for what the system has chosen; each such device is also there by itself. */
-const CHOSEN_BY_SYSTEM = ['default', 'communications'];
 
 export async function listDevices(): Promise<SoundDevice[]> {
   const all = await navigator.mediaDevices.enumerateDevices();
   return all.flatMap(({ deviceId: id, label, kind }) => {
-    if (kind === 'videoinput' || id === '' || CHOSEN_BY_SYSTEM.includes(id)) return [];
+    // What the system has chosen is also there by itself.
+    if (kind === 'videoinput' || isDefaultOutput(id)) return [];
     const standard = all.find((other) => other.kind === kind && other.deviceId === 'default');
     // As "Default - Speakers", in the browser's language. On Linux no name follows.
     const [, standardLabel] = standard?.label.split(/ - (.*)/) ?? [];

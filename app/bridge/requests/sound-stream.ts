@@ -24,7 +24,8 @@ export interface StreamStatus extends MixerReply {
   started?: boolean;
   sampleRate?: number;
 
-  deviceId?: string;
+  /** While `lastError` says that nobody hears the stream: the device that it awaits. */
+  deviceId?: string | undefined;
   channelCount?: number;
   bitsPerSample?: number;
   /** So many frames are mixed ahead. */

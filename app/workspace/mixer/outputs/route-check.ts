@@ -6,6 +6,7 @@ import {
   getAudioProfileByValue,
   getDefaultAudioProfile,
   hasOwnDevice,
+  isSystemDefault,
   resolveSavedAudioProfileReference,
   type SavedAudioProfile,
 } from '../../../morvane-core/sound/audio-profiles';
@@ -140,6 +141,6 @@ export function isInputLive(profile: Profile, live: NativeAudioCatalog | null): 
 
 /** The system's own choice is always there. */
 function isLive(profile: Profile, devices: readonly AudioDevice[]): boolean {
-  if (profile.systemDeviceId === 'default') return true;
+  if (isSystemDefault(profile)) return true;
   return getNativeWasapiDeviceResolution(profile.id, [profile], devices).matchedCatalogLabel !== '';
 }

@@ -23,7 +23,9 @@ export function streamStatus(view: StreamView, meters: StreamState | null): Stre
 }
 
 function detailsOf(view: StreamView, meters: StreamState | null): Partial<StreamStatus> {
-  if (view.state === 'lost') return { lastError: view.error, error: view.error };
+  if (view.state === 'lost') {
+    return { lastError: view.error, error: view.error, deviceId: view.before?.endpoint.id };
+  }
   if (view.state === 'closed' || !meters) return {};
   const { id, channels } = view.endpoint;
   const { numbers, peaks } = meters;

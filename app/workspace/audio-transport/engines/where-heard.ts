@@ -1,0 +1,29 @@
+import type { StreamStatus } from '../../../bridge/requests/sound-stream';
+import type { FoundOutput } from './engine-outputs';
+
+/** Where a cue is heard that starts now. All cues that run are heard on one device. */
+export type WhereHeard =
+  | 'on its output, where the stream is'
+  /** The others keep their device until they end. */
+  | 'on the device of the others'
+  /** Nobody hears the others, and their device is the one that this cue needs. */
+  | 'nowhere until the device is back'
+  /** What runs in silence goes along. */
+  | 'on its output, which is opened';
+
+/** `others`: on which output those play that run already. */
+export function findWhereHeard(
+  output: FoundOutput,
+  now: StreamStatus,
+  others: Pick<FoundOutput, 'deviceId'> | null,
+): WhereHeard {
+  if (now.started) {
+    if (output.isPlayedOnBy(now)) return 'on its output, where the stream is';
+    return others ? 'on the device of the others' : 'on its output, which is opened';
+  }
+  // When the system's own choice has gone, the next one may be a device that the audience doesn't hear.
+  const awaited = others?.deviceId === '' ? ['', now.deviceId] : [now.deviceId];
+  return others && now.lastError && awaited.includes(output.deviceId)
+    ? 'nowhere until the device is back'
+    : 'on its output, which is opened';
+}
