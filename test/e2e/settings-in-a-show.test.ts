@@ -184,7 +184,10 @@ test('an update waits for the unsaved show, and may fail to start', shellScripts
   const close = question.getByRole('button').last();
   close.click().catch(() => {});
   await gone;
-  await page.getByRole('dialog', { name: 'Unable to Launch Installer' }).getByText('OK').click();
+  await page
+    .getByRole('dialog', { name: 'Unable to Launch Installer' })
+    .getByText('OK', { exact: true })
+    .click();
   assert.equal(existsSync(started), false);
 
   chmodSync(installer, 0o755);
