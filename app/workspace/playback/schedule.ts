@@ -3,6 +3,7 @@ import {
   type Cue,
   forCueType,
   getCueEditorRuntimeModel,
+  getGroupPlaybackMode,
   isControlCue,
   isDoneAtOnce,
   isGroupCue,
@@ -88,9 +89,23 @@ export function createSchedule(engine: Engine): Schedule {
     }
     moveToPhase(run, 'starting');
     run.startAtSeconds = atSeconds || inPointOf(cue);
+    if (atSeconds > 0) joinGroup(run);
     setCueRuntimeState(cue, 'PLAYING');
     start(run, !atSeconds && isInPointRough(cue));
     engine.changed();
+  }
+
+  /**
+   * A jump starts it in its midst, while others of its group play: its time goes on with theirs, and
+   * it joins them where they are once it is ready.
+   */
+  function joinGroup(run: Run): void {
+    for (let group = run.parent; group; group = group.parent) {
+      if (group.mediaStartTime === null || getGroupPlaybackMode(group.cue) !== 'All') continue;
+      engine.setMediaSeconds(run, run.startAtSeconds);
+      run.goesBy = group.goesBy;
+      return;
+    }
   }
 
   async function start(run: Run, findsInPoint: boolean): Promise<void> {

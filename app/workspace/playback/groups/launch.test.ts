@@ -69,6 +69,51 @@ test('a jump that meets the beginning of the sounds moves them by one order', as
   assert.deepEqual(orders, ['A 3, B 3']);
 });
 
+test('what a jump starts in a group waits for the sound that is on its way, and joins it', async () => {
+  const song = (number: string, more = {}) => ({
+    number,
+    type: 'Audio',
+    duration: '01:00',
+    ...more,
+  });
+  const late = song('B', { preWait: '00:20' });
+  const inGroup = { number: 'N', type: 'Group', preWait: '00:20', children: [song('B')] };
+  const jump: Step = [2, 'seek', 'G', 30];
+  const cases: [second: ShowCue, readies: number, steps: Step[], heard: string][] = [
+    [late, 0.5, [jump], 'A 3–33, B 3–53'],
+    [late, 2, [jump], 'A 3–33, B 4–53'],
+    [inGroup, 2, [jump], 'A 3–33, B 4–53'],
+    [late, 0.5, [jump, [2.1, 'seek', 'G', 40]], 'A 3.1–23.1, B 3.1–43.1'],
+    [inGroup, 0.5, [[1, 'pause'], jump, [5, 'resume']], 'A 5–35, B 5.5–55'],
+  ];
+  for (const [second, readies, steps, heard] of cases) {
+    const cues = [{ number: 'G', type: 'Group', children: [song('A'), second] }];
+    const show = openShow({ cues, media: { B: { readies } } });
+    const { clock, players, services } = show;
+    const { seek } = services.transport;
+    let latest = {};
+    services.transport.seek = async (places, asTheyMove) => {
+      const own = {};
+      latest = own;
+      const isOnItsWay = places.some(({ active }) => active.cue.number === 'A');
+      if (isOnItsWay) await new Promise<void>((there) => clock.after(1000, there));
+      await seek(latest === own ? places : [], asTheyMove);
+    };
+    const begin = clock.now();
+    take(show, [0, 'go', 'G']);
+    for (const step of steps) {
+      await clock.move(begin + 1000 * step[0] - clock.now());
+      take(show, step);
+    }
+    await clock.move(120_000);
+    const last = ['A', 'B'].map((number) =>
+      players.heard.findLast((one) => one.startsWith(number)),
+    );
+    assert.equal(last.join(', '), heard);
+    assertNothingLeft(show, heard);
+  }
+});
+
 test('a picture holds up the sounds of its group for a moment at most, and joins them', async () => {
   const paused: Step[] = [
     [2, 'pause'],

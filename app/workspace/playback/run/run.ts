@@ -145,9 +145,12 @@ export function insistOnRunning(run: Run): void {
   if (isMediaOver(run)) throw new CueError('It was stopped.');
 }
 
-/** Waits until the run isn't paused: whatever is ready to be heard or seen asks this first. */
+/**
+ * Waits until its time goes on, after a pause or a jump: whatever is ready to be heard or seen asks
+ * this first.
+ */
 export async function untilResumed(run: Run): Promise<void> {
-  while (run.pausedAt !== null) {
+  while (run.stoodStillAt !== null) {
     await during(run, new Promise<void>((resume) => run.timers.after(0, resume)));
   }
 }
