@@ -1,7 +1,9 @@
+import type { VoicePlace } from '../../../bridge/requests/passes';
 import { errorText } from '../../../morvane-core/error-text';
+import { enter, type Passes, toFrame } from '../../../morvane-core/sound/passes';
 import type { Needs } from '../../services';
 import { getCuePasses, getHeard } from '../../show-model';
-import type { FollowSound } from './follow-sound';
+import { type FollowSound, getSecondsAhead } from './follow-sound';
 import type { LongAudio } from './long-audio';
 import type { VoiceRequests } from './voice-requests';
 import type { CueVoice } from './voices';
@@ -13,6 +15,10 @@ export type UpdatePasses = (voice: CueVoice) => void;
 
 /** While a point is dragged, the engine hears of it no more often. */
 const SHORTEST_UPDATE_MS = 50;
+/** An order takes the engine back to what the device can still replace. That is no jump. */
+const LONGEST_REPLACED_SECONDS = 0.1;
+/** So exactly the song's clock is told after a jump, where the page and the engine aren't busy. */
+const EXACTLY_SECONDS = 0.01;
 
 export function createUpdatePasses(
   services: Needs<'clock' | 'playback' | 'watchdogLog'>,
@@ -53,15 +59,45 @@ export function createUpdatePasses(
     if (stay.ended || place.through) return;
     const heard = getHeard(voice.passes, voice.heard, place);
     const passes = getCuePasses(active.cue, active, heard);
+    // Its clock has followed the turns up to the last place alone.
+    const before = { ...place, turns: (voice.lastPlace ?? place).turns };
+    // Whoever follows the sound would take a jump for a device that has stood still.
+    voice.endTimer();
     Object.assign(voice, { heard, passes, plan, lastPlace: null });
-    await requests.move([{ voice, passes, seconds: null }]);
-    if (stay.ended) return;
-    const seconds = await requests.position(voice);
-    if (stay.ended) return;
-    services.playback.setMediaSeconds(active, seconds);
-    followSound(voice);
-    longAudio.follow(voice);
+    try {
+      await requests.move([{ voice, passes, seconds: null }]);
+      await followJump(voice, before);
+    } finally {
+      followSound(voice);
+    }
+    if (!stay.ended) longAudio.follow(voice);
+  }
+
+  /**
+   * New points may have the sound jump from where it was `before`. Then its own clock goes along, and
+   * no other: film, group and timecode play on as they did. An answer may come late, so the engine is
+   * asked until one tells exactly enough.
+   */
+  async function followJump(voice: CueVoice, before: VoicePlace): Promise<void> {
+    const { playback } = services;
+    const { active, stay, passes } = voice;
+    for (let exactly = EXACTLY_SECONDS; !stay.ended; exactly *= 2) {
+      const asked = playback.getMediaSeconds(active);
+      const place = await requests.place(voice);
+      if (stay.ended) return;
+      voice.lastPlace = place;
+      if (!hasJumped(passes, before, place)) return;
+      const answered = playback.getMediaSeconds(active);
+      playback.turnBack(active, getSecondsAhead(place.seconds, asked, answered));
+      if (answered - asked <= exactly) return;
+    }
   }
 
   return update;
+}
+
+function hasJumped(passes: Passes, before: VoicePlace, now: VoicePlace): boolean {
+  const frame = toFrame(before.seconds);
+  const hasGoneBack = now.seconds < before.seconds - LONGEST_REPLACED_SECONDS;
+  return now.turns !== before.turns || enter(passes, frame).frame !== frame || hasGoneBack;
 }
