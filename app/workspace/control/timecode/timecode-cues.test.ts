@@ -190,6 +190,31 @@ test('a device gets the frame that is due by its song, also when it takes long t
   assertInStep();
 });
 
+test('a song is heard after 3 s without its timecode, which joins it once the MIDI system answers', async () => {
+  for (const [answersAt, jumpsTo] of [[5000], [5000, 7], [1e9]] as const) {
+    const { services, clock, cue, sessions, songAt, journal } = openNumber(mtc, { readies: 1 });
+    const { playback, bridge } = services;
+    const { midiListOutputs } = bridge;
+    bridge.midiListOutputs = async () => {
+      await new Promise<void>((answered) => clock.after(answersAt, answered));
+      return midiListOutputs();
+    };
+    playback.playCue(cue('G'));
+    await clock.move(4000);
+    assert.ok(Math.abs(songAt() - 1) < 0.2, `The song is at ${songAt()}.`);
+    const group = playback.getActiveCue(cue('G')) ?? assert.fail();
+    if (jumpsTo) playback.seekActiveBranch(group, jumpsTo);
+    await clock.move(1025);
+    for (const { frame } of sessions.values()) {
+      assert.ok(Math.abs(frame - 25 * songAt()) < 1.5, `${frame} at ${songAt()} s`);
+    }
+    assert.equal(sessions.size, answersAt < 1e9 ? 1 : 0);
+    await clock.move(10_000);
+    assert.match(journal.join(), /finished song/);
+    assert.deepEqual(playback.activeCues(), []);
+  }
+});
+
 test('a jump ends the cues that the timecode will start again, and no others', async () => {
   const cue = (number: string, more: object) => ({
     ...{ number, type: 'Hold', duration: '00:20', durationSeconds: 20 },

@@ -6,8 +6,8 @@ import { CueError, getActiveBranch, type Launch, type ReadyMedia, type Run } fro
 import { createGathering } from './gathering';
 
 const LONGEST_WAIT_MS = 15_000;
-/** A film that takes longer joins the others later. */
-const LONGEST_WAIT_FOR_FILMS_MS = 3000;
+/** A film or timecode that takes longer joins the sounds later. */
+const LONGEST_WAIT_FOR_OTHERS_MS = 3000;
 /**
  * Once all sounds are ready, for the pictures beside them. A longer wait would be felt as a late
  * GO, so a picture that takes longer joins its sound later.
@@ -34,7 +34,7 @@ export function launchMedia(engine: Engine, group: Run): void {
   const createdAt = clock.now();
   const ready: ReadyMedia[] = [];
   let hasBegun = false;
-  let areFilmsAwaited = true;
+  let areOthersAwaited = true;
   const begun = begin();
   const launch: Launch = {
     picturesFollow: members.some(({ cue }) => cue.type === 'Audio'),
@@ -42,7 +42,7 @@ export function launchMedia(engine: Engine, group: Run): void {
       if (hasBegun) return beginMedia([media], media.run, engine);
       ready.push(media);
       dismiss(media.run);
-      if (!areFilmsAwaited) dismissFilms();
+      if (!areOthersAwaited) dismissOthers();
       return begun;
     },
     leave(run) {
@@ -51,9 +51,9 @@ export function launchMedia(engine: Engine, group: Run): void {
     },
   };
   for (const run of members) run.launch = launch;
-  group.timers.after(LONGEST_WAIT_FOR_FILMS_MS, () => {
-    areFilmsAwaited = false;
-    dismissFilms();
+  group.timers.after(LONGEST_WAIT_FOR_OTHERS_MS, () => {
+    areOthersAwaited = false;
+    dismissOthers();
   });
 
   function getMissing(): Run[] {
@@ -65,10 +65,10 @@ export function launchMedia(engine: Engine, group: Run): void {
     );
   }
 
-  /** The others begin without them, once there is anything to hear or see. */
-  function dismissFilms(): void {
+  /** All but sounds: what is ready begins without them, once there is anything to hear or see. */
+  function dismissOthers(): void {
     if (!ready.some(({ run }) => isMediaCue(run.cue))) return;
-    for (const run of getMissing()) if (run.cue.type === 'Video') dismiss(run);
+    for (const run of getMissing()) if (run.cue.type !== 'Audio') dismiss(run);
   }
 
   async function picturesReady(): Promise<void> {
@@ -79,10 +79,10 @@ export function launchMedia(engine: Engine, group: Run): void {
     return new Promise((end) => group.timers.after(GRACE_FOR_PICTURES_MS, end));
   }
 
-  /** A film may still come. */
+  /** A film or timecode may still come. */
   function insistOnSounds(): void {
     const names = getMissing()
-      .filter(({ cue }) => cue.type !== 'Video')
+      .filter(({ cue }) => cue.type === 'Audio')
       .map(({ cue }) => `cue ${cue.number} ${cue.name}`);
     if (names.length > 0) throw new CueError(`Not ready in time: ${names.join(', ')}.`);
   }
