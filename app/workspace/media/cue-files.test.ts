@@ -30,9 +30,18 @@ let undo: () => void;
 let playback: Playback;
 /** Answers the inspection of a file: how many seconds it has, or none when it can't be read. */
 let answer: Record<string, (seconds?: number, sizeBytes?: number) => Promise<void>>;
+/** How many seconds its waveform counts in a file; without an entry it has none. */
+let counted: Record<string, number>;
 
 beforeEach(() => {
   answer = {};
+  counted = {};
+  const levels = Object.fromEntries([256, 1024, 4096, 16384].map((peaks) => [peaks, [1]]));
+  const readWaveformCache = async (path: string) => {
+    const duration = counted[path] ?? assert.fail('It has no waveform.');
+    const sourceIdentity = { sizeBytes: 1, modifiedMs: clock.now() };
+    return { ok: true, hit: true, analysis: { version: 4, duration, levels }, sourceIdentity };
+  };
   const inspectMedia = (path: string) =>
     new Promise((resolve) => {
       answer[path] = async (durationSeconds, sizeBytes = 1) => {
@@ -61,7 +70,10 @@ beforeEach(() => {
   undo = model.undoCueEdit;
   cue = show.cue('1');
   file = () => show.services.show.file;
-  media = createMedia({ ...show.services, bridge: { inspectMedia } as unknown as PageBridge });
+  media = createMedia({
+    ...show.services,
+    bridge: { inspectMedia, readWaveformCache } as unknown as PageBridge,
+  });
 });
 
 test('a cue is as long as the file that it has now, whichever answer comes last', async () => {
@@ -189,6 +201,30 @@ test('points stay where they are when the same file comes from elsewhere', async
   media.updateCueDurationFromSource([cue]);
   await answer['/found/song.wav']?.(572, 4000);
   assert.equal(cue.durationSeconds, 572, 'another sound');
+});
+
+test('what was counted in a file goes before what that says; with points only when it is longer', async () => {
+  const cueEditorMarkers = { in: 10, out: 100, markers: [] };
+  const cases: [points: CueFields, said: number, counted: number, seconds: number][] = [
+    [{ cueEditorMarkers }, 60, 100, 100],
+    [{ cueEditorMarkers }, 100, 60, 100],
+    [{}, 60, 100, 100],
+    [{}, 100, 60, 60],
+  ];
+  for (const [i, [points, said, count, seconds]] of cases.entries()) {
+    const path = `/${i}.mp3`;
+    counted[path] = count;
+    const before = { file: '/song.wav', durationSeconds: 30, mvmedia: undefined };
+    edit({ ...before, cueEditorMarkers: undefined, ...points });
+    for (const when of ['counted then', 'counted before']) {
+      media.setCueSourceAndAnalyze(cue, path);
+      await answer[path]?.(said);
+      await otherWorkDone();
+      assert.equal(cue.durationSeconds, seconds, `${path} ${when}`);
+      if (points.cueEditorMarkers) assert.equal(getCueEditorRuntimeModel(cue)?.inSeconds, 3);
+      edit(before);
+    }
+  }
 });
 
 test('points stay on their beat when a song is exported again with another length', async () => {

@@ -17,6 +17,7 @@ import { factsOf, forgetLength, getSecondsOfSame, type Inspection, isSameSize } 
 import { createFileLines } from './file-lines';
 import { getCueAudioSrc } from './sources';
 import { isSameFile } from './waveforms/analysis';
+import { lengthByCount } from './waveforms/counted-length';
 
 /** Copies of a whole show have new dates, and nobody waits for most of them. */
 const ANEW_AT_ONCE = 4;
@@ -70,13 +71,14 @@ export function createCueFiles(
       const isBroken = HOPELESS.includes(failure?.code ?? '');
       const identity = (inspection?.ok && inspection.sourceIdentity) || null;
       const isAtSamePlace = before === cue;
-      const seconds =
-        (!hasCuePoints(cue) && analyses.getCountedSeconds(cue, identity)) ||
+      const counted = analyses.getCountedSeconds(cue, identity);
+      const said =
         ((hasCuePoints(cue) || isAtSamePlace) && getSecondsOfSame(before, identity)) ||
         (inspection?.ok && inspection.durationSeconds) ||
-        (isBroken
+        (isBroken || counted !== null
           ? 0
           : await loadMediaDuration(clock, source, cue.type === 'Video' ? 'video' : 'audio'));
+      const seconds = counted === null ? said : lengthByCount(cue, said, counted);
       if (isPast()) return;
       const fields = mediaLengthFields(cue, seconds);
       if (!fields?.mvmedia) throw new Error('No duration found');

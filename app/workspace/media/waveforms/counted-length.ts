@@ -6,9 +6,17 @@ import { getAudioAnalysisKey, isSameFile } from './analysis';
 const HARDLY_ANY = 0.0005;
 
 /**
- * Gives cues the length that was counted in their files: what a file says of itself may be wrong by
- * half a minute. Cues with points keep the length by which these were set. `readAnew` is called for
- * those that know another file at this place.
+ * How long a cue's media is: so many seconds were counted in its file, and what that says of itself
+ * may be wrong by half a minute. Cues with points take only a longer count. By the said length the log
+ * tells that a half copied song ends early.
+ */
+export function lengthByCount(cue: Cue, said: number, counted: number): number {
+  return hasCuePoints(cue) ? Math.max(said, counted) : counted;
+}
+
+/**
+ * Gives cues the length that was counted in their files. `readAnew` is called for those that know
+ * another file at this place.
  */
 export function createCountedLength(
   services: Needs<'show'>,
@@ -26,8 +34,9 @@ export function createCountedLength(
       .filter((cue) => !isOther(cue))
       .filter((cue) => {
         const known = getDurationSeconds(cue);
-        const isMeasured = cue.mvmedia && Math.abs(known - seconds) <= HARDLY_ANY;
-        return known === 0 || (!hasCuePoints(cue) && !isMeasured);
+        const isMeasured = cue.mvmedia || hasCuePoints(cue);
+        const isOff = Math.abs(lengthByCount(cue, known, seconds) - known) > HARDLY_ANY;
+        return !isMeasured || isOff;
       });
     if (cues.length === 0) return;
     show.edit({ unsaved: false }, (write) => {
