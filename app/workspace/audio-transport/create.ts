@@ -3,11 +3,11 @@ import type { Transport } from '.';
 import { createOutputStream } from './engines/output-stream';
 import { Holdings } from './holdings';
 import { openPageSound } from './page-sound';
+import { createAheadOfGo } from './preparation/ahead-of-go';
 import { createDecodeCache } from './preparation/decode-cache';
+import { formatPreparationReport } from './preparation/diagnostics-report';
+import { createMainDecoder } from './preparation/main-decoder';
 import { notePcmProbe } from './preparation/pcm-probe';
-import { formatPreparationReport } from './preparation/preparation-report';
-import { createPreparationWindow } from './preparation/preparation-window';
-import { createPreparations } from './preparation/preparations';
 import { createFollowSound } from './voices/follow-sound';
 import { createLoadVoice } from './voices/load-voice';
 import { createLongAudio } from './voices/long-audio';
@@ -34,19 +34,19 @@ export function createTransport(
 ): Transport {
   const voices = new Voices();
   const requests = createVoiceRequests(services);
-  const preparations = createPreparations(services);
+  const decoder = createMainDecoder(services);
   const stream = createOutputStream(services);
   const followSound = createFollowSound(services, requests);
-  const longAudio = createLongAudio(services, preparations, requests, followSound);
+  const longAudio = createLongAudio(services, decoder, requests, followSound);
   const updatePasses = createUpdatePasses(services, requests, longAudio, followSound);
-  const window = createPreparationWindow(services, preparations, stream);
+  const aheadOfGo = createAheadOfGo(services, decoder, stream);
   const decodeCache = createDecodeCache(services);
   const readyVoice = createReadyVoice(services, {
     stream,
-    preparations,
+    decoder,
     decodeCache,
     loadVoice: createLoadVoice(services, requests, longAudio),
-    window,
+    aheadOfGo,
   });
 
   return {
@@ -65,22 +65,22 @@ export function createTransport(
       const voice = voices.get(active);
       return voice?.loaded ? voice : null;
     },
-    openPageSound: (cue) => openPageSound(services, cue, preparations, decodeCache),
+    openPageSound: (cue) => openPageSound(services, cue, decoder, decodeCache),
 
-    followShow: window.followShow,
-    scheduleNativeAudioPreparationCandidates: window.scheduleNativeAudioPreparationCandidates,
-    reserveLaunch: window.reserveLaunch,
-    releaseAllNativeAudioPreparations: window.releaseAllNativeAudioPreparations,
+    followShow: aheadOfGo.followShow,
+    scheduleNativeAudioPreparationCandidates: aheadOfGo.scheduleNativeAudioPreparationCandidates,
+    reserveLaunch: aheadOfGo.reserveLaunch,
+    releaseAllNativeAudioPreparations: aheadOfGo.releaseAllNativeAudioPreparations,
     initializeNativeAudioPreparationAfterProjectLoad:
-      window.initializeNativeAudioPreparationAfterProjectLoad,
+      aheadOfGo.initializeNativeAudioPreparationAfterProjectLoad,
 
     notePcmProbe: (cue) => notePcmProbe(services, cue),
     getPreparations: () =>
-      window.prepared.map(({ cue, state, error, plan }) => ({ cueId: cue.id, state, error, plan })),
+      aheadOfGo.held.map(({ cue, state, error, plan }) => ({ cueId: cue.id, state, error, plan })),
     async getPreparationReport() {
       const reply = await services.bridge.getNativeAudioPreparationStats();
       const stats = reply.ok ? reply.result : { error: reply.error.message };
-      return formatPreparationReport(window.prepared, stats);
+      return formatPreparationReport(aheadOfGo.held, stats);
     },
 
     holdStream() {

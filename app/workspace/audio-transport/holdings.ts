@@ -10,7 +10,10 @@ export class Holdings {
     return this.#ended;
   }
 
-  /** Returns how to give it back earlier. What arrives after the end is given back at once. */
+  /**
+   * `end` gives one thing back. Returns how to do that earlier. What arrives after the cue's end is
+   * given back at once.
+   */
   own(end: () => void): () => void {
     const giveBack = () => {
       if (this.#ends.delete(giveBack)) end();
@@ -20,12 +23,12 @@ export class Holdings {
     return giveBack;
   }
 
-  /** To be called after every wait. */
+  /** Throws when the cue has ended. To be called after every wait. */
   check(): void {
     if (this.#ended) throw new Error('The cue was stopped before it was ready.');
   }
 
-  /** Newest first. */
+  /** Gives back what is left, the newest first. */
   end(): void {
     this.#ended = true;
     for (const giveBack of [...this.#ends].reverse()) giveBack();

@@ -26,15 +26,15 @@ export interface Transport {
    */
   pause(actives: readonly ActiveCue[]): Promise<void>;
   /**
-   * Lets the sounds go on from the same frame on, each where it stands. One that is on its way to
-   * another place sounds from there on, and one that waits for its `begin` goes on waiting.
+   * Lets the sounds go on from the same frame on, each where it stands. A sound that is on its way
+   * to another place goes on from there, and one that waits for its `begin` goes on waiting.
    */
   resume(actives: readonly ActiveCue[]): Promise<void>;
   /**
-   * Moves the sounds, paused or not, all on the same frame; of several seeks the latest counts. Until
-   * the last one is decoded at its new place, all play on where they are. After 2 s they no longer wait
-   * for it: it is moved with them, and heard as soon as it is there. Calls `asTheyMove` in that very
-   * moment, also when nothing has to be moved.
+   * Moves the sounds, paused or not, all on the same frame; of several seeks the latest counts.
+   * Until the last sound is decoded at its new place, all play on where they are. After 2 s the
+   * others no longer wait: a late sound is moved with them, and heard as soon as it is there. Calls
+   * `asTheyMove` in that very moment, also when nothing has to be moved.
    */
   seek(places: readonly MediaPlace[], asTheyMove?: () => void): Promise<void>;
   /**
@@ -86,7 +86,7 @@ export interface Transport {
 
 export interface MediaPlace {
   active: ActiveCue;
-  /** Of its media. */
+  /** In the cue's media. */
   seconds: number;
 }
 
@@ -97,7 +97,7 @@ export interface Voice {
 }
 
 export interface CuePreparation {
-  /** Of several cues with the same sound, the one that it was readied for. */
+  /** Of several cues with the same sound, the one for which the sound was readied. */
   cueId: string;
   state: 'preparing' | 'ready' | 'failed';
   error: string;

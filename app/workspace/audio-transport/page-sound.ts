@@ -5,17 +5,17 @@ import { type Cue, getCueFilePath } from '../show-model';
 import type { PageSound } from '.';
 import { Holdings } from './holdings';
 import type { DecodeCache } from './preparation/decode-cache';
-import type { Preparations, PreparedSound } from './preparation/preparations';
+import type { MainDecoder, PreparedSound } from './preparation/main-decoder';
 
 const PIECE_SECONDS = 10;
-/** Somebody waits to hear it. */
+/** The first piece at a new place is short, since somebody waits to hear it. */
 const FIRST_SECONDS = 1;
 let opened = 0;
 
 export function openPageSound(
   { bridge }: Needs<'bridge'>,
   cue: Cue,
-  preparations: Preparations,
+  decoder: MainDecoder,
   decodeCache: DecodeCache,
 ): PageSound {
   const holdings = new Holdings();
@@ -23,11 +23,13 @@ export function openPageSound(
   opened += 1;
   const stream = `preview-${opened}`;
   if (path) holdings.own(() => void bridge.resetNativeAudioSequentialStream(stream));
-  /** Another place may be asked for while the last answer is on its way, which needs its piece. */
+  /**
+   * Reads go one after the other: a new place lets go of the piece that the last read still needs.
+   */
   const queue = createQueue();
   let piece: { from: number; sound: PreparedSound } | null = null;
 
-  /** The piece that holds this frame, or the next one. */
+  /** The piece that holds this frame: the last one, or a new one from this frame on. */
   async function pieceAt(frame: number) {
     const end = piece ? piece.from + piece.sound.frameCount : 0;
     if (piece && frame >= piece.from && frame < end) return piece;
@@ -36,7 +38,7 @@ export function openPageSound(
     const seconds = frame === end && end > 0 ? PIECE_SECONDS : FIRST_SECONDS;
     const range = { startSeconds: frame / PASS_RATE, seconds };
     const wanted = { path, sampleRate: PASS_RATE, range, stream };
-    piece = { from: frame, sound: await preparations.take(wanted, holdings) };
+    piece = { from: frame, sound: await decoder.take(wanted, holdings) };
     return piece;
   }
 

@@ -4,7 +4,10 @@ import { type Cue, getSoundEndSeconds } from '../show-model';
 
 /** Tells the operator what of a cue won't be heard though it plays. */
 
-/** Its file held only so many frames. `why` counts when more was to come. */
+/**
+ * The cue's sound breaks off after so many frames: its file ends there, or can't be read further
+ * for the reason `why`.
+ */
 export function tellEarlyEnd({ log }: Needs<'log'>, cue: Cue, frames: number, why?: string): void {
   // A film is as long as its picture, and its sound may well be shorter.
   const isFilm = cue.type === 'Video' || cue.mvmedia?.video?.present;

@@ -9,13 +9,16 @@ export interface EngineOutputs {
 }
 
 export interface FoundOutput {
-  /** What the operator calls it. */
+  /** What the operator calls the output. */
   name: string;
-  /** Also of one that isn't there now; empty when the system chooses. */
+  /** Also that of a device that isn't there now; empty when the system chooses. */
   deviceId: string;
   /** How many channels it has. */
   outputs: number;
   isPlayedOnBy(stream: StreamStatus): boolean;
-  /** Brings the stream there, with the voices that it holds. Answers its sample rate. */
+  /**
+   * Brings the stream to this output, with the voices that it holds. Answers the stream's sample
+   * rate.
+   */
   open(): Promise<number>;
 }

@@ -14,18 +14,19 @@ import { findWhereHeard } from './where-heard';
 export interface OutputStream {
   /** The selected native engine; while voices play, the one that they play on. */
   readonly engine: Voice['engine'];
-  /** On which all voices sound; null while it is closed. */
+  /** The device on which all voices sound; null while the stream is closed. */
   readonly device: Pick<FoundOutput, 'name' | 'outputs'> | null;
   /** What the engine plays at; sound of another rate is refused. */
   readonly sampleRate: number;
   /**
-   * Resolves when the stream runs, and keeps it until `holdings` end. While others hold it, it
-   * stays on its device, whatever output is asked for. Those that are only fading out don't count:
-   * where another device is asked for, they end.
+   * Resolves when the stream runs, and keeps it until `holdings` end. While others hold it, the
+   * stream stays on its device, whatever output is asked for. Sounds that are only fading out don't
+   * count: where another device is asked for, they end.
    */
   join(output: string, holdings: Holdings, isFadingOut?: () => boolean): Promise<void>;
   /**
-   * Has it running before a cue needs it, on this output unless others play; null when none will.
+   * Has the stream run on this output before a cue needs it, unless others play; null when no cue
+   * will.
    */
   keepReady(output: string | null): void;
   /** Looks the devices up again. */
@@ -50,7 +51,7 @@ export function createOutputStream(
   /** A cue that comes while the stream closes waits, and opens it again. */
   const queue = createQueue();
   const holders = new StreamHolders();
-  /** Cues that start together ask once. */
+  /** The openings on their way, by engine and output: cues that start together share one. */
   const openings = new Map<string, Promise<void>>();
   let sampleRate = SAMPLE_RATE;
   /** The output that the stream was opened for last; null while it is closed. */
@@ -80,7 +81,7 @@ export function createOutputStream(
     });
   }
 
-  /** The engine asks for a device that has gone until it is back. */
+  /** While a device is gone, the engine itself asks for it until it is back. */
   async function devicesChanged(): Promise<void> {
     forgetDevices();
     if (holders.size > 0) return tellWhereHeard();
@@ -119,12 +120,12 @@ export function createOutputStream(
         return;
       }
       case 'on its output, which is opened':
-        // Those that only fade out would be heard where they don't belong.
+        // Sounds that only fade out would be heard where they don't belong.
         if (!doOthersPlay) holders.endSound();
-        // Voices that are held go on there.
+        // Voices that are held go on at the new output.
         sampleRate = (await output.open()) || SAMPLE_RATE;
         opened = output;
-        // With no device at all, it is awaited.
+        // When there is no device, cues run on in silence, which the operator has to know.
         await tellWhereHeard();
     }
   }
@@ -149,7 +150,7 @@ export function createOutputStream(
     return opening;
   }
 
-  /** Whoever came while the stream was still opening plays on it. */
+  /** Closes the stream, unless a cue has come meanwhile. */
   async function closeUnheld(): Promise<void> {
     if (opened === null || holders.size > 0) return;
     opened = null;
@@ -170,7 +171,7 @@ export function createOutputStream(
   function keepReady(output: string | null): void {
     nextOutput = output;
     closeWhenIdle();
-    // GO tells what is wrong.
+    // When the output can't be opened, GO tells what is wrong.
     if (output !== null && holders.size === 0) openInTurn(output).catch(() => {});
   }
 

@@ -2,7 +2,10 @@ import type { Holdings } from '../holdings';
 
 interface Holder {
   output: string;
-  /** Its sound has the stream. Until then it may still be opened for another one. */
+  /**
+   * The holder's sound is in the stream. Until then the stream may still be opened for another
+   * output.
+   */
   isOn: boolean;
   isFadingOut(): boolean;
 }
@@ -15,7 +18,7 @@ export class StreamHolders {
     return this.#holders.size;
   }
 
-  /** Until `holdings` end. */
+  /** Counts this sound as a holder until `holdings` end. */
   add(output: string, holdings: Holdings, isFadingOut: () => boolean, ended: () => void): void {
     this.#holders.set(holdings, { output, isOn: false, isFadingOut });
     holdings.own(() => {
@@ -29,7 +32,7 @@ export class StreamHolders {
     return [...this.#holders.values()].some(({ isFadingOut }) => !isFadingOut());
   }
 
-  /** The same of those whose sound has it already. */
+  /** As `doStay`, of those alone whose sound is in the stream already. */
   doPlay(): boolean {
     return [...this.#holders.values()].some(({ isOn, isFadingOut }) => isOn && !isFadingOut());
   }
@@ -39,7 +42,7 @@ export class StreamHolders {
     for (const holder of this.#holders.values()) holder.isOn ||= holder.output === output;
   }
 
-  /** Ends all whose sound has the stream. */
+  /** Ends all whose sound is in the stream. */
   endSound(): void {
     for (const [holdings, { isOn }] of [...this.#holders]) if (isOn) holdings.end();
   }

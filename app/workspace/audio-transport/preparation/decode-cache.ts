@@ -26,7 +26,7 @@ export function createDecodeCache(
   decode: (address: string) => Promise<AudioBuffer> = decodeInPage,
   mostBytes = MOST_BYTES,
 ): DecodeCache {
-  /** What was used last stands last. Its size is known once it is decoded. */
+  /** The sound that was used last stands last. */
   const kept = new Map<string, Entry>();
 
   async function convert(address: string, sampleRate: number): Promise<DecodedPcm> {
@@ -51,7 +51,7 @@ export function createDecodeCache(
     entry.sound.then(
       ({ buffer }) => {
         entry.bytes = buffer.byteLength;
-        // One that is larger than all that may be kept takes nothing else along.
+        // A sound that is larger than all that may be kept drives no other out.
         if (entry.bytes > mostBytes) kept.delete(key);
         dropOldest();
       },
@@ -60,7 +60,7 @@ export function createDecodeCache(
     return entry;
   }
 
-  /** What comes later is kept all the same. */
+  /** Rejects when a film's sound takes too long. Once decoded, that is kept all the same. */
   function inTime<Sound>(cue: Cue, sound: Promise<Sound>): Promise<Sound> {
     if (cue.type !== 'Video') return sound;
     return new Promise((resolve, reject) => {

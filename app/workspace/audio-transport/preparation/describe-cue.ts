@@ -1,20 +1,23 @@
 import type { Needs } from '../../services';
 import { type Cue, getCueEditorRuntimeModel, getDurationSeconds } from '../../show-model';
 import type { OutputStream } from '../engines/output-stream';
+import type { WantedCue } from './held-cues';
+import { getCuesStartedBy, getStarter } from './next-sounds';
 import {
   estimateDecodedBytes,
   getNativeAudioHybridPreparationPlan,
   getWantedSounds,
   MORVANE_NATIVE_GROUP_AGGREGATE_BOUNDED_BYTES,
-} from './preparation-plan';
-import type { CueToPrepare } from './prepared-cues';
-import { getCuesStartedBy, getStarter } from './window-candidates';
+} from './whole-or-pieces';
 
 /** Says what is to be readied of a cue's sound, and how much of it. */
 export interface CueDescriber {
-  /** Null for one that can't play: GO tells what is wrong. */
-  describe(cue: Cue): CueToPrepare | null;
-  /** The cue starts with more than fits into memory, so that none of them is held whole. */
+  /** Null for a cue that can't play: GO tells what is wrong. */
+  describe(cue: Cue): WantedCue | null;
+  /**
+   * Whether the cue starts with others whose sounds don't fit into memory together: none is held
+   * whole.
+   */
   isForcedBounded(cue: Cue): boolean;
 }
 
@@ -22,7 +25,7 @@ export function createCueDescriber(
   services: Needs<'show' | 'playback' | 'media'>,
   stream: Pick<OutputStream, 'sampleRate'>,
 ): CueDescriber {
-  function describe(cue: Cue): CueToPrepare | null {
+  function describe(cue: Cue): WantedCue | null {
     const plan = getNativeAudioHybridPreparationPlan(cue, stream.sampleRate, isForcedBounded(cue));
     const startSeconds = getCueEditorRuntimeModel(cue)?.inSeconds ?? 0;
     try {
@@ -35,7 +38,7 @@ export function createCueDescriber(
 
   function isForcedBounded(cue: Cue): boolean {
     const together = getCuesStartedBy(getStarter(cue, services), services);
-    // Nobody waits until lengths are known: those cues may be long.
+    // Nobody waits until all lengths are known: a cue without one may be long.
     const seconds = together.map((one) => getDurationSeconds(one) || Number.POSITIVE_INFINITY);
     const sum = seconds.reduce((sum, one) => sum + one, 0);
     const bytes = estimateDecodedBytes(sum, stream.sampleRate);

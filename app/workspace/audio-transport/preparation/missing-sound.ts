@@ -8,13 +8,13 @@ import {
 } from '../../../morvane-core/sound/passes';
 
 export interface MissingSound extends Range {
-  /** After so many frames it is needed, at the earliest. */
+  /** The sound is needed after so many frames, at the earliest. */
   after: number;
 }
 
 /**
- * What a voice needs next of its file and doesn't hold, within so many frames from where it stands.
- * No more of it than up to the next piece that is there.
+ * What a voice needs next of its file and doesn't hold, within so many frames from where it stands,
+ * up to the next piece that it holds.
  */
 export function findMissingSound(
   passes: Passes,

@@ -1,6 +1,6 @@
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
-import { getNativeAudioHybridPreparationPlan } from './preparation-plan';
+import { getNativeAudioHybridPreparationPlan } from './whole-or-pieces';
 
 const SAMPLE_RATE = 48_000;
 

@@ -1,6 +1,6 @@
 import { toFrame } from '../../../morvane-core/sound/passes';
 import type { Needs } from '../../services';
-import type { PreparedSound, WantedSound } from '../preparation/preparations';
+import type { PreparedSound, WantedSound } from '../preparation/main-decoder';
 import { tellEarlyEnd } from '../unheard';
 import type { LongAudio } from './long-audio';
 import type { VoiceRequests } from './voice-requests';

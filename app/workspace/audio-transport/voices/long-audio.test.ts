@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { openShow } from '../../../../test/support/run-show';
 import { PASS_RATE, toFrame } from '../../../morvane-core/sound/passes';
-import type { Preparations, WantedSound } from '../preparation/preparations';
+import type { MainDecoder, WantedSound } from '../preparation/main-decoder';
 import { createLongAudio } from './long-audio';
 import type { VoiceRequests } from './voice-requests';
 import { change } from './voice-state';
@@ -37,7 +37,7 @@ function begin() {
 
   const fetched: number[] = [];
   let held = toFrame(10);
-  const preparations = {
+  const decoder = {
     async take({ range }: WantedSound) {
       await new Promise<void>((decoded) => clock.after(100, decoded));
       return { frameCount: toFrame(range?.seconds ?? 0), letGo() {} };
@@ -56,7 +56,7 @@ function begin() {
   };
   const longAudio = createLongAudio(
     services,
-    preparations as unknown as Preparations,
+    decoder as unknown as MainDecoder,
     requests as VoiceRequests,
     () => {},
   );

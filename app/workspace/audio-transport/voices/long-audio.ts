@@ -9,9 +9,9 @@ import {
   toFrame,
 } from '../../../morvane-core/sound/passes';
 import type { Needs } from '../../services';
+import type { MainDecoder, WantedSound } from '../preparation/main-decoder';
 import { findMissingSound, type MissingSound } from '../preparation/missing-sound';
-import { MORVANE_NATIVE_HYBRID_CHUNK_SECONDS } from '../preparation/preparation-plan';
-import type { Preparations, WantedSound } from '../preparation/preparations';
+import { MORVANE_NATIVE_HYBRID_CHUNK_SECONDS } from '../preparation/whole-or-pieces';
 import { tellEarlyEnd } from '../unheard';
 import type { VoiceRequests } from './voice-requests';
 import type { CueVoice, Entry } from './voices';
@@ -51,7 +51,7 @@ const UNTIL_FOLLOWED = Number.POSITIVE_INFINITY;
 
 export function createLongAudio(
   services: Needs<'clock' | 'log' | 'watchdogLog'>,
-  preparations: Preparations,
+  decoder: MainDecoder,
   requests: VoiceRequests,
   /** The file of a voice ends where nobody may have known. */
   onEndFound: (voice: CueVoice) => void,
@@ -120,7 +120,7 @@ export function createLongAudio(
     const frames = to - from;
     const range = { startSeconds: from / PASS_RATE, seconds: frames / PASS_RATE };
     // One decoder goes on through the file: starting one costs more than a piece does.
-    const sound = await preparations.take({ ...wanted, range, stream: voice.stream }, stay, {
+    const sound = await decoder.take({ ...wanted, range, stream: voice.stream }, stay, {
       isForLater: after > URGENT,
       timeoutMs: Math.max(LONGEST_WAIT_MS, (after / PASS_RATE) * 1000),
     });

@@ -18,7 +18,7 @@ test('a file that the page alone has is decoded there, on either engine', async 
       device: null,
       join: async () => {},
     } as unknown as OutputStream,
-    preparations: { ready: () => assert.fail(), take: () => assert.fail() },
+    decoder: { ready: () => assert.fail(), take: () => assert.fail() },
     decodeCache: {
       get: async () => ({
         buffer: new Float32Array(8),
@@ -30,7 +30,7 @@ test('a file that the page alone has is decoded there, on either engine', async 
       clear() {},
     },
     loadVoice: async (_voice, _wanted, { frameCount }) => void loaded.push(frameCount),
-    window: { isForcedBounded: () => false, isWhole: () => true },
+    aheadOfGo: { isForcedBounded: () => false, isWhole: () => true },
   });
   for (const engine of ['wasapi', 'asio'] as const) {
     await readyVoice(new CueVoice(active, engine, 1, clock.now()), 0);

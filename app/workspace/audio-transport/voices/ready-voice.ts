@@ -1,14 +1,14 @@
 import type { Needs } from '../../services';
 import { getCueFilePath } from '../../show-model';
 import type { OutputStream } from '../engines/output-stream';
+import type { AheadOfGo } from '../preparation/ahead-of-go';
 import type { DecodeCache } from '../preparation/decode-cache';
+import type { MainDecoder, PreparedSound, WantedSound } from '../preparation/main-decoder';
 import { ensureNativeHybridDurationForPreparation } from '../preparation/media-length';
 import {
   getNativeAudioHybridPreparationPlan,
   getWantedSounds,
-} from '../preparation/preparation-plan';
-import type { PreparationWindow } from '../preparation/preparation-window';
-import type { Preparations, PreparedSound, WantedSound } from '../preparation/preparations';
+} from '../preparation/whole-or-pieces';
 import { tellMissingOutput } from '../unheard';
 import type { LoadVoice } from './load-voice';
 import type { CueVoice } from './voices';
@@ -18,10 +18,10 @@ const LONGEST_WAIT_MS = 12_000;
 
 interface Parts {
   stream: OutputStream;
-  preparations: Preparations;
+  decoder: MainDecoder;
   decodeCache: DecodeCache;
   loadVoice: LoadVoice;
-  window: Pick<PreparationWindow, 'isForcedBounded' | 'isWhole'>;
+  aheadOfGo: Pick<AheadOfGo, 'isForcedBounded' | 'isWhole'>;
 }
 
 interface Decoded {
@@ -41,7 +41,7 @@ export function createReadyVoice(
   parts: Parts,
 ): ReadyVoice {
   const { bridge } = services;
-  const { stream, preparations, decodeCache, loadVoice, window } = parts;
+  const { stream, decoder, decodeCache, loadVoice, aheadOfGo } = parts;
 
   async function decode(voice: CueVoice, atSeconds: number): Promise<Decoded> {
     const { cue } = voice.active;
@@ -58,11 +58,15 @@ export function createReadyVoice(
     // In and Out are shares of the file's length, which is known by now.
     Object.assign(voice, voice.entryAt(atSeconds));
     const { sampleRate } = stream;
-    const plan = getNativeAudioHybridPreparationPlan(cue, sampleRate, window.isForcedBounded(cue));
+    const plan = getNativeAudioHybridPreparationPlan(
+      cue,
+      sampleRate,
+      aheadOfGo.isForcedBounded(cue),
+    );
     const { beginning, whole } = getWantedSounds(cue, plan, voice.startSeconds, voice.stream);
-    const wanted = whole && window.isWhole(whole) ? whole : beginning;
+    const wanted = whole && aheadOfGo.isWhole(whole) ? whole : beginning;
     holdings.own(() => void bridge.resetNativeAudioSequentialStream(voice.stream));
-    const sound = await preparations.take(wanted, holdings, { timeoutMs: LONGEST_WAIT_MS });
+    const sound = await decoder.take(wanted, holdings, { timeoutMs: LONGEST_WAIT_MS });
     return { wanted, sound };
   }
 

@@ -8,7 +8,7 @@ import { PASS_RATE, type Range, toFrame } from '../../../morvane-core/sound/pass
 import type { ActiveCue } from '../../playback';
 import type { OutputStream } from '../engines/output-stream';
 import type { Holdings } from '../holdings';
-import type { Preparations, PreparedSound } from '../preparation/preparations';
+import type { MainDecoder, PreparedSound } from '../preparation/main-decoder';
 import { createFollowSound } from './follow-sound';
 import { createLoadVoice } from './load-voice';
 import { createLongAudio } from './long-audio';
@@ -149,10 +149,10 @@ function openShowWithEngine(pick: Pick, cues = SINGLE_CUES) {
   const voices = new Voices();
   const engine = createEngine(clock, pick, services.playback.getMediaSeconds);
   const { requests } = engine;
-  const { unplug, ...preparations } = createDecoder(clock, pick);
+  const { unplug, ...decoder } = createDecoder(clock, pick);
   const stream = { engine: 'wasapi', sampleRate: PASS_RATE, device: null, join: done };
   const followSound = createFollowSound(services, requests);
-  const longAudio = createLongAudio(services, preparations, requests, followSound);
+  const longAudio = createLongAudio(services, decoder, requests, followSound);
   const updatePasses = createUpdatePasses(services, requests, longAudio, followSound);
   const parts = {
     stream: stream as unknown as OutputStream,
@@ -160,10 +160,10 @@ function openShowWithEngine(pick: Pick, cues = SINGLE_CUES) {
   };
   const readyVoice = createReadyVoice(services, {
     ...parts,
-    preparations,
+    decoder,
     decodeCache: { get: () => assert.fail(), clear: () => {} },
     loadVoice: createLoadVoice(services, requests, longAudio),
-    window: { isForcedBounded: () => false, isWhole: () => true },
+    aheadOfGo: { isForcedBounded: () => false, isWhole: () => true },
   });
   Object.assign(services.transport, createVoiceControl(services, { ...parts, readyVoice }));
   return { show, engine, unplug };
@@ -283,7 +283,7 @@ function createEngine(clock: HandClock, pick: Pick, getCardSeconds: (active: Act
 function createDecoder(
   clock: HandClock,
   pick: Pick,
-): Preparations & { unplug(error: string): void } {
+): MainDecoder & { unplug(error: string): void } {
   let failure = '';
   let busy = Promise.resolve();
   const pause = () => new Promise<void>((resolve) => clock.after(20, resolve));

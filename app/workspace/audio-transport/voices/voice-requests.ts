@@ -3,7 +3,7 @@ import type { MixerReply } from '../../../bridge/requests/sound-stream';
 import type { VoiceMove } from '../../../bridge/requests/voices';
 import { PASS_RATE } from '../../../morvane-core/sound/passes';
 import type { Needs } from '../../services';
-import type { PreparedSound } from '../preparation/preparations';
+import type { PreparedSound } from '../preparation/main-decoder';
 import { throwRefusal } from '../refusal';
 import type { CueVoice } from './voices';
 

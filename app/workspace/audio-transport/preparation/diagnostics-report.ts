@@ -1,21 +1,20 @@
 import type { PreparationStats } from '../../../bridge/requests/media';
-import type { PreparedCue } from './prepared-cues';
-import { MORVANE_NATIVE_PREPARATION_ACTIVE_WINDOW } from './window-candidates';
+import type { HeldCue } from './held-cues';
+import { MORVANE_NATIVE_PREPARATION_ACTIVE_WINDOW } from './next-sounds';
 
 /** What is ready for GO, for the diagnostics that the operator can copy. */
 export function formatPreparationReport(
-  prepared: readonly PreparedCue[],
+  held: readonly HeldCue[],
   stats: PreparationStats | { error: string },
 ): string {
-  const count = (state: PreparedCue['state']) =>
-    prepared.filter((one) => one.state === state).length;
+  const count = (state: HeldCue['state']) => held.filter((one) => one.state === state).length;
   const { entryCount, queueLength, preparedBytes, memoryLimitBytes } =
     'error' in stats ? NO_STATS : stats;
   const lines = [
     '=== Native Audio Preparation ===',
     '',
     `Active Window: ${MORVANE_NATIVE_PREPARATION_ACTIVE_WINDOW}`,
-    `Tracked Cues: ${prepared.length}`,
+    `Tracked Cues: ${held.length}`,
     `Preparing: ${count('preparing')}`,
     `Ready: ${count('ready')}`,
     `Failed: ${count('failed')}`,
@@ -25,8 +24,8 @@ export function formatPreparationReport(
     `Native Memory Limit: ${megabytes(memoryLimitBytes)}`,
   ];
   if ('error' in stats) lines.push(`Native Stats Error: ${stats.error}`);
-  if (prepared.length > 0) lines.push('');
-  for (const { cue, plan, state, error } of prepared) {
+  if (held.length > 0) lines.push('');
+  for (const { cue, plan, state, error } of held) {
     const parts = [
       `Cue ${cue.number}`,
       state.charAt(0).toUpperCase() + state.slice(1),

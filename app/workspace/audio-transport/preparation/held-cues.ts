@@ -2,74 +2,77 @@ import { errorText } from '../../../morvane-core/error-text';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
 import { Holdings } from '../holdings';
-import type { HybridPlan, WantedSounds } from './preparation-plan';
-import type { Preparations } from './preparations';
+import type { MainDecoder } from './main-decoder';
+import type { HybridPlan, WantedSounds } from './whole-or-pieces';
 
 /** The cues whose sound is ready ahead of GO, or on its way there. */
-export interface PreparedCues {
-  readonly all: readonly PreparedCue[];
+export interface HeldCues {
+  readonly all: readonly HeldCue[];
   /** Has the cue's beginning ready as its file is now, or all of the file when it was ready before. */
-  hold(wanted: CueToPrepare): PreparedCue;
+  hold(wanted: WantedCue): HeldCue;
   /** Whether the beginning was asked for of the file that the show knows now. */
-  isUpToDate(cue: CueToPrepare): boolean;
-  /** Has all of its file ready, beside the beginning. Rejects with what is wrong. */
-  complete(cue: CueToPrepare): Promise<void>;
+  isUpToDate(cue: WantedCue): boolean;
+  /** Has all of the cue's file ready, beside the beginning. Rejects with what is wrong. */
+  complete(cue: WantedCue): Promise<void>;
   /** Gives back all but the beginning. */
-  shorten(cue: CueToPrepare): void;
-  drop(cue: CueToPrepare): void;
+  shorten(cue: WantedCue): void;
+  drop(cue: WantedCue): void;
 }
 
-export interface CueToPrepare extends WantedSounds {
-  /** Cues that play the same share it. */
+export interface WantedCue extends WantedSounds {
+  /** The same for all cues that play the same sound. */
   key: string;
   cue: Cue;
   plan: HybridPlan;
 }
 
-export interface PreparedCue extends CueToPrepare {
+export interface HeldCue extends WantedCue {
   state: 'preparing' | 'ready' | 'failed';
   error: string;
-  /** Not just the beginning is ready. */
+  /** All of the file is ready, not just the beginning. */
   isWhole: boolean;
-  /** Resolves when it is ready or has failed. */
+  /** Resolves when the sound is ready or has failed. */
   settled: Promise<void>;
 }
 
 type Part = keyof WantedSounds;
 
-interface HeldCue extends PreparedCue {
+interface Entry extends HeldCue {
   holdings: Holdings;
-  /** Gives back what is ready of it. */
+  /** Gives back the parts of the sound that are ready. */
   giveBack: Record<Part, () => void>;
   /** What the show knew of the file when its beginning was asked for. */
   knownFile: string | null;
   completing: Promise<void> | null;
 }
 
-export function createPreparedCues(
+export function createHeldCues(
   services: Needs<'control'>,
-  preparations: Pick<Preparations, 'ready'>,
-): PreparedCues {
-  const byKey = new Map<string, HeldCue>();
+  decoder: Pick<MainDecoder, 'ready'>,
+): HeldCues {
+  const byKey = new Map<string, Entry>();
 
-  function change(held: HeldCue, state: PreparedCue['state'], error = ''): void {
+  function change(held: Entry, state: HeldCue['state'], error = ''): void {
     if (held.holdings.ended || (state === held.state && error === held.error)) return;
     Object.assign(held, { state, error });
     tell(held);
   }
 
-  function tell({ cue, state, error }: PreparedCue): void {
+  function tell({ cue, state, error }: HeldCue): void {
     services.control.emitCue('audio.preparation.state', cue, { state, error });
   }
 
-  /** What was ready before is kept until then: of an unchanged file both are the same sound. */
-  async function ready(held: HeldCue, part: Part): Promise<void> {
+  /**
+   * Readies a part of the sound as its file is now. What was ready before is kept until then: of an
+   * unchanged file both are the same sound.
+   */
+  async function ready(held: Entry, part: Part): Promise<void> {
     const sound = held[part];
     if (!sound) return;
     const holdings = new Holdings();
     const end = held.holdings.own(() => holdings.end());
     try {
-      await preparations.ready(sound, holdings, { timeoutMs: Number.POSITIVE_INFINITY });
+      await decoder.ready(sound, holdings, { timeoutMs: Number.POSITIVE_INFINITY });
     } catch (error) {
       end();
       throw error;
@@ -79,8 +82,8 @@ export function createPreparedCues(
     held.isWhole ||= part === 'whole';
   }
 
-  function add(wanted: CueToPrepare): HeldCue {
-    const held: HeldCue = {
+  function add(wanted: WantedCue): Entry {
+    const held: Entry = {
       ...wanted,
       state: 'preparing',
       error: '',
@@ -128,7 +131,7 @@ export function createPreparedCues(
       if (!held) return;
       held.giveBack.whole();
       held.isWhole = false;
-      // Only all of the file was asked for anew since.
+      // While all of the file was held, its beginning wasn't asked for anew.
       held.knownFile = null;
     },
 
@@ -139,6 +142,6 @@ export function createPreparedCues(
   };
 }
 
-function describeFile({ cue }: CueToPrepare): string {
+function describeFile({ cue }: WantedCue): string {
   return JSON.stringify(cue.mvmedia?.sourceIdentity ?? null);
 }

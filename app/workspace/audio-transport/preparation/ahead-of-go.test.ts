@@ -3,15 +3,15 @@ import { beforeEach, test } from 'node:test';
 import { openShow, type RunningShow, type ShowCue } from '../../../../test/support/run-show';
 import type { PageBridge } from '../../../bridge/page-bridge';
 import { selectOnly } from '../../show-model';
-import { createPreparationWindow, type PreparationWindow } from './preparation-window';
-import type { WantedSound } from './preparations';
+import { type AheadOfGo, createAheadOfGo } from './ahead-of-go';
+import type { WantedSound } from './main-decoder';
 
 let show: RunningShow;
-let window: PreparationWindow;
+let aheadOfGo: AheadOfGo;
 let bridge: PageBridge;
 /** What the main process was asked to have ready: the beginning of a file, or "all of" it. */
 let asked: string[];
-/** For this there is no room. */
+/** The entry of `asked` for which there is no room. */
 let tooLarge: string;
 
 beforeEach(async () => {
@@ -35,7 +35,7 @@ beforeEach(async () => {
   });
   // Looking at a file takes for ever.
   bridge = { inspectMedia: () => new Promise(() => {}) } as unknown as PageBridge;
-  const preparations = {
+  const decoder = {
     async ready({ path, range }: WantedSound) {
       const number = path.slice(1, -'.wav'.length);
       const what = range.seconds > 60 ? `all of ${number}` : number;
@@ -47,8 +47,8 @@ beforeEach(async () => {
   control.getTriggeredCues = () =>
     model.visible.cues.filter(({ startRules }) => startRules?.hotCueEnabled);
   const stream = { sampleRate: 48_000, keepReady() {} };
-  window = createPreparationWindow({ ...show.services, bridge }, preparations, stream);
-  window.followShow();
+  aheadOfGo = createAheadOfGo({ ...show.services, bridge }, decoder, stream);
+  aheadOfGo.followShow();
 });
 
 const select = (number: string) => {
@@ -74,7 +74,7 @@ test('all that one GO starts together is readied, and the cue behind it', async 
   for (const [selected, readied] of cases) {
     select(selected);
     await show.clock.move(250);
-    const numbers = window.prepared.map(({ cue }) => cue.number).sort();
+    const numbers = aheadOfGo.held.map(({ cue }) => cue.number).sort();
     assert.deepEqual(numbers, readied.split(' ').sort(), selected);
   }
 });
@@ -131,7 +131,7 @@ test('an edit readies them anew when it changes where GO begins', async () => {
   const cueEditorMarkers = { in: 50, out: 100, markers: [] };
   edit({ undo: 'Markers' }, (write) => write.cue(show.cue('2'), { cueEditorMarkers }));
   await show.clock.move(250);
-  // The other one is whole.
+  // All of 3 is ready already, and asked for once more as its file is now.
   assert.deepEqual(asked, ['2', 'all of 3', 'all of 2']);
 });
 
@@ -139,7 +139,7 @@ test('a cue for which there was no room is tried again, and until then nothing b
   const look = async () => {
     select('2');
     await show.clock.move(250);
-    return window.prepared.map(({ cue, state, isWhole }) => [cue.number, state, isWhole]);
+    return aheadOfGo.held.map(({ cue, state, isWhole }) => [cue.number, state, isWhole]);
   };
   tooLarge = 'all of 2';
   assert.deepEqual(await look(), [
@@ -163,6 +163,6 @@ test('cues that start together are held whole only when they are known to fit in
     [0, true],
   ] as const) {
     edit({ unsaved: false }, (write) => write.cue(show.cue('6'), { durationSeconds }));
-    assert.deepEqual(cues.map(window.isForcedBounded), [isBounded, isBounded, isBounded, false]);
+    assert.deepEqual(cues.map(aheadOfGo.isForcedBounded), [isBounded, isBounded, isBounded, false]);
   }
 });

@@ -4,19 +4,19 @@ import { type Cue, getCueAudioOutput, getCueEditorRuntimeModel } from '../../sho
 import type { Transport } from '..';
 import type { OutputStream } from '../engines/output-stream';
 import { type CueDescriber, createCueDescriber } from './describe-cue';
+import { createFillMemory } from './fill-memory';
+import { createHeldCues, type HeldCue, type WantedCue } from './held-cues';
+import type { MainDecoder, WantedSound } from './main-decoder';
 import { ensureNativeHybridDurationForPreparation } from './media-length';
-import type { HybridPlan } from './preparation-plan';
-import type { Preparations, WantedSound } from './preparations';
-import { createPrepareInOrder } from './prepare-in-order';
-import { type CueToPrepare, createPreparedCues, type PreparedCue } from './prepared-cues';
 import {
   collectNativeAudioPreparationCandidates,
   collectTriggeredCues,
   getCuesStartedBy,
-} from './window-candidates';
+} from './next-sounds';
+import type { HybridPlan } from './whole-or-pieces';
 
 /** Keeps ready what GO plays next, and what keys, pads, messages and times may start beside it. */
-export interface PreparationWindow
+export interface AheadOfGo
   extends Pick<CueDescriber, 'isForcedBounded'>,
     Pick<
       Transport,
@@ -26,27 +26,27 @@ export interface PreparationWindow
       | 'releaseAllNativeAudioPreparations'
       | 'initializeNativeAudioPreparationAfterProjectLoad'
     > {
-  readonly prepared: readonly PreparedCue[];
+  readonly held: readonly HeldCue[];
   /** Whether all of this file is ready, so that nothing more of it has to be read. */
   isWhole(sound: WantedSound): boolean;
 }
 
 const MORVANE_NATIVE_PREPARATION_DEBOUNCE_MS = 250;
 
-export function createPreparationWindow(
+export function createAheadOfGo(
   services: Needs<
     'bridge' | 'clock' | 'settings' | 'show' | 'playback' | 'media' | 'control' | 'watchdogLog'
   >,
-  preparations: Pick<Preparations, 'ready'>,
+  decoder: Pick<MainDecoder, 'ready'>,
   stream: Pick<OutputStream, 'sampleRate' | 'keepReady'>,
-): PreparationWindow {
+): AheadOfGo {
   const { bridge, clock } = services;
-  const prepared = createPreparedCues(services, preparations);
-  const prepareInOrder = createPrepareInOrder(services, prepared);
+  const heldCues = createHeldCues(services, decoder);
+  const fillMemory = createFillMemory(services, heldCues);
   const { describe, isForcedBounded } = createCueDescriber(services, stream);
   /** Groups that are to begin again with these cues. */
   const launches = new Set<readonly Cue[]>();
-  /** Counts the times that somebody asked what plays next. Only the latest one prepares it. */
+  /** Counts the requests to prepare what plays next. Only the latest one is carried out. */
   let looks = 0;
   let endDebounce = () => {};
 
@@ -63,7 +63,7 @@ export function createPreparationWindow(
     });
   }
 
-  /** What an edit, or news of their files, may change of these sounds. */
+  /** All by which an edit, or news of a file, can change the sounds of these cues. */
   function describeSounds(cues: readonly Cue[]): string {
     const { document } = services.settings;
     return JSON.stringify(
@@ -88,29 +88,29 @@ export function createPreparationWindow(
     const next = collectNativeAudioPreparationCandidates(services);
     const triggered = collectTriggeredCues(services);
     keepStreamReady(next[0]?.[0] ?? triggered[0]);
-    const cues = new Map<string, CueToPrepare>();
+    const cues = new Map<string, WantedCue>();
     // A group that repeats needs its sounds again before anybody presses GO.
     for (const together of [...launches, ...next]) {
       const areHeard = await Promise.all(together.map(isHeard));
       if (isPast()) return;
       for (const cue of together.filter((_, at) => areHeard[at])) {
-        const toPrepare = describe(cue);
-        if (!toPrepare) continue;
-        publishPlan(cue, toPrepare.plan);
-        cues.set(toPrepare.key, toPrepare);
-        // What plays next is prepared anew once its length is known.
+        const wanted = describe(cue);
+        if (!wanted) continue;
+        publishPlan(cue, wanted.plan);
+        cues.set(wanted.key, wanted);
+        // When the file was written over, its new length leads here again.
         services.media.updateWhenWrittenOver(cue);
       }
     }
-    await prepareInOrder([...cues.values()], describeEach(triggered), isPast);
+    await fillMemory([...cues.values()], describeEach(triggered), isPast);
   }
 
-  /** One after the other, since of thousands only some fit into memory. */
-  function* describeEach(cues: readonly Cue[]): Iterable<CueToPrepare> {
+  /** Describes one cue after the other, since of thousands only some fit into memory. */
+  function* describeEach(cues: readonly Cue[]): Iterable<WantedCue> {
     for (const cue of cues) {
       const isSilent = cue.type === 'Video' && !services.media.resolveCueEmbeddedAudioState(cue);
-      const toPrepare = isSilent ? null : describe(cue);
-      if (toPrepare) yield toPrepare;
+      const wanted = isSilent ? null : describe(cue);
+      if (wanted) yield wanted;
     }
   }
 
@@ -120,7 +120,7 @@ export function createPreparationWindow(
     stream.keepReady(isNeeded ? getCueAudioOutput(cue, document) : null);
   }
 
-  /** It is looked at each time, since it may have been written anew with sound. */
+  /** Looks at the film's file each time, since it may have been written anew with sound. */
   async function isSilentFilm(cue: Cue): Promise<boolean> {
     const hasSound = () => services.media.resolveCueEmbeddedAudioState(cue);
     if (cue.type !== 'Video' || hasSound()) return false;
@@ -128,7 +128,10 @@ export function createPreparationWindow(
     return hasSound() === false;
   }
 
-  /** Whether it has a sound. By then its length is known, by which all that start with it go. */
+  /**
+   * Whether the cue has sound. By then its length is known, which decides how much is held of all
+   * cues that start together.
+   */
   async function isHeard(cue: Cue): Promise<boolean> {
     if (await isSilentFilm(cue)) return false;
     const isKnown = ensureNativeHybridDurationForPreparation(services, cue);
@@ -147,11 +150,11 @@ export function createPreparationWindow(
   }
 
   return {
-    get prepared() {
-      return prepared.all;
+    get held() {
+      return heldCues.all;
     },
     isWhole: (sound) =>
-      prepared.all.some(
+      heldCues.all.some(
         ({ isWhole, whole }) =>
           isWhole && whole?.path === sound.path && whole.sampleRate === sound.sampleRate,
       ),
@@ -190,9 +193,9 @@ export function createPreparationWindow(
     async releaseAllNativeAudioPreparations(reason) {
       looks += 1;
       endDebounce();
-      const released = prepared.all.length;
-      for (const one of prepared.all) prepared.drop(one);
-      // Requests are answered in their order.
+      const released = heldCues.all.length;
+      for (const one of heldCues.all) heldCues.drop(one);
+      // Requests are answered in their order: after this answer all sounds have been given back.
       await bridge.getNativeAudioPreparationStats();
       services.watchdogLog('native-audio-preparation-cleared', { reason, released });
     },
@@ -203,7 +206,7 @@ export function createPreparationWindow(
   };
 }
 
-/** Returns what says whether the text is another one than the last time. */
+/** The returned function answers whether the text has changed since its last call. */
 function createComparison(describe: () => string): () => boolean {
   let known = describe();
   return () => {

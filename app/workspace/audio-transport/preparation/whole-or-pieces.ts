@@ -1,5 +1,5 @@
 import { type Cue, getCueFilePath, getDurationSeconds } from '../../show-model';
-import type { WantedSound } from './preparations';
+import type { WantedSound } from './main-decoder';
 
 /** How a cue's sound is made ready: whole, or a beginning and then piece by piece. */
 
@@ -16,8 +16,8 @@ const FAST_BOUNDED_BYTES = 64 * 1024 * 1024;
 const STARTUP_SECONDS = 10;
 const GROUP_STARTUP_SECONDS = 6;
 /**
- * So much is asked for of a file that is made ready whole. The show may know the length of an older
- * one: what is longer than this goes on piece by piece.
+ * So much is asked for of a file that is made ready whole. Where the show only knows the length of
+ * an older, shorter file, the rest comes piece by piece.
  */
 const WHOLE_SECONDS = FAST_BOUNDED_SECONDS + 1;
 const CHANNELS = 2;
@@ -86,13 +86,16 @@ export function estimateDecodedBytes(seconds: number, sampleRate: number): numbe
 
 /** What is to be decoded so that a cue can sound. */
 export interface WantedSounds {
-  /** Its first seconds are enough for GO: the rest follows while they are heard. */
+  /** The first seconds, which are enough for GO: the rest follows while they are heard. */
   beginning: WantedSound;
-  /** All of its file; null for one that is never held whole, or is no longer than the beginning. */
+  /** All of the file; null when it is never held whole, or is no longer than the beginning. */
   whole: WantedSound | null;
 }
 
-/** From this second of the media on. Throws when the cue can't sound. */
+/**
+ * What is to be decoded so that the cue sounds from this second of its media on. Throws when it
+ * can't sound.
+ */
 export function getWantedSounds(
   cue: Cue,
   plan: HybridPlan,
@@ -118,7 +121,7 @@ export function getWantedSounds(
   };
 }
 
-/** What the beginning takes up: a sting ends before the seconds that are asked for. */
+/** The bytes that the beginning takes up: a sting ends before the seconds that are asked for. */
 export function sizeOfBeginning({ beginning, plan }: { beginning: WantedSound; plan: HybridPlan }) {
   const { range, sampleRate } = beginning;
   const left = Math.max(0, plan.durationSeconds - range.startSeconds);

@@ -16,42 +16,45 @@ export interface WantedSound {
 /** Decoded sound, held in the main process, or in the page when that has decoded it. */
 export interface PreparedSound extends Pick<PreparedAudio, 'sampleRate' | 'channels'> {
   frameCount: number;
-  /** For an engine: all of it from this frame on. */
+  /** For an engine: all of the sound from this frame on. */
   pcmFrom(first: number): Pcm;
-  /** Some frames of it, for the page itself. */
+  /** Some frames of the sound, for the page itself. */
   read(first: number, count: number): Promise<Float32Array>;
   letGo(): void;
 }
 
 export interface Patience {
   timeoutMs?: number;
-  /** Nobody waits to hear it, so it is asked for less often. */
+  /**
+   * Nobody waits to hear the sound, so the main process is asked less often whether it is ready.
+   */
   isForLater?: boolean;
 }
 
 /**
- * The same sound is decoded and held once, whoever asks for it, so what the window has made ready
- * is there at once. It belongs to the file as it is now: written anew, it is decoded anew.
+ * Has the main process decode the sound of files. The same sound is decoded and held once, whoever
+ * asks for it, so what was readied ahead of GO is there at once. A file that was written anew is
+ * decoded anew.
  */
-export interface Preparations {
+export interface MainDecoder {
   /**
    * Resolves once the sound is ready. It is held until `holdings` end. Rejects with what is wrong,
    * and holds nothing then.
    */
   ready(wanted: WantedSound, holdings: Holdings, patience?: Patience): Promise<void>;
-  /** The same, to be played. */
+  /** As `ready`, and answers the sound to be played. */
   take(wanted: WantedSound, holdings: Holdings, patience?: Patience): Promise<PreparedSound>;
 }
 
 const RANGE_TIMEOUT_MS = 12_000;
-/** For as long it may wait until others are decoded; only then its own time begins. */
+/** A sound may wait so long until others are decoded; only then its own time begins. */
 const LONGEST_QUEUE_MS = 60_000;
 const CHANNELS = 2;
 const LONGEST_POLL_MS = 25;
 /** For sound that nobody waits to hear. Until it is fetched, it takes up memory. */
 const POLL_FOR_LATER_MS = 60;
 
-export function createPreparations({ bridge, clock }: Needs<'bridge' | 'clock'>): Preparations {
+export function createMainDecoder({ bridge, clock }: Needs<'bridge' | 'clock'>): MainDecoder {
   function ask({ path, sampleRate, range, stream }: WantedSound) {
     const { startSeconds, seconds } = range;
     return stream

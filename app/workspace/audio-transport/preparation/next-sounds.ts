@@ -13,7 +13,7 @@ import {
   isMediaCue,
 } from '../../show-model';
 
-/** So many cues of the list are readied that have a sound, each with all that it starts. */
+/** So many cues with sound are readied from the next GO on, each with all that it starts. */
 export const MORVANE_NATIVE_PREPARATION_ACTIVE_WINDOW = 2;
 
 type Area = Needs<'show' | 'playback' | 'media'>;
@@ -55,7 +55,7 @@ export function collectTriggeredCues(area: Area & Needs<'control'>): Cue[] {
   return [...new Set(nearestFirst.flatMap((cue) => getCuesStartedBy(cue, area)))];
 }
 
-/** All with sound that begins when this cue does: what its group holds, or what it plays. */
+/** All cues with sound that begin when this one does: what its group holds, or what it plays. */
 export function getCuesStartedBy(cue: Cue | null, { show, playback, media }: Area): Cue[] {
   const started = new Set<Cue>();
   const add = (one: Cue) => {
@@ -70,7 +70,7 @@ export function getCuesStartedBy(cue: Cue | null, { show, playback, media }: Are
     }
     if (!isGroupCue(one)) return [];
     const children = getPlayableGroupChildren(one, show.homeOf(one)?.cues ?? []);
-    // A Random group may begin with any of them.
+    // A Random group may begin with any of its children.
     if (getGroupPlaybackMode(one) !== 'Playlist') return children;
     const first = children.findIndex(takesTime);
     return children.slice(0, first < 0 ? children.length : first + 1);

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { cuesOf } from '../../../../test/support/cue-outline';
 import type { Cue } from '../../show-model';
-import { getNativeAudioHybridPreparationPlan } from './preparation-plan';
+import { getNativeAudioHybridPreparationPlan } from './whole-or-pieces';
 
 test('what is long, or too much together with others, is played piece by piece', () => {
   const cases: [
