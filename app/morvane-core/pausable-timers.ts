@@ -9,16 +9,16 @@ export interface PausableTimers {
   after(ms: number, run: () => void): () => void;
   pause(): void;
   resume(): void;
-  /** Drops them all, and takes no more. */
+  /** Drops all timers, and takes no more. */
   end(): void;
 }
 
 interface Timer {
-  /** Milliseconds, as of the last time that it was set going. */
+  /** The milliseconds that were left when the timer was last set going. */
   left: number;
   since: number;
   run: () => void;
-  /** Null while it stands still. */
+  /** Null while the timer stands still. */
   cancel: (() => void) | null;
 }
 

@@ -8,7 +8,7 @@ export function createQueue(atOnce = 1): <Result>(task: () => Promise<Result>) =
     try {
       return await task();
     } finally {
-      // The next one takes over the place.
+      // The next task takes over the place.
       const next = waiting.shift();
       if (next) next();
       else running -= 1;

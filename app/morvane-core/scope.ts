@@ -1,4 +1,4 @@
-/** Ends what was started in it, newest first. */
+/** Holds the ends of all that was started together, and calls them, newest first. */
 export class Scope {
   #ends: (() => void)[] = [];
 

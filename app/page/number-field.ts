@@ -13,7 +13,7 @@ export function bindNumberFields(): void {
     const isPoint = /^[,،]$/.test(data) && target.inputMode !== 'numeric';
     const typed = isPoint ? '.' : withPlainDigits(data);
     if (typed === data) return;
-    // The browser would drop it, and 2,5 be 25.
+    // The browser would drop the comma, and 2,5 be 25.
     event.preventDefault();
     // Deprecated, and still the only way to enter something that keeps the field's own undo.
     document.execCommand('insertText', false, typed);

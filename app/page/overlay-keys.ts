@@ -65,7 +65,7 @@ export function openForKeys(
     { capture: true, signal },
   );
   dialog.addEventListener('mousedown', (press) => {
-    // Answered by the pointer, it leaves the caret where it is.
+    // An answer by the pointer leaves the caret where it is.
     if (!dialog.matches(':modal')) press.preventDefault();
   });
   if (isOperatorBusy()) dialog.open = true;

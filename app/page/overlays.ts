@@ -17,7 +17,10 @@ export interface Overlay<Answer> {
   focus?: 'first';
   /** What Escape and a press beside the box answer. Without it only the buttons do. */
   dismissed?: Answer;
-  /** It may stand for days. Films on the same display go before it, and it is there again after them. */
+  /**
+   * The box may stand for days. Films on the same display go before it, and it is there again after
+   * them.
+   */
   staysBehindFilms?: true;
 }
 
@@ -79,7 +82,8 @@ export function openOverlay<Answer>(overlay: Overlay<Answer>): Promise<Answer> {
       </div>`,
       dialog,
     );
-    // The page around an open overlay can't be used, and nothing that stands there.
+    // While an overlay is open, only what stands inside it can be used, so the next one is put
+    // there.
     (open.at(-1) ?? document.body).append(dialog);
     open.push(dialog);
     const drawn = [...dialog.querySelectorAll<HTMLElement>('.overlay-buttons button')];

@@ -4,6 +4,6 @@ declare global {
   /** The page's way to the main process, there before the page's first script. */
   const PageBridge: Bridge;
   type PageBridge = Bridge;
-  /** What isn't ready for a show yet is offered, too. Only tests set it. */
+  /** Whether the page also offers what isn't ready for a show yet. Only tests set it. */
   var tavolenPreRelease: true | undefined;
 }

@@ -14,31 +14,36 @@ export interface WrittenText {
   /** With each letter. */
   type?(text: string): void;
   /**
-   * When the field is left, and when GO comes or the show is saved meanwhile. Not called with what
-   * stands there.
+   * When the field is left, and when GO comes or the show is saved meanwhile. Not called when the
+   * text is the one that was stored last.
    */
   store(text: string): void;
   /** The field has been left. */
   end?(how: { isGivenUp: boolean }): void;
   /** Escape does nothing here. */
   ignoresEscape?: boolean;
-  /** Tab ends it like Enter: no other text follows, but perhaps the button that stops a cue. */
+  /**
+   * Tab ends the text like Enter: no other text follows, but perhaps the button that stops a cue.
+   */
   endsByTab?: boolean;
 }
 
 interface Writing {
   readonly field: HTMLElement;
   readonly text: WrittenText;
-  /** What stood there before, or was stored last. */
+  /** The text before the first letter, or as it was stored last. */
   stored: string;
-  /** The field is closed again afterwards. */
+  /** The field was opened for this text alone, and is closed again afterwards. */
   isOpened: boolean;
 }
 
 const texts = new WeakMap<EventTarget, WrittenText>();
 let writing: Writing | null = null;
 
-/** Says what becomes of what is written in this field. Said anew, it holds from the next text on. */
+/**
+ * Says what becomes of what is written in this field. Called again, it counts from the next text
+ * on.
+ */
 export function bindText(field: HTMLElement, text: WrittenText): void {
   texts.set(field, text);
 }
@@ -48,7 +53,7 @@ export function isWriting(field: HTMLElement): boolean {
   return writing?.field === field;
 }
 
-/** Stores what is being written now, which goes on. */
+/** Stores what is being written now. The writing goes on. */
 export function storeWrittenText(): void {
   if (!writing) return;
   const text = readText(writing.field);
@@ -58,8 +63,8 @@ export function storeWrittenText(): void {
 }
 
 /**
- * Lets a text that is only read otherwise be written, until it is left. It may begin with another
- * than the one that is read.
+ * Lets the operator write in a field that otherwise is only read, until they leave it. `text` is
+ * what they begin with.
  */
 export function openText(field: HTMLElement, text = readText(field)): void {
   if (isWriting(field)) return;
@@ -84,7 +89,10 @@ export function leaveText(): void {
   if (focused instanceof HTMLElement && takesText(focused)) focused.blur();
 }
 
-/** Shows a text there. The same one again would move the cursor. */
+/**
+ * Shows a text in the field. The one that stands there isn't set again, which would move the
+ * cursor.
+ */
 export function showText(field: HTMLElement, text: string): void {
   if (readText(field) === text) return;
   if ('value' in field) field.value = text;

@@ -24,7 +24,9 @@ export function createAsioRequests(
     return result;
   }
 
-  /** The same for what a cue may wait for: it is answered at once and logged afterwards. */
+  /**
+   * As `logged`, for what a cue may wait for: the result is answered at once and logged afterwards.
+   */
   function noted<Result extends object>(type: string, result: Result, about?: object): Result {
     setImmediate(() => logged(type, { ...about, ...result }));
     return result;

@@ -142,7 +142,7 @@ export function createPlaybackRequests(engine: AudioEngine, leasedPcm: LeasedPcm
 const reply = (refusal: string | null): MixerReply =>
   refusal === null ? { ok: true, status: 'ok' } : refused(refusal);
 
-/** For what cannot be refused. */
+/** Carries out an order that can't be refused. */
 function done(order: () => void): MixerReply {
   order();
   return reply(null);

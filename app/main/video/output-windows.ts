@@ -8,13 +8,13 @@ import { openOutputPage, type PageWindow, type PageWindowNeeds } from '../window
 export interface OutputWindows {
   all(): readonly Output[];
   /**
-   * The output on this display, however it was named when that was opened, or the one that waits for
-   * it.
+   * The output that is on this display or waits for it, however the display was named when the
+   * output was opened.
    */
   findOn(named: NamedDisplay, connected: readonly Display[]): Output | undefined;
   /**
-   * Opens an output on this display, or for the time when that is connected. It is returned at once,
-   * and takes messages while its window still opens.
+   * Opens an output on this display, or for the time when that is connected. The output is returned
+   * at once, and takes messages while its window still opens.
    */
   open(name: string, named: NamedDisplay, connected: readonly Display[]): Output;
   /** Closes these outputs, or all. Resolves when their windows have gone. */
@@ -23,13 +23,13 @@ export interface OutputWindows {
 
 export interface Output {
   readonly name: string;
-  /** How its display was named when it was opened. */
+  /** How the display was named when the output was opened. */
   readonly named: NamedDisplay;
-  /** Its display. While that isn't connected it is null, and what is shown is seen once it is. */
+  /** The display; null while it isn't connected. What is shown meanwhile is seen once it is. */
   readonly display: Display | null;
   /**
-   * The pictures that come to it or are there, by their output ids, and whether there is something to
-   * see of each: a Video cue may play a song.
+   * The pictures that are on the output or on their way there, by their output ids, and whether
+   * there is something to see of each: a Video cue may play a song.
    */
   readonly pictures: Map<string, boolean>;
   /** Resolves when there is a window; rejects when there can't be one. */
@@ -44,9 +44,9 @@ export interface Output {
 
 interface Kind {
   title(name: string): string;
-  /** The operator's window stays above it. */
+  /** The operator's window stays above the outputs. */
   staysBehind: boolean;
-  /** Whether it has nothing to show. */
+  /** Whether the output has nothing to show. */
   isIdle(output: Output): boolean;
   /** The output's window has gone, or its page has crashed, though nobody here closed it. */
   onLost?(output: Output): void;
@@ -56,7 +56,7 @@ export function createOutputWindows(
   needs: Omit<PageWindowNeeds, 'onPageGone'>,
   { title, staysBehind, isIdle, onLost }: Kind,
 ): OutputWindows {
-  /** Those that nobody has closed, also while they still open. */
+  /** The outputs that nobody has closed, also while they still open. */
   const windows = new Map<Output, Promise<PageWindow<OutputWindow>>>();
 
   async function open(
@@ -140,7 +140,8 @@ export function createOutputWindows(
       const opening = open(output, (next) => {
         display = next;
       });
-      // Until its page has loaded, the page's script hears nothing. It never does when it goes before.
+      // Until the page has loaded, its script hears nothing. A window that closes before never
+      // loads it.
       const loaded = opening.then(async (ready) => {
         await Promise.race([ready.window.loaded, ready.window.closed]);
         return ready;

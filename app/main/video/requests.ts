@@ -44,7 +44,7 @@ export function createVideo(needs: VideoNeeds): Video {
     isIdle: () => false,
   });
 
-  /** What came last, until it is with its output. */
+  /** The latest picture or command. Resolves once it is with its output. */
   let last: Promise<unknown> = Promise.resolve();
 
   /**
@@ -58,7 +58,7 @@ export function createVideo(needs: VideoNeeds): Video {
   }
 
   async function closeOutputs(): Promise<void> {
-    // The next film doesn't wait until their windows have gone.
+    // The next film doesn't wait until the windows of the closed outputs have gone.
     const { gone } = await inOrder(() => ({ gone: cueOutputs.close() }));
     await gone;
   }

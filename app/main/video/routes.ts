@@ -12,7 +12,7 @@ export function getVideoDisplaySummaries(displays: readonly Display[]): VideoDis
   }));
 }
 
-/** The address at which an output can play it; empty for what lies in another page alone. */
+/** The address at which an output can play the file; empty for what lies in another page alone. */
 export function normalizeVideoOutputSrc(src: string): string {
   const path = getLocalPath(src);
   if (path) return toFileAddress(path);

@@ -12,7 +12,7 @@ interface ControlState {
   pressedAt: number;
   /** The highest value since the last press began. */
   reached: number;
-  /** It sends this value alone, such as a button that has only 127. */
+  /** The control sends this value alone, such as a button that has only 127. */
   isSteady: boolean;
 }
 
@@ -43,7 +43,8 @@ function hearControl(
     isPress,
     pressedAt: isPress ? now : before.pressedAt,
     reached: begins ? value : Math.max(before.reached, value),
-    // A wheel sends another value when it is turned back. It acts again once one has come twice.
+    // A wheel sends another value when it is turned back. It acts again once a value has come
+    // twice.
     isSteady: begins || (value === before.value && (before.isSteady || hasRested)),
   };
 }

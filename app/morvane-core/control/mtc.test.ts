@@ -24,7 +24,7 @@ test('a time is put together from eight pieces in a row, forwards or backwards',
   assert.equal(read(time.toReversed()).at(-1), 3723.48);
   assert.equal(read(quarters(23, 59, 59, 29, 2)).at(-1), 86399 + 29 / 29.97);
 
-  // It is joined in the middle, one piece gets lost, and the source turns round.
+  // The decoder joins in the middle of a time, one piece gets lost, and the source turns round.
   const [, , third = 0] = time;
   const lossy = [...time.slice(4), ...time.filter((piece) => piece !== third), ...time];
   assert.deepEqual(read(lossy).filter((seconds) => seconds !== null).length, 1);

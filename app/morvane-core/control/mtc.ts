@@ -1,6 +1,6 @@
 /**
- * MIDI time code as it arrives: a time comes in eight quarter frames, each with a piece of it. Run
- * backwards, it sends them the other way round.
+ * MIDI time code as it arrives: a time comes in eight quarter frames, each with a piece of it. A
+ * source that runs backwards sends them the other way round.
  */
 export interface MtcDecoder {
   /** The pieces that came in a row so far, in the order in which they came. */

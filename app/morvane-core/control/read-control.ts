@@ -5,7 +5,7 @@ import { type MidiAssignment, type MidiInputMessage, normalizeMidiMessage } from
 /** A note that was struck, or a controller that was moved, perhaps back to 0. */
 export type MidiControlMessage = MidiInputMessage & { type: 'note' | 'cc' };
 
-/** Nothing for a note that was let go, and for all other messages. */
+/** The note or controller of a message; nothing for a note that was let go, and for all others. */
 export function readControl(message: MidiMessage): MidiControlMessage | undefined {
   const { deviceId: id, deviceName: name, data } = message;
   const heard = normalizeMidiMessage(data, { id, name });
@@ -17,7 +17,9 @@ export function controlKeyOf({ deviceId, type, channel, number }: MidiInputMessa
   return [deviceId, type, channel, number].join('|');
 }
 
-/** Whether the assignment means this control. One that names no device means that of any. */
+/**
+ * Whether the assignment means this control. An assignment that names no device means any device's.
+ */
 export function isAssigned(
   { deviceId, deviceName, type, channel, number }: MidiAssignment,
   heard: Omit<MidiInputMessage, 'device'>,

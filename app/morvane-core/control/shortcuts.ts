@@ -44,7 +44,7 @@ export interface MidiDevice {
   name: string;
 }
 
-/** Their order decides which one wins when two have the same key or control. */
+/** The first of two actions wins when both have the same key or control. */
 export const actions: readonly ShortcutAction[] = [
   'go',
   'pause',
@@ -159,7 +159,7 @@ function readMidiText(text: string): AnyRecord {
   }
 }
 
-/** Nothing for what is neither a note nor a controller. */
+/** The note or controller that a device has sent; nothing for other messages. */
 export function normalizeMidiMessage(
   data: ArrayLike<number>,
   device: MidiDevice,

@@ -126,7 +126,7 @@ export function formatTimecodeFrameNumber(frameNumber: number, rate: unknown): s
   return writeLabel(timecodeOfFrame(frameNumber, getTimecodeRateInfo(rate)));
 }
 
-/** A length: no label is dropped, and hours go on after 23. */
+/** The text of a length: no label is dropped, and hours go on after 23. */
 export function formatTimecodeDurationFrames(frameCount: number, rate: unknown): string {
   return writeLabel(splitFrames(wholeFrames(frameCount), getTimecodeRateInfo(rate).nominalFps));
 }

@@ -23,7 +23,7 @@ export interface SettingsDocument extends PlainSettings {
   control: PlainSettings['control'] & { midi: MidiControl };
   audio: PlainSettings['audio'] & {
     engine: AudioEngine;
-    /** Comes with the show; 0 until one has set it. */
+    /** Comes with the show; 0 until a show has set it. */
     masterDb?: number;
     outputProfiles: AudioProfile[];
     inputProfiles: AudioProfile[];

@@ -7,7 +7,7 @@ import { isRecord } from './stored-values';
  */
 export type Reader<Value> = (stored: unknown) => Value | undefined;
 
-/** What reads the fields of a record. Those without a reader stay as they were stored. */
+/** What reads the fields of a record. Fields without a reader stay as they were stored. */
 type FieldReaders<Fields> = { readonly [Field in keyof Fields]?: Reader<Fields[Field]> };
 
 /** The record that a table of readers describes. Its fields may all be missing. */
@@ -15,7 +15,10 @@ export type FieldsOf<Readers extends { readonly [field: string]: Reader<unknown>
   [Field in keyof Readers]?: ReturnType<Readers[Field]>;
 };
 
-/** `readerOfFields` passes such fields by: shows have thousands of cues. */
+/**
+ * Leaves a value as it was stored. `readerOfFields` doesn't even call it: shows have thousands of
+ * cues.
+ */
 const keep: Reader<unknown> = (stored) => stored;
 
 /**
@@ -46,14 +49,14 @@ export const readRecord: Reader<AnyRecord> = (stored) => (isRecord(stored) ? sto
 
 export const readList: Reader<unknown[]> = (stored) => (Array.isArray(stored) ? stored : undefined);
 
-/** A text that is one of these. */
+/** Reads a text that is one of these choices. */
 export function readerOfChoice<const Choice extends string>(
   ...choices: readonly Choice[]
 ): Reader<Choice> {
   return (stored) => choices.find((choice) => choice === stored);
 }
 
-/** A list without the entries that can't be read. */
+/** Reads a list, without the entries that can't be read. */
 export function readerOfList<Entry>(readEntry: Reader<Entry>): Reader<Entry[]> {
   return (stored) =>
     readList(stored)?.flatMap((entry) => {
@@ -62,7 +65,7 @@ export function readerOfList<Entry>(readEntry: Reader<Entry>): Reader<Entry[]> {
     });
 }
 
-/** A record whose fields may all be missing. Those that nobody knows are kept. */
+/** Reads a record whose fields may all be missing. Fields that nobody knows are kept. */
 export function readerOfFields<Fields>(readers: FieldReaders<Fields>): Reader<Partial<Fields>> {
   const known = Object.entries<Reader<unknown> | undefined>(readers).filter(
     ([, read]) => read !== keep,

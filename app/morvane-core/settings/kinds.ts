@@ -2,7 +2,7 @@ import { choiceOf, numberOf, recordOf, sizeOf, textOf } from './stored-values';
 
 /** What a plain setting can be: a switch, a number, a text or one of several choices. */
 export interface Kind<Value> {
-  /** What it is until the operator sets it. */
+  /** The value until the operator sets one. */
   initial: Value;
   /** What a stored value means, whatever somebody wrote into the file. */
   read(stored: unknown): Value;
@@ -11,7 +11,7 @@ export interface Kind<Value> {
   max?: number;
 }
 
-/** One of several. The texts are the settings window's. */
+/** One value out of several. The texts are those that the settings window shows. */
 interface Choice<Value> extends Kind<Value> {
   choices: readonly (readonly [value: Value, text: string])[];
 }

@@ -57,7 +57,7 @@ function cleanNetworkProfile(value: unknown, at: number): NetworkProfile {
   };
 }
 
-/** Whole, or the system would listen at another port than the one that is shown. */
+/** A whole number, or the system would listen at another port than the one that is shown. */
 const portOf = (value: unknown, fallback: number) =>
   Math.floor(sizeOf(value, fallback, 1, HIGHEST_PORT));
 

@@ -1,12 +1,12 @@
 /**
- * So many of each kind are kept. Every one may open ports or devices, and a stranger's show can hold
- * thousands.
+ * So many profiles of each kind are kept. Every one may open ports or devices, and a stranger's
+ * show can hold thousands.
  */
 export const MOST_PROFILES = 32;
 
 /**
- * Exactly one of the profiles is the default, and has the id by which cues know the default.
- * No other shares its id with one before it: nothing could reach it.
+ * Exactly one of the profiles is the default, and has the id by which cues know the default. No
+ * profile shares its id with one before it: nothing could reach it.
  */
 export function withOneDefault<Profile extends { id: string; isDefault: boolean }>(
   profiles: readonly Profile[],

@@ -39,7 +39,7 @@ export interface AudioProfile {
   endpointName?: string;
   professionalName?: string;
   label?: string;
-  /** What cues of older shows may call it. */
+  /** What cues of older shows may call the profile. */
   legacyDeviceId?: string;
   previousDeviceId?: string;
   legacyDeviceIds?: string[];
@@ -55,7 +55,7 @@ export interface AudioProfile {
   requestedBufferSize?: number;
   actualSampleRate?: number;
   actualBufferSize?: number;
-  /** Milliseconds. Older settings have one or another of them. */
+  /** The latency in milliseconds. Older settings have it under one of these four names. */
   outputLatencyMs?: number;
   outputLatency?: number;
   latencyMs?: number;

@@ -22,14 +22,14 @@ export function textOf(value: unknown, fallback = '', longest = Number.POSITIVE_
   return text.slice(0, longest);
 }
 
-/** Within these bounds; the fallback for what is no number. */
+/** A number within these bounds; the fallback for what is no number. */
 export function numberOf(value: unknown, fallback: number, least: number, most = Infinity): number {
   const isMissing = typeof value === 'string' ? value.trim() === '' : typeof value !== 'number';
   const number = isMissing ? Number.NaN : Number(value);
   return Math.min(most, Math.max(least, Number.isFinite(number) ? number : fallback));
 }
 
-/** The same for sizes, ports and the like, where 0 means that nothing was chosen. */
+/** As `numberOf`, for sizes, ports and the like, where 0 means that nothing was chosen. */
 export function sizeOf(value: unknown, fallback: number, least: number, most = Infinity): number {
   return numberOf(numberOf(value, 0, -Infinity) || fallback, fallback, least, most);
 }

@@ -3,7 +3,7 @@ const IMPORTED = {
   Audio: ['mp3', 'wav', 'm4a', 'aac', 'ogg', 'flac'],
   Video: ['mp4', 'mov', 'mkv', 'avi', 'webm', 'mpeg', 'mpg'],
 } as const;
-/** They make no cue by themselves, but one plays them. */
+/** Files with these endings make no cue by themselves, but a cue can play them. */
 const ALSO_PLAYED = ['aif', 'aiff', 'caf', 'm4v', 'mka', 'mp2', 'oga', 'ogv', 'opus', 'wma'];
 const STILL_PICTURES =
   'avif bmp gif heic heif ico jfif jpeg jpg png psd svg tga tif tiff webp'.split(' ');

@@ -43,7 +43,10 @@ export function readProjectSettings(stored: unknown): ProjectSettings {
   };
 }
 
-/** What the show file holds of it, wherever its version keeps that; null when it holds nothing. */
+/**
+ * What the show file holds of these settings, wherever its version keeps them; null when it holds
+ * nothing.
+ */
 export function extractProjectSettingsFromShowObject(show: unknown): object | null {
   const { projectSettings, settings, project } = recordOf(show);
   const places = [

@@ -15,7 +15,8 @@ export function parseShow(text: string): unknown {
   if (isDeeperThan(DEEPEST, document)) {
     throw new Error(`The file holds records that are nested more than ${DEEPEST} deep.`);
   }
-  // Whatever it is: were it opened as an empty show, the next save would destroy it.
+  // A file without cues may be anything: were it opened as an empty show, the next save would
+  // destroy it.
   if (!getStoredLists(document).some(({ cues }) => isCueList(cues))) {
     throw new Error('The file holds no list of cues.');
   }

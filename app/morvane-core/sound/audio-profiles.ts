@@ -66,9 +66,9 @@ export function getDefaultAudioProfile(profiles: Profiles): Profile | undefined 
 }
 
 /**
- * The profile that a cue is heard with now. One that isn't there is shown as offline, never replaced
- * by the default. Unlike `resolveSavedAudioProfileReference` it takes the first of several that match:
- * cues name an input by its device, which several profiles may share.
+ * The profile that a cue is heard with now. A profile that is gone is shown as offline, never
+ * replaced by the default. Unlike `resolveSavedAudioProfileReference` this takes the first of
+ * several that match: cues name an input by its device, which several profiles may share.
  */
 export function getAudioProfileByValue(
   profiles: Profiles,

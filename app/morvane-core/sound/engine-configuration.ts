@@ -64,7 +64,7 @@ export function buildAudioConfigurationRequestFromProfile(
   };
 }
 
-/** What the status leaves open is as it was asked for. */
+/** What the engine runs with by its status. What that leaves open is as it was asked for. */
 export function getAudioConfigurationActualFromStatus(
   now: StreamStatus,
   asked: Pick<AudioConfigurationRequest, 'sampleRate' | 'bufferSize'>,

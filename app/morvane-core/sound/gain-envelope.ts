@@ -62,7 +62,7 @@ export function readFileEnvelope(sent: unknown): FileEnvelope | undefined {
  */
 const known = new WeakMap<object, readonly GainKeyframe[]>();
 
-/** The same keyframes, for whoever asks often. */
+/** The keyframes of `normalizeCueGainEnvelopeRuntime`, for whoever asks often. */
 export function keyframesOf(cue: WithEnvelope): readonly GainKeyframe[] {
   const { cueEditorGainEnvelope: stored } = cue;
   if (typeof stored !== 'object' || stored === null) return [];
@@ -89,7 +89,7 @@ function toPercent(at: number, length: number): number {
   return length > 0 ? numberOf((at / length) * 100, 0, 0, 100) : 0;
 }
 
-/** In dB, at a share of the media. */
+/** The gain in dB at a share of the media. */
 export function gainAt(keyframes: readonly GainPoint[], percent: number): number {
   const next = keyframes.findIndex((keyframe) => keyframe.percent >= percent);
   const [left, right] = [keyframes[next - 1], keyframes[next]];
@@ -107,8 +107,8 @@ export function gainAt(keyframes: readonly GainPoint[], percent: number): number
 const GAIN_FRAMES = 240;
 
 /**
- * Makes sound as loud as it is heard at its places. Each side holds `count` frames, those of the
- * file from `frame` on, from `at` on.
+ * Applies an envelope to decoded sound: to the `count` frames that each side holds from index `at`
+ * on. In the file they begin at `frame`.
  */
 export function applyFileEnvelope(
   { keyframes, frames }: FileEnvelope,

@@ -34,7 +34,8 @@ export function getNativeWasapiDeviceResolution(
     profile?.professionalName,
     profile?.label,
     profile?.deviceName,
-    // The operator may call an output what another device is called. Older files may say no more.
+    // An output may have the name of another device, so that only counts where the profile names no
+    // device, as in older files.
     profile?.systemDevice && hasOwnDevice(profile) ? '' : profile?.name,
     profile?.endpointName,
   ].map((name) => normalizeAudioHealthText(name ?? ''));

@@ -29,7 +29,7 @@ export function readSeconds(sent: unknown): number | null {
   return typeof sent === 'number' && sent >= 0 ? sent : null;
 }
 
-/** What a page sent. */
+/** The passes that a page sent. */
 export function readPasses(sent: unknown): Passes {
   const { stretches, again, padded, envelope } = isRecord(sent) ? sent : {};
   const frameOf = (value: unknown) => Math.max(0, Math.round(Number(value)) || 0);
@@ -48,7 +48,7 @@ export function readPasses(sent: unknown): Passes {
   };
 }
 
-/** Behind the last frame that is heard of a stretch, in a file that ends at this frame. */
+/** The frame behind the last one that is heard of a stretch, in a file that ends at `fileEnd`. */
 export function endOfStretch(
   { stretches, padded }: Passes,
   stretch: number,
@@ -66,7 +66,7 @@ export function turn(passes: Passes, { stretch, made }: Place): Place | null {
     : passBy(passes, stretch);
 }
 
-/** The same for a stretch that isn't heard again, whatever it says. */
+/** Where a voice goes on when it doesn't repeat this stretch, however often that is to be heard. */
 export function passBy({ stretches, again }: Passes, stretch: number): Place | null {
   const next = stretch + 1 < stretches.length ? stretch + 1 : again;
   const after = next === null ? undefined : stretches[next];
@@ -95,7 +95,7 @@ export interface Range {
   to: number;
 }
 
-/** The first frame from this one on that isn't there. */
+/** The first frame from this one on that no held piece has. */
 export function behindHeld(held: readonly Range[], frame: number): number {
   const piece = held.find(({ from, to }) => from <= frame && frame < to);
   return piece ? behindHeld(held, piece.to) : frame;

@@ -28,7 +28,7 @@ export function maskOutline(
   }
 }
 
-/** Clockwise from the one at the top. */
+/** The corner `n` of a star, counted clockwise from the one at the top. */
 function starCorner(box: Box, n: number): Point {
   const angle = (n / STAR_CORNERS) * 2 * Math.PI - Math.PI / 2;
   const radius = n % 2 === 0 ? 0.5 : 0.5 * INNER_CORNERS;

@@ -26,7 +26,9 @@ export function getVideoProfileForRoute(outputs: Outputs, route: unknown): Outpu
   return findNamedOutput(outputs, route) ?? getDefaultVideoProfile(outputs);
 }
 
-/** Whether a cue names an output that isn't there. Some name none: theirs is the default one. */
+/**
+ * Whether a cue names an output that isn't there. A cue that names none plays on the default one.
+ */
 export function isVideoOutputGone(outputs: Outputs, route: unknown): boolean {
   return !NO_OUTPUT.includes(plain(route)) && !findNamedOutput(outputs, route);
 }
@@ -78,7 +80,9 @@ export function parseVideoProfileResolution(text: string): { width: number; heig
   return { width: Number(width) || 1920, height: Number(height) || 1080 };
 }
 
-/** Where pictures stand on the output. One without zones is a single zone, as large as itself. */
+/**
+ * Where pictures stand on the output. An output without zones is a single zone, as large as itself.
+ */
 export function videoLayoutPayloadForProfile(output: Output): VideoLayout {
   const { zones, masks, layers } = output;
   const { width, height } = parseVideoProfileResolution(output.resolution);

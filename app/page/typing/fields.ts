@@ -10,7 +10,7 @@ export function isTextField(element: unknown): element is HTMLInputElement | HTM
   return element instanceof Element && element.matches(WRITTEN);
 }
 
-/** Whether letters can be written there. */
+/** Whether letters can be written in this element. */
 export function takesText(element: Element): boolean {
   const isEditable = element instanceof HTMLElement && element.isContentEditable;
   return isEditable || (isTextField(element) && !element.readOnly);
@@ -26,7 +26,10 @@ export function readFocus(): Focus {
   return focused.matches('input') ? 'box' : 'command';
 }
 
-/** Nothing when the key only changes others, such as Shift, or does once more what its press did. */
+/**
+ * What the key does to a text. Null when it only changes other keys, such as Shift, or when it is
+ * held and does once more what its press did.
+ */
 export function readPress(event: KeyboardEvent): Press | null {
   const { key, ctrlKey, altKey, metaKey, repeat } = event;
   if (repeat || MODIFIERS.includes(key)) return null;

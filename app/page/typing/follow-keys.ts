@@ -37,14 +37,17 @@ export function followWriting(): void {
       // A text goes on below a question. What the press itself asks is answered at once.
       if (isInQuestion(target)) return;
       stopWriting();
-      // It may have taken the focus with it, or left the caret in the text.
+      // The press may have taken the focus elsewhere, or left the caret in the text.
       setTimeout(goByFocus);
     };
     window.addEventListener(press, endText, inCapture);
   }
 }
 
-/** Has this done with each key before it is judged: it may take the focus from where the key would go. */
+/**
+ * Calls `act` with each key before it is judged whose that is: `act` may take the focus from where
+ * the key would go.
+ */
 export function beforeKeys(act: (event: KeyboardEvent) => void): void {
   beforeKey = act;
 }
@@ -61,7 +64,7 @@ export function whoseKey(event: KeyboardEvent): KeyOwner {
     : { owner: whoseNext(hands, focus, now), hands };
   hands = taken.hands;
   last = { event, owner: taken.owner };
-  // What the Tab has led to would keep the next ones.
+  // The element to which a Tab has led would keep the next keys.
   if (focus !== taken.owner && document.activeElement instanceof HTMLElement) {
     document.activeElement.blur();
   }

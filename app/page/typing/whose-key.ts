@@ -5,7 +5,7 @@
  */
 export type KeyOwner = 'text' | 'list' | 'box' | 'read-only' | 'command';
 
-/** Whose it would be by the focus alone. */
+/** Whose a key would be by the focus alone. */
 export type Focus = KeyOwner | 'nothing';
 
 /** What a key does to a text. Enter and Escape end it; an accent is a letter, too. */

@@ -34,7 +34,9 @@ interface Kept {
   from: string;
 }
 
-/** Lives as long as its page. `redraw` is called when the pattern has to be drawn again. */
+/**
+ * The surfaces live as long as the page. `redraw` is called when the pattern has to be drawn again.
+ */
 export function createPatternSurfaces(root: HTMLElement, redraw: () => void): PatternSurfaces {
   let surfaces: Surface[] = [];
   /** By the zones' ids, before masks cut them: a mask that moves doesn't have them bent again. */
@@ -95,7 +97,7 @@ export function createPatternSurfaces(root: HTMLElement, redraw: () => void): Pa
         const known = surfaces[at];
         if (known?.from === from) return known;
         const canvas = known?.canvas ?? document.createElement('canvas');
-        // This also clears it.
+        // Setting its size also clears the canvas.
         Object.assign(canvas, size);
         const context = contextOf(canvas);
         for (const part of parts) drawPart(context, part);

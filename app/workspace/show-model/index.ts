@@ -80,7 +80,7 @@ export interface CueListEditing {
   renameCueList(list: CueList, text: string): void;
   /** Moves the tab to the left or to the right. */
   moveCueList(list: CueList, step: -1 | 1): void;
-  /** Asks, then stops what runs of the list and deletes it. The last one stays. */
+  /** Asks, then stops what runs of the list and deletes it. The show's last list stays. */
   deleteCueList(list: CueList): Promise<void>;
   /**
    * Puts these lists in the place of all that are open, with nothing to undo. Whoever calls it has
@@ -131,13 +131,13 @@ export interface ShowFlows {
 }
 
 export interface HowToLoad {
-  /** Who asked for it. */
+  /** What has asked for the show. */
   source: string;
   /** The show is unsaved from the start: no file holds it like this. */
   unsaved?: true;
   /** The operator was asked already. */
   agreement?: Agreement;
-  /** When the operator chose it, by the clock, if its drive may have taken long since. */
+  /** When the operator chose the show, by the clock, if its drive may have taken long since. */
   chosenAt?: number;
 }
 

@@ -28,7 +28,7 @@ export function copyCues(cues: readonly Cue[], numbers: readonly string[]): Cue[
   return [...copies.values()];
 }
 
-/** By the old ones. A number that several cues had names none of them. */
+/** The new numbers by the old ones. A number that several cues had names none of them. */
 function getNewNumbers(cues: readonly Cue[], numbers: readonly string[]): Map<string, string> {
   const found = new Map<string, string>();
   for (const [at, { number }] of cues.entries()) {

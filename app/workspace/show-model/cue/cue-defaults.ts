@@ -82,7 +82,7 @@ function normalizeSectionCue(cue: Cue): CueFields {
   };
 }
 
-/** The cue's colour as "#rrggbb". Other programs write it without the sign. */
+/** The cue's colour as "#rrggbb". Other programs write it without the "#". */
 function getColor({ color }: Cue): string {
   return /^[0-9a-f]{6}$/i.test(color) ? `#${color}` : color || DEFAULT_COLOR;
 }

@@ -12,7 +12,7 @@ export interface LoopRange {
 
 /** What a run says of its loop. */
 export interface LoopState {
-  /** The operator let it go: it ends with this pass. */
+  /** The operator has let the loop go: it ends with this pass. */
   readonly loopReleased: boolean;
 }
 

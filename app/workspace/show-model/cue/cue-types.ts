@@ -21,11 +21,11 @@ export type UnknownCueType = string & { readonly isUnknown: true };
 
 /** What sets a type of cue apart wherever cues are added, listed, counted and edited. */
 export interface CueTypeRecord {
-  /** Its sign in lists and on cards. */
+  /** The type's sign in lists and on cards. */
   readonly sign: string;
   /**
-   * What says how long it plays. "nothing": it is done once it has acted. "typed or endless": 0
-   * seconds mean until it is stopped.
+   * What says how long a cue plays. "nothing": the cue is done once it has acted. "typed or
+   * endless": 0 seconds mean until the cue is stopped.
    */
   readonly length:
     | 'media'
@@ -36,16 +36,18 @@ export interface CueTypeRecord {
     | 'typed'
     | 'typed or endless'
     | 'nothing';
-  /** Whether the operator can type its length. For media that is so until their file says it. */
+  /**
+   * Whether the operator can type a cue's length. For media that is so until their file says it.
+   */
   readonly takesLength: boolean;
   /**
-   * Whether its start stops what runs, with "Stop previous cue when new cue starts". What acts on its
-   * target alone, or elsewhere, leaves the others be.
+   * Whether the start of a cue stops what runs, with "Stop previous cue when new cue starts". Types
+   * that act on their target alone, or elsewhere, leave the others be.
    */
   readonly stopsOthers: boolean;
   /** What the operator chooses for it: a file to play, or a cue to act on. */
   readonly takes: 'file' | 'target' | null;
-  /** The button that adds one; null for what only older shows have. */
+  /** The button that adds a cue of this type; null for what only older shows have. */
   readonly button: readonly [id: string, sign: string] | null;
 }
 
@@ -219,7 +221,7 @@ export function isMediaCue(cue: Typed): boolean {
   return getCueTypeRecord(cue).length === 'media';
 }
 
-/** Whether it can be done as soon as it starts, since it acts and doesn't play. */
+/** Whether the cue can be done as soon as it starts, since it acts and doesn't play. */
 export function isDoneAtOnce(cue: Typed): boolean {
   return isControlCue(cue) || getCueTypeRecord(cue).length === 'nothing';
 }

@@ -148,7 +148,7 @@ const FIELDS_OF_SOME = {
   videoOutput: readText,
   videoPlaybackMode: asStored<VideoPlay['playbackMode']>(),
   selectedVideoZoneIds: asStored<string[]>(readList),
-  /** The same as the two above. */
+  /** Repeats `videoPlaybackMode` and `selectedVideoZoneIds`. */
   videoRouting: asStored<{
     playbackMode?: VideoPlay['playbackMode'];
     selectedZoneIds?: string[];
@@ -170,7 +170,7 @@ const FIELDS_OF_SOME = {
   // Play, Pause, Stop, Fade, Release
   /** The number of the cue that this one acts on. */
   actionCueId: readText,
-  /** The same for a Release cue, "None" for none. Written for older versions of the program. */
+  /** What a Release cue acts on, "None" for nothing. Written for older versions of the program. */
   devampTarget: readText,
   /** Seconds. */
   fadeGainTime: readNumber,

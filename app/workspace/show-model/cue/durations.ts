@@ -64,13 +64,16 @@ export function isOpenEnd(time: string | undefined): boolean {
   return ['', '00:00', '00:00.000'].includes(time ?? '');
 }
 
-/** Whether the cue's loop is set to end where its media does. It then does so with other media, too. */
+/**
+ * Whether the cue's loop is set to end where its media does. Such a loop does so with other media,
+ * too.
+ */
 export function loopsToEnd(cue: Cue): boolean {
   const end = getDurationSeconds(cue);
   return end > 0 && parseDurationToSeconds(cue.loopOut) > end - 0.001;
 }
 
-/** A length that a cue has; undefined for one that says nothing. */
+/** The seconds, if they are a length; 0 and what is no number mean that none is known. */
 export function known(seconds: unknown): number | undefined {
   return typeof seconds === 'number' && Number.isFinite(seconds) && seconds > 0
     ? seconds

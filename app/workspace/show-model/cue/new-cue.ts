@@ -13,7 +13,6 @@ type SettingsOfNewCues = DeepReadonly<
   Pick<SettingsDocument, 'cueDefaults' | 'playback' | 'audio' | 'video'>
 >;
 
-/** An id that no other cue has. */
 export function newCueId(): string {
   return `cue-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8)}`;
 }

@@ -72,7 +72,7 @@ test('markers that are behind stay so when points are changed, and repeats count
     cueOf({ cueEditorMarkers: { markers: [marker(first, 1), marker(second, 2)] } });
   const before = getCuePasses(points(20, 40));
   const heard = getHeard(before, NOTHING_HEARD, { stretch: 1, made: 1 });
-  // One that is over is moved ahead, the other behind the place.
+  // The marker that is over is moved ahead of the sound, the other one behind it.
   assert.deepEqual(heardOf(getCuePasses(points(60, 40), null, heard), 30), [
     '30–40',
     '0–40',

@@ -71,7 +71,7 @@ export function getCuePasses(
   };
 }
 
-/** Only Audio cues have one that is heard. */
+/** The cue's envelope as it is heard. That of a cue that isn't Audio has no effect. */
 function getFileEnvelope(cue: Cue): FileEnvelope | undefined {
   const keyframes = cue.type === 'Audio' ? keyframesOf(cue) : [];
   return keyframes.length > 0 ? { keyframes, frames: toFrame(getDurationSeconds(cue)) } : undefined;

@@ -8,8 +8,8 @@ export type ShowListener = (changes: readonly ShowChange[]) => void;
 export interface Announcer {
   listen(listener: ShowListener): () => void;
   /**
-   * Tells all listeners of the changes. What one of them changes meanwhile is announced when all
-   * have heard of these.
+   * Tells all listeners of the changes. What a listener itself changes meanwhile is announced when
+   * all have heard of these.
    */
   announce(changes: readonly ShowChange[]): void;
 }

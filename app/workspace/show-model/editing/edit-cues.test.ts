@@ -151,7 +151,7 @@ test('a drag leaves the next GO alone while cues run, and an undo always does', 
     [['b', 'after', 'e'], 'b', 'G'],
     [['b', 'after', 'a'], 'b', 'b'],
     [['b', 'inside', 'G'], 'b', 'G'],
-    // Their rows stay where they are.
+    // These drags change the group alone, and no row moves.
     [['d', 'before', 'e'], 'd', 'b'],
     [['e', 'inside', 'G'], 'e', 'b'],
   ];

@@ -23,8 +23,9 @@ export function createCueEditing(
   services: Needs<'show' | 'settings' | 'playback' | 'workspaceWindow' | 'mixer' | 'log'>,
 ): CueEditing {
   /**
-   * The copied cue as it was when it was copied. It can also be pasted into another show. `holders`:
-   * the cues that have had its triggers, by their ids. Once they are gone, a pasted one has them.
+   * The copied cue as it was when it was copied. It can also be pasted into another show.
+   * `holders`: the ids of the cues that have had its triggers. Once these cues are gone, a pasted
+   * one has the triggers.
    */
   let clipboard: { cue: Cue; holders: string[] } | null = null;
 

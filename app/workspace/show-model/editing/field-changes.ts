@@ -14,7 +14,7 @@ interface FieldChange {
 const OF_FILE = ['duration', 'durationSeconds', 'endTime', 'mvmedia'] as const;
 const LEARNT_LATER = Symbol('learnt later');
 
-/** The changes of cues whose fields were like this before. Without any, a cue is left out. */
+/** The changes of cues whose fields were like this before. A cue without changes is left out. */
 export function changesSince(before: ReadonlyMap<Cue, CueFields>): FieldChanges {
   const changes = new Map<Cue, ReadonlyMap<string, FieldChange>>();
   for (const [cue, fields] of before) {
@@ -50,7 +50,9 @@ export function joinChanges(first: FieldChanges, second: FieldChanges): FieldCha
   return joined;
 }
 
-/** Whether two values say the same. Records are written anew with each change. */
+/**
+ * Whether two values say the same: an edit writes whole records anew, also for one value in them.
+ */
 function isSame(one: unknown, other: unknown): boolean {
   if (Object.is(one, other)) return true;
   if (!isPlain(one) || !isPlain(other) || Array.isArray(one) !== Array.isArray(other)) return false;
@@ -58,7 +60,7 @@ function isSame(one: unknown, other: unknown): boolean {
   return names.every((name) => isSame(one[name], other[name]));
 }
 
-/** A record or a list, but no file that was dropped. */
+/** Whether the value is a record or a list, and not a file that was dropped. */
 function isPlain(value: unknown): value is Record<string, unknown> {
   const kind = typeof value === 'object' && value !== null && Object.getPrototypeOf(value);
   return kind === Object.prototype || kind === Array.prototype;

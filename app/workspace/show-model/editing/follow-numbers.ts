@@ -5,7 +5,7 @@ import type { Step } from './show-state';
 
 /**
  * Which cue each control cue acted on when a number was changed last. As long as two cues have one
- * number, nothing else tells whose Fade it is. It is no part of the record and never stored.
+ * number, nothing else tells whose Fade it is. Never stored.
  */
 const targets = new WeakMap<Cue, Cue>();
 

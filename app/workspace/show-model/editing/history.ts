@@ -8,7 +8,10 @@ export interface HistoryEntry {
   label: string;
   /** The list that the operator saw when they began the step. */
   shown: CueList;
-  /** Every list that the step touched, its own first, with its rows when those changed. */
+  /**
+   * Every list that the step touched, with its rows when those changed. A list that the operator
+   * only saw when they began comes last.
+   */
   lists: ReadonlyMap<CueList, RowsChange | null>;
   fields: FieldChanges;
   /** Steps of one gesture that follow each other are taken back together. */
@@ -37,7 +40,7 @@ export class History {
     if (last && entry.gesture !== undefined && last.gesture === entry.gesture) {
       undo.pop();
       const fields = joinChanges(last.fields, entry.fields);
-      // Without any, the gesture has ended where it began.
+      // Without a changed field, the gesture has ended where it began.
       if (fields.size > 0) undo.push({ ...last, fields });
     } else undo.push(entry);
     if (undo.length > MOST_ENTRIES) undo.shift();
@@ -68,8 +71,8 @@ export class History {
   }
 
   /**
-   * Forgets the steps that were made in a list which is gone, or changed its rows. One that gave a
-   * cue another number stays when only what acts on that cue has gone.
+   * Forgets the steps that were made in a list which is gone, or changed its rows. A step that gave
+   * a cue another number stays when only what acts on that cue has gone.
    */
   keepLists(lists: readonly CueList[]): void {
     const isKept = ({ lists: touched }: HistoryEntry) => {

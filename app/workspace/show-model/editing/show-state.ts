@@ -10,7 +10,7 @@ export interface ShowState {
   lists: readonly OwnList[];
   visible: OwnList;
   file: ShowFile;
-  /** Throws unless a step runs. */
+  /** Writes for the step that runs; throws when none does. */
   readonly write: ShowWriter;
   begin(): Step;
   end(): void;

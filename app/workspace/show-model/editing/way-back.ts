@@ -45,7 +45,7 @@ export function goBack(state: ShowState, entry: HistoryEntry): void {
     const rest = normalizeAndCompactGroupOrder(since);
     write.rows(list, since.length > 0 ? [...rows, ...rest.cues] : rows);
     writeFields(write, rest.fields);
-    // GO may have moved it on since, or the operator: then it stays with them.
+    // When GO or the operator has moved the selection since, it stays there.
     const { selection } = change;
     if (list.selection === selection.after) write.selection(list, selection.before);
     if (rows !== change.before) mixed.push(list);
@@ -54,7 +54,7 @@ export function goBack(state: ShowState, entry: HistoryEntry): void {
   for (const { cues } of mixed) writeFields(write, linkLoadedRows(cues));
 
   write.file({ saved: false });
-  // Fields may be out of sight: another list would have another cue for GO.
+  // A step that changed fields alone shows no other list, which would have another cue for GO.
   if (!hasRows(entry)) return;
   const [touched = shown] = lists.keys();
   if (lists.has(shown)) write.visible(shown);

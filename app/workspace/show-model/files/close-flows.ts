@@ -23,10 +23,13 @@ export function createCloseFlows(
   work: ShowWork,
   snapshots: ShowFollower,
 ): CloseFlows {
-  /** What ends the workspace now, from its question on. */
+  /** The flow that ends the workspace now, from its question on. */
   let ending: Promise<boolean> | null = null;
 
-  /** The answer to its question is also that to whatever else would end the workspace meanwhile. */
+  /**
+   * Runs a flow that ends the workspace, unless one runs already: the answer to the question of
+   * that one counts for both.
+   */
   function end(flow: () => Promise<boolean>): Promise<boolean> {
     ending ??= flow().finally(() => {
       ending = null;

@@ -85,7 +85,7 @@ export function createPackageFlows(
   return {
     async exportMorvanePackageFromFileMenu() {
       await work.once('export', () => {
-        // Keys that are pressed before its dialog is open are meant for that.
+        // Keys that are pressed before the dialog of the export is open are meant for that dialog.
         const exporting = exportPackage().finally(services.bridge.holdKeys());
         return work.finishFirst(run('export', exporting));
       });

@@ -164,7 +164,7 @@ test('what is no show leaves the open one as it is, and playing', async () => {
   await saveAsGala();
   playback.shutdown = () => assert.fail('The show was stopped.');
   const { file } = show;
-  // It could be opened, but never be saved.
+  // Such a show could be opened, but never be saved.
   const deep = `[{"notes": ${'['.repeat(10_000)}${']'.repeat(10_000)}}]`;
   const noShows = ['{"cues": [', '{}', '[1, 2]', '{"cuelists": [{"id": "cl_1"}]}', 'null', deep];
   for (const data of noShows) {
@@ -412,7 +412,8 @@ test('unsaved work is written soon, however long somebody works without a pause'
   reply.come({ ok: true });
   assert.deepEqual(await begun(5), [3], 'what came during a write follows it');
 
-  // The first list stands twice in a show, so this makes 3 MB. They are followed by 3 s more.
+  // The first list stands twice in a show, so this makes 3 MB, and the next snapshot waits 3 s
+  // more.
   const [cue] = show.visible.cues;
   show.edit({ undo: 'Edit' }, (write) =>
     write.cue(cue ?? assert.fail(), { notes: 'x'.repeat(1_500_000) }),
@@ -429,7 +430,7 @@ test('unsaved work is written soon, however long somebody works without a pause'
   reply.come({ ok: true });
   assert.deepEqual(await begun(60), []);
 
-  // The same for a show that is given up while the page still writes its cues out.
+  // A show that is given up stops its snapshot, too, while the page still writes its cues out.
   show.addCue('Hold');
   const { now } = clock;
   let spent = 0;

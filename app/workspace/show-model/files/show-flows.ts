@@ -85,7 +85,8 @@ export function createShowFlows(
     return work.inTurn(async () => {
       const { show, bridge, control, log } = services;
       if (ofShow !== openShow) return failed('Save', 'Save error: another show was opened');
-      // Known only now: the piece before this one may have been a "Save As".
+      // The show's path is known only now: the piece of work before this one may have been a "Save
+      // As".
       const path = chosen ?? ownFile(show.file.path);
       if (!path) return null;
       services.editInProgress.store();
@@ -97,7 +98,7 @@ export function createShowFlows(
           bridge.saveShow({ ...piece, filePath: path }),
         );
       } catch (error) {
-        // Its file may be gone with its drive, or a copy be wanted that isn't there.
+        // The show's file may be gone with its drive, or this was to be a copy, which isn't there.
         show.edit({ unsaved: false }, (write) => write.file({ saved: false }));
         return failed('Save', `Save error: ${errorText(error)}`);
       }
@@ -183,7 +184,9 @@ export function createShowFlows(
   };
 }
 
-/** The file that Save writes. One of the former program stays as it is, so Save asks for a name. */
+/**
+ * The file that Save writes. A file of the former program stays as it is, so Save asks for a name.
+ */
 function ownFile(path: string | null): string | null {
   return path && !/\.mvane$/i.test(path) ? path : null;
 }

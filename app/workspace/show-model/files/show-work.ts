@@ -14,14 +14,14 @@ export interface ShowWork {
   once<Answer>(command: string, dialog: () => Promise<Answer | null>): Promise<Answer | null>;
   /**
    * What ends the workspace waits for this piece before it asks, since the piece would end with it.
-   * It is given up when the piece answers that it has failed.
+   * The workspace stays open when the piece answers that it has failed.
    */
   finishFirst(piece: Promise<boolean>): Promise<boolean>;
   /** To be called with the time at which the operator has chosen another show. */
   chose(chosenAt: number): void;
   /**
-   * What the operator has done since, so that what they had asked for at this time must not end the
-   * open show any more. Null when it may.
+   * What the operator has done since this time that keeps an older request from ending the open
+   * show; null when nothing does.
    */
   overtakenBy(askedAt: number): string | null;
   /** Asks before unsaved changes are lost or cues stop. Null when the operator keeps them. */
@@ -66,8 +66,8 @@ export function createShowWork(
 
   async function askToLeave(way: WayOut, agreed?: Agreement): Promise<Agreement | null> {
     const askedAt = services.clock.now();
-    // What is being saved is no change to ask about. Keys that are pressed meanwhile are meant for what
-    // comes then.
+    // What is being saved is no change to ask about. Keys that are pressed until then are meant for
+    // the question.
     const saved = queue(async () => {});
     // A silent drive holds a save up for longer, and GO must not wait for that.
     within(services.clock, LONGEST_HOLD_MS, saved).finally(services.bridge.holdKeys());

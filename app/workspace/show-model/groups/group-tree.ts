@@ -17,7 +17,10 @@ export function getCueLevel(cue: Cue): number {
   return Number.isFinite(level) ? Math.max(0, level) : 0;
 }
 
-/** Only once a list is in order; what a file says is read by `linkLoadedRows`. */
+/**
+ * Whether the cue stands in a group. Right once its list is in order; before, `linkLoadedRows`
+ * reads what the file says.
+ */
 export function isInGroup(cue: Cue | undefined): cue is Cue & { readonly parentId: string } {
   return cue?.parentId !== undefined;
 }
@@ -27,7 +30,7 @@ export function getParentGroupInfo(cue: Cue, cues: readonly Cue[]): Cue | null {
   return cues.find((row) => row.id === cue.parentId && row !== cue && isGroupCue(row)) ?? null;
 }
 
-/** The group and all it holds, at any depth, in row order; of another cue only itself. */
+/** The group and all it holds, at any depth, in row order; a cue that is no group stands alone. */
 export function getCueSubtreeEntries(cue: Cue, cues: readonly Cue[]): Cue[] {
   if (!isGroupCue(cue)) return [cue];
   const inside = new Set([cue.id]);
@@ -52,7 +55,10 @@ export function getPlayableGroupChildren(group: Cue, cues: readonly Cue[]): Cue[
   return getDirectChildren(group, cues).filter(isPlayableCue);
 }
 
-/** Whether it is a group in which nothing stands, or nothing that is switched on: GO plays nothing. */
+/**
+ * Whether the cue is a group in which nothing stands, or nothing that is switched on: GO plays
+ * nothing.
+ */
 export function isEmptyGroup(cue: Cue, cues: readonly Cue[]): boolean {
   const isPlayed = (row: Cue) => row.parentId === cue.id && row !== cue && isPlayableCue(row);
   return isGroupCue(cue) && !cues.some(isPlayed);
@@ -70,7 +76,10 @@ export function getCuesHiddenByCollapse(cues: readonly Cue[]): ReadonlySet<Cue> 
   return hidden;
 }
 
-/** The folded ones among this group and the groups around it: unfolded, they show what it holds. */
+/**
+ * The folded groups among this one and those around it. Once they are unfolded, what it holds can
+ * be seen.
+ */
 export function getFoldedGroups(group: Cue | null, cues: readonly Cue[]): Cue[] {
   const folded: Cue[] = [];
   for (let at = group; at; at = getParentGroupInfo(at, cues)) if (at.collapsed) folded.push(at);

@@ -7,7 +7,7 @@ import { createSnapshotWriter } from './snapshot-writer';
 
 /** Has the snapshots follow what happens to the open show. */
 export interface ShowFollower {
-  /** Resolves when the snapshot that this ends is gone. Offers are made meanwhile. */
+  /** Resolves when the snapshot is gone that the event has ended. Offers are made meanwhile. */
   follow(event: ShowEvent): Promise<void>;
 }
 
@@ -29,8 +29,8 @@ export function createRecovery(
     const { id, projectName, projectPath, data } = candidate;
     while (await workspaceWindow.confirm({ action: 'openRecovery', projectName })) {
       const agreement = await work.askToLeave('Open Project');
-      // Whoever rather keeps what they have begun since is asked again: its own snapshot may come in
-      // the place of this one.
+      // An operator who rather keeps what they have begun since is asked again: the snapshot of
+      // that work may come in the place of this one.
       if (!agreement) continue;
       const how = { source: 'project.recovery', unsaved: true, agreement } as const;
       await show.loadProjectFromPayload({ path: projectPath || null, data }, how);

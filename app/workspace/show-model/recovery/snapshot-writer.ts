@@ -14,7 +14,9 @@ export interface SnapshotWriter {
   pause(): () => void;
   /** The open show came out of its snapshot just now. */
   takeOver(): void;
-  /** The work until now needs no snapshot any more. One that is on its way isn't completed. */
+  /**
+   * The work until now needs no snapshot any more. A snapshot that is on its way isn't completed.
+   */
   letGo(): void;
 }
 
@@ -24,7 +26,7 @@ export function createSnapshotWriter(
   let own: string | null = null;
   /** The count of the last change that the snapshot holds. */
   let held = -1;
-  /** When the first change came that it lacks. */
+  /** When the first change came that the snapshot lacks. */
   let lacksSince: number | null = null;
   let restsUntil = 0;
   /** The latest snapshot couldn't be written, and the operator knows. */
