@@ -17,7 +17,11 @@ test('a control that sends its whole way is pressed once, and one with a single 
     ['a fast pedal, twice', [...way(DOWN, 5), ...way(UP, 5), [200, 5], ...way(UP, 5)], [5, 250]],
     ['a slow one', [...way(DOWN, 200), ...way(UP, 200)], [200]],
     ['one that stays down', [...way(DOWN, 50), [900, 127], ...way(UP, 50)], [50]],
-    ['one that rests at 2', [...way([5, 127, 64, 2], 10), [200, 3], ...way(DOWN, 10)], [10, 240]],
+    [
+      'one that rests at 2 and flickers',
+      [...way([5, 127, 64, 2], 10), ...way([3, 2, 3], 200), ...way([4, 5, 90], 10)],
+      [10, 660],
+    ],
     ['one that is let up by a third', [...way(DOWN, 10), [200, 80], [200, 127]], [10]],
     ['one that was held before anybody listened', way([100, 60, 0, 5], 200), [200, 800]],
     ['a button that has only 127', way([127, 127, 127], 130), [130, 260, 390]],

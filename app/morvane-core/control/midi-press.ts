@@ -12,12 +12,16 @@ interface ControlState {
   pressedAt: number;
   /** The highest value since the last press began. */
   reached: number;
+  /** Where a pedal stands still that doesn't get back to 0; infinite while it is pressed. */
+  rest: number;
   /** The control sends this value alone, such as a button that has only 127. */
   isSteady: boolean;
 }
 
 /** Nothing acts twice in this time, and a control that sends nothing for so long stands still. */
 const REST_MS = 120;
+/** A worn pedal that stands still may send one value and the next in turn. */
+const FLICKER = 2;
 
 const UNHEARD: ControlState = {
   value: 0,
@@ -25,6 +29,7 @@ const UNHEARD: ControlState = {
   isPress: false,
   pressedAt: Number.NEGATIVE_INFINITY,
   reached: 0,
+  rest: Number.POSITIVE_INFINITY,
   isSteady: false,
 };
 
@@ -35,7 +40,9 @@ function hearControl(
   now: number,
 ): ControlState {
   const hasRested = now - before.at >= REST_MS;
-  const begins = type === 'note' || leavesRest(before, value, hasRested);
+  const isLetUp = hasRested && before.value < before.reached / 2;
+  const rest = isLetUp ? before.value : before.rest;
+  const begins = type === 'note' || leavesRest(before, value, rest);
   const isPress = begins && now - before.pressedAt >= REST_MS;
   return {
     value,
@@ -43,22 +50,18 @@ function hearControl(
     isPress,
     pressedAt: isPress ? now : before.pressedAt,
     reached: begins ? value : Math.max(before.reached, value),
+    rest: begins ? Number.POSITIVE_INFINITY : rest,
     // A wheel sends another value when it is turned back. It acts again once a value has come
     // twice.
     isSteady: begins || (value === before.value && (before.isSteady || hasRested)),
   };
 }
 
-function leavesRest(
-  { value: last, reached, isSteady }: ControlState,
-  value: number,
-  hasRested: boolean,
-): boolean {
+function leavesRest({ value: last, isSteady }: ControlState, value: number, rest: number): boolean {
   if (value === 0 || last === 0) return value > 0;
   // A pedal that is held sends its highest value again as it is let up.
   if (value === last) return isSteady;
-  // A worn pedal doesn't get back to 0.
-  return hasRested && value > last && last < reached / 2;
+  return value > rest + FLICKER;
 }
 
 /** Returns a function that answers the note or controller that a message presses, if any. */
