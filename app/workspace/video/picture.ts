@@ -18,6 +18,8 @@ export class Picture {
   readonly id: string;
   /** Playback has let the picture appear. One that is paused waits for its resume all the same. */
   hasBegun = false;
+  /** At this second, until it begins. From then on it is where its cue is. */
+  waitsAt = 0;
   /** The picture that has taken its place on the output; '' while it has one. */
   replacedBy = '';
   level: { left: number; right: number; at: number } | null = null;

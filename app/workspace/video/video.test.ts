@@ -37,7 +37,7 @@ function startVideo(sound: 'none' | 'output' = 'none') {
     bridge: {
       async playVideoOutput(message: VideoPlay) {
         id = message.id;
-        note('play');
+        note(`play ${message.startAtSeconds || ''}`.trim());
         return { ok: true };
       },
       async inspectMedia(path: string) {
@@ -57,7 +57,7 @@ function startVideo(sound: 'none' | 'output' = 'none') {
       activeCues: () => [],
       finishCueWithPostWait: () => note('finished'),
       stopActiveCue: (_active: ActiveCue, { error }: { error: string }) => note(error),
-      getMediaSeconds: () => (clock.now() - mediaBegan) / 1000,
+      getMediaSeconds: () => ((active.pausedAt ?? clock.now()) - mediaBegan) / 1000,
       setMediaSeconds(_active: ActiveCue, seconds: number) {
         mediaBegan = clock.now() - seconds * 1000;
         note(`at ${seconds}`);
@@ -125,6 +125,38 @@ test('one that loads for long appears where the cue is by then', async () => {
   await clock.move(1000);
   report('ready');
   assert.deepEqual(happened, ['0 play', '5 log', '5 started', '5 resume', '6 seek 6']);
+});
+
+test('one that begins before its output has it appears where the cue is, whatever happens meanwhile', async () => {
+  type Started = ReturnType<typeof startVideo>;
+  const cases: [meanwhile: (started: Started) => unknown, told: string[]][] = [
+    [({ video, active }) => video.begin([active]), ['1 play 1', '1 resume']],
+    [
+      async ({ video, active, pauseFor }) => {
+        video.begin([active]);
+        await pauseFor(700);
+      },
+      ['1 play 0.3', '1 resume'],
+    ],
+    [
+      async ({ video, active, pauseFor }) => {
+        video.begin([active]);
+        await pauseFor(3000);
+      },
+      ['1 play 0.3', '3.3 resume'],
+    ],
+    // It still waits for the others of its group.
+    [({ video, active }) => video.seek(active, 4), ['1 play 4']],
+  ];
+  for (const [meanwhile, told] of cases) {
+    const started = startVideo('output');
+    await started.clock.move(300);
+    await meanwhile(started);
+    await started.clock.move(700);
+    const { happened } = started;
+    const played = happened.findIndex((line) => line.includes('play'));
+    assert.deepEqual(happened.slice(played), told);
+  }
 });
 
 test('a running picture follows when the loop of its cue is switched on, shortened or switched off', async () => {
@@ -206,7 +238,7 @@ test('a replaced picture comes back where its loop is by then', async () => {
   video.showAgain(active);
   await clock.move(0);
   assert.deepEqual(video.findReplaced([active]), []);
-  assert.deepEqual(happened.slice(-4), ['62 at 2', '62 stop', '62 play', '62 resume']);
+  assert.deepEqual(happened.slice(-3), ['62 stop', '62 play 2', '62 resume']);
 });
 
 test('after 1,000 turns a film is where it was begun to be, however early its output turns', async () => {
