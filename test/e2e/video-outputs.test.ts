@@ -76,6 +76,9 @@ before(async () => {
     cue('Seen by half', halfOf(await video(8, { type: 'webm', picture: GREEN })), {
       autoFollow: true,
     }),
+    cue('Half a film', halfOf(await video(300, { type: 'webm', picture: GREEN })), {
+      duration: '05:00',
+    }),
     cue('Clip', green, { duration: '05:00', videoOutput: 'Side by another name' }),
     cue('Clip here', green, { duration: '05:00', videoOutput: '' }),
     cue('Not there yet', film, { videoOutput: 'Third' }),
@@ -138,6 +141,13 @@ async function go(name: string): Promise<void> {
 
 const stop = (name: string) =>
   page.locator('.running-cue-card', { hasText: name }).locator('button').first().click();
+
+/** Presses on the bar of the running cue, at this share of its length. */
+async function jump(name: string, share: number): Promise<void> {
+  const card = page.locator('.running-cue-card', { hasText: name });
+  const { width = 0 } = (await card.locator('.running-cue-track').boundingBox()) ?? {};
+  await card.locator('.running-cue-track').click({ position: { x: width * share, y: 2 } });
+}
 
 let stops = 0;
 
@@ -233,6 +243,14 @@ test('a film stays until the next one is seen, and GO brings it back', async () 
   assert.match(
     (await errorOf('Seen by half')) ?? '',
     /half\.webm: It breaks off at 00:0\d of 00:08/,
+  );
+  await seen(output, 'red');
+  await go('Half a film');
+  await seen(output, 'green');
+  await jump('Half a film', 0.8);
+  assert.match(
+    (await errorOf('Half a film')) ?? '',
+    /half\.webm: It breaks off at 0[34]:\d\d of 05:00/,
   );
   await seen(output, 'red');
   for (const clip of ['runs', 'is paused with it', 'is over']) {

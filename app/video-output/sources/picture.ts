@@ -115,8 +115,8 @@ export function createPicture(
     video.addEventListener(event, listener, { signal: events.signal });
   }
   listen('loadeddata', readyWhenLoaded);
+  listen('seeking', () => reach.note());
   listen('seeked', () => {
-    reach.note();
     if (isReady && wanted !== 'wait') appear();
     readyWhenLoaded();
     stage.draw();
