@@ -9,6 +9,11 @@ export interface Playback {
   activeCues(): readonly ActiveCue[];
   /** The cue's run; there is never more than one. */
   getActiveCue(cue: Cue): ActiveCue | undefined;
+  /**
+   * The running cues that others may follow. Nothing follows one that is being stopped, and a group
+   * itself says what comes after its own.
+   */
+  leadingCues(): readonly Cue[];
   /** Whether the run goes on: ask after every wait. */
   isActiveCueStillRunning(active: ActiveCue): boolean;
   /**

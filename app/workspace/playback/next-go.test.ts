@@ -326,12 +326,21 @@ test('what comes behind the last cue after its GO is the next, however it comes 
 test('when the next cue goes away, GO plays the one behind it, or what leads there', async () => {
   const follows = { autoFollow: true };
   const bring = changeRows((rows, cue) => [...rows, { ...cue('l1'), id: 'new', number: 'new' }]);
+  const off: Step = [1, 'edit', 'l2', { armed: false }];
   const swap: Step = [1, drag('10', 'before', '09')];
   const fail: Step = [2, breakOff('08')[1]] as Step;
   /** Each film leads to a logo. GO of 08 selects 09. */
   const cases: [what: string, next: string, ...Step[]][] = [
     ['it is dragged away', 'l2', [1, drag('09', 'after', 'l3')]],
     ['it is deleted', 'l2', [1, cut('09')]],
+    ['it is deleted before a row that is switched off', '10', off, [2, cut('09')]],
+    [
+      'it is dragged past a row that is switched off',
+      '09',
+      off,
+      [1, 'edit', '09', { autoFollow: false }],
+      [2, drag('09', 'after', 'l2')],
+    ],
     ['films are swapped', '10', swap, [2, drag('09', 'before', 'l3')]],
     [
       'the same, clicked on before',
@@ -349,6 +358,13 @@ test('when the next cue goes away, GO plays the one behind it, or what leads the
       'new',
       [1, cut('09', 'l2', '10', 'l3')],
       [2, bring],
+    ],
+    [
+      '08 as well, which was to lead to the last one, and a file comes',
+      'l1',
+      [1, cut('09', 'l2', '10', 'l3')],
+      [2, cut('08')],
+      [3, bring],
     ],
     [
       'the last one was clicked on and deleted, and a file comes',

@@ -56,7 +56,7 @@ export function createShutdown(engine: Engine): Shutdown {
     for (const run of runs.toReversed()) {
       await attempt('cue', () => engine.leave(run, { reason }));
     }
-    engine.leaveEnd();
+    engine.settleStop();
     await closeOutputs(reason, how);
     watchdogLog('playback-shutdown-authority-complete', { reason, hadRunning });
     control.emit('playback.shutdownAuthority.complete', { reason, hadRunning });

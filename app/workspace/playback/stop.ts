@@ -45,7 +45,7 @@ export function createStop(engine: Engine): Stop {
     endBranch(run, how);
     const hasHadItsTurn = how.ended || how.error !== undefined;
     engine.goOnAfter(run, hasHadItsTurn ? 'broke-off' : 'stopped');
-    engine.leaveEnd();
+    engine.settleStop();
   }
 
   function endBranch(root: Run, how: StopOptions): void {

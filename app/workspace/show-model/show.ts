@@ -74,18 +74,21 @@ export interface CueSelection {
   readonly anchor: Cue | null;
   /** When the operator chose the current cue, by the clock. Missing where GO or an edit has led. */
   readonly chosenAt?: number;
+  /** What GO has done in this list. Missing until it has played there. */
+  readonly lead?: Lead;
+}
+
+/** How far GO has led in a list. */
+export interface Lead {
   /**
-   * The GO that has led to the current cue, by its number, also when an edit has moved the
-   * selection on since.
+   * The cue that GO played last, or the last one that follows that by itself. Holds on when another
+   * cue is selected.
    */
+  readonly reached: Cue;
+  /** The GO that has led to the selected cue, by its number. Missing when somebody else selected it. */
   readonly go?: number;
-  /** GO has played all that stands in the list: what comes behind that is the next. */
+  /** Nothing is left behind `reached`: what comes there is the next. */
   readonly isEnd?: boolean;
-  /**
-   * How far GO has led in this list: the cue that it played last, or the last one that follows that
-   * by itself. Holds on when another cue is selected.
-   */
-  readonly reached?: Cue;
 }
 
 export type ShowChange =

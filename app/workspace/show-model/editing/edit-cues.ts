@@ -12,10 +12,12 @@ import {
   getGroupLastChildIndex,
   getParentGroupInfo,
 } from '../groups/group-tree';
+import { keepNextGo } from '../lists/keep-next-go';
 import { moveRows } from '../lists/move-rows';
+import { getGoCue } from '../lists/next-cue';
 import { getDefaultCueName, getNextCueNumber } from '../lists/numbering';
 import { changedRange } from '../lists/row-range';
-import { keepNextGo, selectOnly } from '../lists/selection';
+import { selectOnly } from '../lists/selection';
 import type { CueList, CueSelection } from '../show';
 import { copyWithin } from './copy-within';
 
@@ -122,7 +124,12 @@ export function createCueEditing(
       const { selection } = list;
       const selected =
         playback.activeCues().length > 0
-          ? keepNextGo(list, block, moved.cues)
+          ? keepNextGo(selection.current ? selection : selectOnly(getGoCue(list)), {
+              before: list.cues,
+              after: moved.cues,
+              stays: (cue) => !block.includes(cue),
+              running: playback.leadingCues(),
+            })
           : selectAmong(selection, dragged);
       show.edit({ undo: 'Move cue' }, (write) => {
         write.rows(list, moved.cues);

@@ -131,7 +131,9 @@ export function createShowState(): ShowState {
 
     selection(list, selection) {
       step().reselected = true;
-      (list as OwnList).selection = selection;
+      // How far GO has led holds on when somebody else selects a cue.
+      const reached = !selection.lead && list.selection.lead?.reached;
+      (list as OwnList).selection = reached ? { ...selection, lead: { reached } } : selection;
     },
 
     lists(lists) {
