@@ -5,13 +5,17 @@ import { isMediaOver } from './run/phase';
 import { type ReadyMedia, type Run, untilResumed } from './run/run';
 import { goOn, standStill } from './run/time';
 
-/** One that joins others is brought there while they play on, so it never meets them exactly. */
+/**
+ * A film that joins running songs is brought to their place while they play on, so it never meets
+ * them exactly.
+ */
 const NEAR_SECONDS = 0.02;
 
 /**
- * Lets readied voices sound and pictures appear in the same moment, once `leader` isn't paused, each
- * from where it is to begin by then. From that moment on the time of their cues passes, and that of
- * `late` ones: these aren't ready yet, and join the others where they are due by then.
+ * Lets readied voices sound and pictures appear in the same moment, once the time of `leader`
+ * passes, each from where it is to begin by then. From that moment on the time of their cues
+ * passes, and that of `late` ones: these aren't ready yet, and join the others where they are due
+ * by then.
  */
 export async function beginMedia(
   ready: readonly ReadyMedia[],
@@ -39,7 +43,7 @@ export async function beginMedia(
   await heard;
 }
 
-/** Answers those that can begin: what joins others may be over by then. */
+/** Answers the runs that can begin: a film that joins others may be over by then. */
 async function bringToPlaces(
   ready: readonly ReadyMedia[],
   leader: Run,
@@ -66,7 +70,7 @@ function isElsewhere({ run, at }: ReadyMedia, near: number, engine: Engine): boo
   return run.mediaStartTime === null ? distance > 0 : distance > near;
 }
 
-/** One whose time has passed while it was readied is somewhere in its loop by now, or over. */
+/** A film whose time has passed while it was readied is somewhere in its loop by now, or over. */
 function joinLoop(run: Run, engine: Engine): void {
   if (run.mediaStartTime === null || isMediaOver(run)) return;
   const seconds = engine.getMediaSeconds(run);

@@ -22,9 +22,9 @@ export interface Completion {
 }
 
 /**
- * `broke-off`: it failed, or its time was over; nothing follows. `overruled`: the operator wants
- * something else by now, and what was to follow isn't the next GO either. `stopped`: somebody asked
- * for it.
+ * `broke-off`: the run failed, or its time was over; nothing follows. `overruled`: the operator
+ * wants something else by now, and what was to follow isn't the next GO either. `stopped`: somebody
+ * asked for it.
  */
 type RunEnd = 'finished' | 'broke-off' | 'overruled' | 'stopped';
 
@@ -102,7 +102,7 @@ export function createCompletion(engine: Engine): Completion {
         parent.group?.childEnded(run, end === 'stopped' ? 'stopped' : 'played');
       });
     } else if (end !== 'stopped') {
-      // What stands behind the cue in its list now. Nothing follows one that was deleted.
+      // What stands behind the cue in its list now. Nothing follows a deleted cue.
       const next = getNextFollowCue(cue, services.show.homeOf(cue)?.cues ?? []);
       if (end === 'overruled') {
         if (cue.autoFollow) tellFollow(next, false);

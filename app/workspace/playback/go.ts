@@ -149,13 +149,13 @@ export function createGo(engine: Engine): Go {
     return isToPlayAlone(cue) && !addsVoice;
   }
 
-  /** As the settings have it. */
+  /** Whether the settings have the cue play alone. */
   function isToPlayAlone(cue: Cue): boolean {
     const { stopPreviousCue, allowMultipleRunningCues } = services.settings.document.playback;
     return (stopPreviousCue || !allowMultipleRunningCues) && getCueTypeRecord(cue).stopsOthers;
   }
 
-  /** What starts a cue, and what has led to that: of a group that holds them, the whole. */
+  /** The cue that starts another, and what led to it. For a child, its whole group counts. */
   function getLeaders({ cue, ledBy, parent }: Run): readonly Cue[] {
     if (parent) return getLeaders(parent);
     return [cue, ...ledBy.filter((one) => engine.getActiveCue(one))];

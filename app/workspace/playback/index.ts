@@ -10,8 +10,8 @@ export interface Playback {
   /** The cue's run; there is never more than one. */
   getActiveCue(cue: Cue): ActiveCue | undefined;
   /**
-   * The running cues that others may follow. Nothing follows one that is being stopped, and a group
-   * itself says what comes after its own.
+   * The running cues that others may follow. Nothing follows a cue that is being stopped, and a
+   * group itself says what comes after its children.
    */
   leadingCues(): readonly Cue[];
   /** Whether the run goes on: ask after every wait. */
@@ -65,7 +65,7 @@ export interface Playback {
    * stays with the sound.
    */
   setClockBack(active: ActiveCue, seconds: number): void;
-  /** The one way to play its player: waits for the output and leaves a paused cue alone. */
+  /** The one way to play a run's `player`: waits for the output and leaves a paused cue alone. */
   playMedia(active: ActiveCue): Promise<void>;
 
   /** Where the card stands, in seconds, Delay In and Delay Out included. */
@@ -111,9 +111,9 @@ export interface ShutdownOptions {
 export interface StopOptions {
   /** Over the cue's stop fade, as when the operator stops it. */
   applyStopFade?: true;
-  /** It failed: the text stays on its row as an error. */
+  /** The cue failed: the text stays on its row as an error. */
   error?: string;
-  /** Nobody asked for it: the cue has had its turn, and its group goes on. */
+  /** Nobody asked for the stop: the cue has had its turn, and its group goes on. */
   ended?: true;
   /** For the diagnostic log. */
   reason?: string;

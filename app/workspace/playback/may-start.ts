@@ -21,9 +21,9 @@ export interface MayStart {
 
 export type StartVerdict =
   | 'starts'
-  /** What is left of its last run ends at once. */
+  /** What is left of the cue's last run ends at once. */
   | 'starts anew'
-  /** It runs, but another film has taken the place of its picture: that is shown again. */
+  /** The cue runs, but another film has taken the place of its picture, which is shown again. */
   | 'is shown again'
   | StartRefusal;
 
@@ -33,7 +33,7 @@ export type StartRefusal = 'stopping' | 'disabled' | 'empty' | 'paused' | 'prepa
 export interface StartWish {
   /** The sound engine changes, another show is opened, or this one is closed. */
   isShuttingDown: boolean;
-  /** How far the run has got that starts the cue: its group, or the timecode that it waits for. */
+  /** How far the run has got that starts the cue: its group, a Play cue or timecode. */
   starter: Phase | null;
   /** A group without enabled children is empty. */
   cue: 'playable' | 'disabled' | 'empty';

@@ -21,7 +21,7 @@ const timecode = {
   timecodeRangeTo: '00:00:10:00',
 };
 
-/** It fails while it plays. */
+/** The cue fails while it plays. */
 const breakOff = (cue: string): Step => [
   5,
   (show: RunningShow) => {
@@ -117,7 +117,7 @@ test('what starts without GO leaves the next one as the operator has chosen it',
   const off = { armed: false };
   const section = { type: 'Section' };
   const follows = { autoFollow: true };
-  /** Of six cues that wait for GO, these are others. */
+  /** Six cues wait for GO; `others` says which of them are something else. */
   const cases: [what: string, others: Record<string, object>, next: string, ...Step[]][] = [
     ['a rule calls a disabled cue', { 5: off }, '2', [0, 'select', '2'], [0, play('5')]],
     ['a rule calls a section', { 4: section }, '2', [0, 'select', '2'], [0, play('4')]],
@@ -137,7 +137,7 @@ test('what starts without GO leaves the next one as the operator has chosen it',
       [0, 'go', '1'],
       [0.5, 'select', '2'],
     ],
-    // GO has found nothing behind them, so it goes on behind the target.
+    // GO has found nothing behind the Play cue, so it goes on behind the target.
     ['GO at the end of the list', { 6: to('1') }, '2', [0, 'select', '6'], [0, 'go', '6']],
     [
       'GO on what leads to the end',
@@ -409,13 +409,13 @@ function go({ services }: RunningShow): void {
   services.playback.go();
 }
 
-/** By a rule or a Play cue. */
+/** Starts the cue as a rule or a Play cue does. */
 function play(number: string) {
   return ({ services, cue }: RunningShow) =>
     services.playback.playCue(cue(number), { suppressSelectionAdvance: true });
 }
 
-/** As peers do, who name the cue. */
+/** Starts the cue as peers do, who name it. */
 function goCue(number: string) {
   return ({ services: { cueList, playback }, cue }: RunningShow) => {
     cueList.selectCue(cue(number));

@@ -51,7 +51,7 @@ export function createPause(engine: Engine): Pause {
     );
   }
 
-  /** All in the same moment. Answers who doesn't follow. */
+  /** Pauses or resumes all in the same moment. Answers the runs that don't follow. */
   async function change(runs: readonly Run[], paused: boolean): Promise<Refusal[]> {
     const now = services.clock.now();
     for (const run of runs) {

@@ -44,7 +44,7 @@ export function createSchedule(engine: Engine): Schedule {
     const last = engine.getActiveCue(cue);
     if (last && (verdict === 'running' || verdict === 'is shown again')) callAgain(last, how.start);
     if (verdict === 'is shown again') {
-      // One that runs already can't become a child of a group.
+      // A cue that runs already can't become a child of a group.
       return how.parent ? null : (last ?? null);
     }
     if (verdict !== 'starts' && verdict !== 'starts anew') {
@@ -96,8 +96,8 @@ export function createSchedule(engine: Engine): Schedule {
   }
 
   /**
-   * A jump starts it in its midst, while others of its group play: its time goes on with theirs, and
-   * it joins them where they are once it is ready.
+   * When a jump starts a run in its midst, while others of its group play, its time goes on with
+   * theirs, and it joins them where they are once it is ready.
    */
   function joinGroup(run: Run): void {
     for (let group = run.parent; group; group = group.parent) {
@@ -128,8 +128,8 @@ export function createSchedule(engine: Engine): Schedule {
 
   function beginCue(run: Run, more?: Record<string, unknown>): void {
     const { cue, isGroup } = run;
-    // It was readied before, and keeps its length once it plays. Nobody waits for that, since nearly all
-    // files are as they were.
+    // Once the cue plays, it keeps its length, so its file is looked at before. Nobody waits for
+    // that, since nearly all files are as they were.
     if (isMediaCue(cue)) services.media.updateWhenWrittenOver(cue);
     if (!moveToPhase(run, 'playing')) return;
     keepLength(run, 'media');
@@ -163,7 +163,7 @@ export function createSchedule(engine: Engine): Schedule {
   return { scheduleCue, waitDelayIn, startCueNow, beginCue };
 }
 
-/** It is a share of the media's length, which older shows know in whole seconds or not at all. */
+/** The In point is a share of a length that older shows know in whole seconds or not at all. */
 function isInPointRough({ type, cueEditorMarkers, durationSeconds, mvmedia }: Cue): boolean {
   return type === 'Audio' && !!cueEditorMarkers && !durationSeconds && !mvmedia?.durationSeconds;
 }

@@ -11,7 +11,7 @@ export interface Seek {
   seekActiveBranch(run: Run, seconds: number): Promise<void>;
   /** Brings the run's clock to this second of its card, and answers what media is to follow. */
   goToSecond(run: Run, seconds: number): Sought[];
-  /** The same for a place, wherever the run stands. */
+  /** Brings the run to this place from wherever it stands, and answers what media is to follow. */
   goToPlace(run: Run, place: PlaceInRun): Sought[];
   /** Moves what is heard and seen in one moment. Until then the time of these runs stands still. */
   seekMedia(sought: readonly Sought[], runs?: readonly Run[]): Promise<void>;
@@ -28,7 +28,7 @@ export interface Seek {
   setClockBack(run: Run, seconds: number): void;
 }
 
-/** Its media is to go to this second. */
+/** A run whose media is to go to this second. */
 export interface Sought {
   run: Run;
   seconds: number;
@@ -42,7 +42,7 @@ export function createSeek(engine: Engine): Seek {
     services.mixer.followMedia(run);
   }
 
-  /** The clock is moved and not set anew: a busy page would lose time between the two. */
+  /** Moves the clock and doesn't set it anew: a busy page would lose time in between. */
   function turnBack(run: Run, seconds: number): void {
     if (run.mediaStartTime === null) return;
     run.mediaStartTime += seconds * 1000;
@@ -60,7 +60,7 @@ export function createSeek(engine: Engine): Seek {
     const inMedia = phase === 'playing' ? seconds : 0;
     if (phase === 'delay-out') engine.skipToDelayOut(run, seconds);
     else if (run.phase !== 'delay-in') {
-      // Its Delay In is over: it begins at once, with the first of its rounds.
+      // The Delay In is over, so the run begins at once, and a group with the first of its rounds.
       if (phase === 'delay-in') run.group?.skipRounds(0);
       return movePlaying(run, inMedia);
     } else if (phase === 'delay-in') engine.waitDelayIn(run, seconds);
@@ -152,7 +152,7 @@ export function createSeek(engine: Engine): Seek {
   };
 }
 
-/** It is heard, seen or waits somewhere, and not only done or not. */
+/** Whether the cue has a place in time: it is heard, seen or waits, and does more than act once. */
 function hasPlace({ cue, decks }: Run): boolean {
   return isMediaCue(cue) || decks.some(({ seek }) => seek);
 }

@@ -26,7 +26,7 @@ export function createStopAll(engine: Engine): StopAll {
     const roots = runs.filter(({ parent }) => !parent);
     const fading = immediate ? [] : roots.filter(engine.fadesOut);
     if (fading.length > 0) {
-      // They don't play on until the others are silent.
+      // Cues without a fade don't play on until the others are silent.
       for (const run of roots) {
         if (!fading.includes(run)) engine.endBranch(run, { reason: 'stop-all' });
       }

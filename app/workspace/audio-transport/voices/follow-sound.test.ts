@@ -35,7 +35,7 @@ test('what has begun with a looping song stays with it, though its device has an
     setClockBack(run, seconds);
   };
   const getPassed = () => (clock.now() - begin) / 1000;
-  /** A little slow, and for 0.7 s it stands still. */
+  /** The device is a little slow, and stands still for 0.7 s. */
   const getPlayed = () => {
     const passed = getPassed();
     return 0.9999 * passed - Math.min(0.7, Math.max(0, passed - 501));

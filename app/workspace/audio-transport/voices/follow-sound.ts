@@ -84,7 +84,7 @@ export function createFollowSound(
     voice.lastPlace = place;
     const turns = lastPlace ? place.turns - lastPlace.turns : 0;
     if (lastPlace && turns > 1) {
-      // Loops that are as short as that lead nothing else.
+      // With so short a loop, only the song's own clock is corrected, and none that goes by it.
       playback.setMediaSeconds(active, place.seconds);
       return;
     }
@@ -95,7 +95,7 @@ export function createFollowSound(
     if (wentBack !== 0) playback.turnBack(active, wentBack);
   }
 
-  /** From the end of its last stretch to where it went on. */
+  /** How far the sound went back: from the end of its last stretch to where it went on. */
   function getSecondsBack(
     { passes, active }: CueVoice,
     { stretch }: VoicePlace,
@@ -127,7 +127,7 @@ export function createFollowSound(
   function finish(voice: CueVoice): void {
     const { active } = voice;
     voice.endTimer();
-    // The picture may be longer, and ends its cue.
+    // The picture of a film may be longer, and ends the cue.
     if (active.cue.type === 'Video') return;
     services.playback.finishCueWithPostWait(active, `Cue ${active.cue.number} finished`);
   }

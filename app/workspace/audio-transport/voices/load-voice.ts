@@ -32,7 +32,7 @@ export function createLoadVoice(
     const to = from + sound.frameCount;
     const isToTheEnd = !wanted || sound.frameCount < toFrame(wanted.range.seconds);
     voice.loaded = true;
-    // They are carried out in this order; GO needn't wait for each answer.
+    // The requests are carried out in this order; GO needn't wait for each answer.
     await Promise.all([
       requests.load(voice, sound, { from, last: isToTheEnd }),
       requests.move([{ voice, passes: voice.passes, seconds: voice.startSeconds }]),

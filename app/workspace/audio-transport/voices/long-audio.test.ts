@@ -27,7 +27,7 @@ async function fetchForSeek(seconds: number): Promise<number[]> {
   return fetched;
 }
 
-/** Begins with the first ten seconds of its file, and stands there. */
+/** A voice that has got the first ten seconds of its file, and stands at the beginning. */
 function begin() {
   const cues = [{ number: '1', type: 'Audio', durationSeconds: 400 }];
   const { services, clock, cue } = openShow({ cues });

@@ -43,7 +43,7 @@ const AHEAD = PIECE;
 const URGENT = toFrame(5);
 /** The more is asked for, the later it is there. */
 const SHORTEST_PIECE = toFrame(10);
-/** A decoder that has stood still for so long is replaced, or later when its piece is. */
+/** A decoder that stands still for so long is replaced; later when its piece isn't heard before. */
 const LONGEST_WAIT_MS = 12_000;
 const RETRY_MS = 750;
 /** No look is of use before `follow` is called. */
@@ -69,7 +69,7 @@ export function createLongAudio(
   /** Fetches what is missing and heard soon. Answers after how many ms to look again. */
   async function fetchNext(voice: CueVoice, feed: Feed): Promise<number> {
     const { stay, state } = voice;
-    // What is fetched for the place that it leaves would drive out again what it needs there.
+    // Pieces for the place that a voice leaves would drive out those that it needs at the next.
     if (state.sought || stay.ended) return UNTIL_FOLLOWED;
     let missing: MissingSound | null = null;
     try {
@@ -100,7 +100,7 @@ export function createLongAudio(
     });
     const mayYetCome = /PREPARED_AUDIO_NOT_READY|PREPARATION_MEMORY_LIMIT/.test(error);
     if (!missing || mayYetCome) return RETRY_MS;
-    // A medium may be plugged in again for as long as something of it is there to be heard.
+    // A drive may be plugged in again for as long as something of its file is there to be heard.
     const left = (missing.after / PASS_RATE) * 1000;
     if (left > 0) return Math.min(RETRY_MS, left);
     tellEarlyEnd(services, voice.active.cue, missing.from, error);
@@ -113,7 +113,7 @@ export function createLongAudio(
     voice: CueVoice,
     { wanted }: Feed,
     { from, to }: Range,
-    /** After so many frames it is heard. */
+    /** After so many frames the piece is heard. */
     after: number,
   ): Promise<void> {
     const { stay } = voice;

@@ -46,8 +46,8 @@ export function createReadyVoice(
   async function decode(voice: CueVoice, atSeconds: number): Promise<Decoded> {
     const { cue } = voice.active;
     const { holdings } = voice;
-    // Only the page can read an address, or a file that it alone has. It takes its time, so on WASAPI
-    // the output of a film plays the sound.
+    // Only the page can read an address, or a file that it alone has. That takes its time, so on
+    // WASAPI the output of a film plays the sound.
     if (!getCueFilePath(cue) && (voice.engine === 'asio' || cue.type === 'Audio')) {
       Object.assign(voice, voice.entryAt(atSeconds));
       const sound = toPreparedSound(await decodeCache.get(cue, stream.sampleRate));
@@ -76,7 +76,7 @@ export function createReadyVoice(
     const opening = stream.join(active.lockedAudioOutputDeviceId, holdings, isFadingOut);
     let [decoded] = await Promise.all([decode(voice, atSeconds), opening]);
     if (decoded.sound.sampleRate !== stream.sampleRate) {
-      // It was decoded for the device that the stream has left.
+      // The sound was decoded for the device that the stream has left.
       decoded.sound.letGo();
       decoded = await decode(voice, atSeconds);
     }

@@ -25,11 +25,11 @@ interface Jump {
   voice: CueVoice;
   entry: Entry;
   stay: Holdings;
-  /** Resolves when its sound is there; with false when it can't be had. */
+  /** Resolves when the sound of the new place is there; with false when it can't be had. */
   brought: Promise<boolean>;
 }
 
-/** One whose sound takes longer doesn't hold up the others. */
+/** A voice whose sound takes longer doesn't hold up the others. */
 const LONGEST_WAIT_MS = 2000;
 
 /** Moves voices together: see `seek` in `Transport`. */
@@ -61,7 +61,7 @@ export function createSeekVoices({
     return [{ voice, entry, stay, brought }];
   }
 
-  /** Answers whether any of them is there to be heard. */
+  /** Waits for the sound of the new places. Answers whether any of it is there. */
   function waitFor(jumps: readonly Jump[]): Promise<boolean> {
     return new Promise((resolve) => {
       let awaited = jumps.length;
@@ -104,7 +104,7 @@ export function createSeekVoices({
     return moved;
   }
 
-  /** None of them could be brought to its place, so each goes on where it is. */
+  /** No voice could be brought to its new place, so each goes on where it is. */
   function stay(jumps: readonly Jump[]): Promise<void> {
     return requests.start(jumps.flatMap(({ voice }) => (arrive(voice).starts ? voice : [])));
   }

@@ -8,9 +8,7 @@ import type { LongAudio } from './long-audio';
 import type { VoiceRequests } from './voice-requests';
 import type { CueVoice } from './voices';
 
-/**
- * Tells the engine what the cue plays now, if that has changed: its points, or its loop was let go.
- */
+/** Tells the engine what the cue plays now, if its points have changed or its loop was let go. */
 export type UpdatePasses = (voice: CueVoice) => void;
 
 /** While a point is dragged, the engine hears of it no more often. */
@@ -53,13 +51,13 @@ export function createUpdatePasses(
   /** New points count from where the sound stands: repeats that were heard aren't made again. */
   async function send(voice: CueVoice): Promise<void> {
     const { active, stay, state, planNow: plan } = voice;
-    // One that isn't ready yet, or is on its way elsewhere, is asked again when it is there.
+    // A voice that isn't ready yet, or is on its way elsewhere, is updated when it is there.
     if (!state.begun || state.sought || plan === voice.plan) return;
     const place = await requests.place(voice);
     if (stay.ended || place.through) return;
     const heard = getHeard(voice.passes, voice.heard, place);
     const passes = getCuePasses(active.cue, active, heard);
-    // Its clock has followed the turns up to the last place alone.
+    // The song's clock has followed the turns up to the last place alone.
     const before = { ...place, turns: (voice.lastPlace ?? place).turns };
     // Whoever follows the sound would take a jump for a device that has stood still.
     voice.endTimer();

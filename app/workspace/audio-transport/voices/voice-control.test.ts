@@ -48,7 +48,7 @@ test(`however the operator jumps, the sound is where the card says (seed ${seed}
     for (const run of playback.activeCues()) {
       const { plays, seconds } = engine.voices.get(run.cue.number) ?? assert.fail(told);
       assert.equal(plays, run.pausedAt === null, told);
-      // One that was paused before it was heard goes to its place when it is to begin.
+      // A cue that was paused before it was heard goes to its place when it is to begin.
       if (run.phase === 'starting') continue;
       const off = seconds - playback.getMediaSeconds(run);
       assert.ok(Math.abs(off) < 0.1, `${told}: ${off.toFixed(2)} s beside the card`);

@@ -65,7 +65,7 @@ export function createVoiceControl(
 
   /** The voice was told to go on from this second. The page may be busy, and hear late that it does. */
   function setClock({ active, state }: CueVoice, seconds: number): void {
-    // One that waits has no time yet.
+    // A voice that waits has no time yet.
     if (state.begun) services.playback.setMediaSeconds(active, seconds);
   }
 
@@ -152,7 +152,7 @@ export function createVoiceControl(
         false,
       );
       for (const { voice, stay } of resumed) {
-        // One that is on its way to another place sounds from there on, once it is there.
+        // A voice that is on its way to another place sounds from there on, once it is there.
         if (!voice.state.plays || voice.state.sought || stay.ended) continue;
         goOn(voice);
         longAudio.follow(voice);

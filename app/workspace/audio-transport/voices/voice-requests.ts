@@ -7,9 +7,9 @@ import type { PreparedSound } from '../preparation/main-decoder';
 import { throwRefusal } from '../refusal';
 import type { CueVoice } from './voices';
 
-/** What is asked of the mixer for a voice. They reject with its reason when it refuses. */
+/** What is asked of the mixer for a voice. All reject with the mixer's reason when it refuses. */
 export interface VoiceRequests {
-  /** Takes the place of what the voice held, and is silent until `start`. */
+  /** The sound takes the place of what the voice held, and is silent until `start`. */
   load(voice: CueVoice, sound: PreparedSound, piece: Piece): Promise<void>;
   /** Adds more of the file. */
   append(voice: CueVoice, sound: PreparedSound, piece: Piece): Promise<void>;
@@ -25,7 +25,7 @@ export interface VoiceRequests {
   place(voice: CueVoice): Promise<VoicePlace>;
   /** The second of the media that the engine mixes now. */
   position(voice: CueVoice): Promise<number>;
-  /** Never rejects: it is gone in any case. */
+  /** Never rejects: the voice is gone in any case. */
   destroy(voice: CueVoice): Promise<void>;
 }
 
@@ -35,13 +35,13 @@ export interface Move {
   passes: Passes;
   /** From this second of the media; null: from where it stands. */
   seconds: number | null;
-  /** One that is silent sounds from there on. */
+  /** A silent voice sounds from there on. */
   starts?: boolean;
 }
 
 interface Piece {
   from: number;
-  /** The file ends with it. */
+  /** The file ends with this piece. */
   last: boolean;
 }
 

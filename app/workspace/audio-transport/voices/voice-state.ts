@@ -8,10 +8,10 @@ export interface VoiceState extends Wishes {
 }
 
 interface Wishes {
-  /** Playback has let it sound; a paused one waits for its resume all the same. */
+  /** Playback has let the voice sound; a paused one waits for its resume all the same. */
   readonly begun: boolean;
   readonly paused: boolean;
-  /** It is on its way to another place, whose sound isn't there yet. */
+  /** The voice is on its way to another place, whose sound isn't there yet. */
   readonly sought: boolean;
 }
 

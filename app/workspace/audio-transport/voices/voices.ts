@@ -26,13 +26,13 @@ export interface Entry {
 /** The sound of a running cue, from the first step of its start until it is finalised. */
 export class CueVoice implements Voice, Entry {
   readonly holdings = new Holdings();
-  /** The engine knows it, and takes levels for it. */
+  /** The engine knows the voice, and takes levels for it. */
   loaded = false;
   /** Changed by `VoiceControl` alone. */
   state = WAITING;
   /**
-   * What is asked and fetched for the place where it is, or is on its way to. The next seek ends
-   * this.
+   * What is asked and fetched for the place where the voice is, or is on its way to. The next seek
+   * ends this.
    */
   stay = new Holdings();
   /** What the engine was told to play last. */
@@ -40,11 +40,11 @@ export class CueVoice implements Voice, Entry {
   passes: CuePasses;
   heard = NOTHING_HEARD;
   plan = '';
-  /** Where it was when it was asked last, on its present passes. */
+  /** Where the voice stood when the engine was asked last, on its present passes. */
   lastPlace: VoicePlace | null = null;
-  /** Nobody waits for the end of its sound any more. */
+  /** Ends the wait for the end of the sound. */
   endTimer = () => {};
-  /** Resolves when the engine holds it no more. */
+  /** Resolves when the engine holds the voice no more. */
   gone: Promise<void> = Promise.resolve();
 
   constructor(
@@ -72,13 +72,13 @@ export class CueVoice implements Voice, Entry {
     return JSON.stringify(getCuePasses(this.active.cue, this.active));
   }
 
-  /** Gives up what is on its way for the place where it is. */
+  /** Gives up what is on its way for the place where the voice is. */
   leave(): void {
     this.stay.end();
     this.stay = new Holdings();
   }
 
-  /** Names the decoder that goes on through its file, when that is long. */
+  /** Names the decoder that goes on through the voice's file, when that is long. */
   get stream(): string {
     return `cue-${this.id}`;
   }

@@ -35,7 +35,7 @@ export function createFadeAction(engine: Engine): Action {
     return fade !== undefined && fade !== acting[0] && levelOf(fade) > SILENCE_DB;
   }
 
-  /** What follows the Fade comes when it would have come. */
+  /** Lets the time of the Fade pass: what follows comes when it would have come. */
   function passTime(run: Run): void {
     const wait = () => {
       const left = getLengths(run).media - engine.getMediaSeconds(run);
@@ -80,7 +80,7 @@ export function createFadeAction(engine: Engine): Action {
     run.decks.push({
       seek: step,
       stop() {
-        // Moved past its end, it has done its work. One that is stopped leaves the level as it is.
+        // A Fade that was moved past its end has done its work; a stopped one leaves the level.
         if (run.phase === 'playing') fade.setDb(to);
       },
     });

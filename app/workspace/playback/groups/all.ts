@@ -99,7 +99,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     const getSeconds = () => getSecondsToWait(engine, run, passSeconds !== null);
     const seconds = getSeconds();
     if (seconds === null) endPass();
-    // Otherwise the last one tells when it has ended.
+    // Otherwise the last child tells when it has ended.
     else if (Number.isFinite(seconds)) {
       const wait = (seconds + LONGEST_WAIT_SECONDS) * 1000;
       endPhaseAfter(run, wait, () => (getSeconds() ? goOn() : endPass()));
@@ -134,7 +134,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
       const inPass = Math.min(getDurationSeconds(run.cue) || Number.POSITIVE_INFINITY, seconds);
       if (hasClock(run)) setGroupClock(engine, run, inPass);
       else run.startAtSeconds = inPass;
-      // Not at once: in a pause it may be moved again.
+      // Not at once: in a pause the group may be moved again.
       if (passSeconds !== null) endPhaseAfter(run, 0, goOn);
       return getRunning().flatMap((child) => seekChild(engine, child, inPass));
     },
@@ -149,7 +149,7 @@ function isStarting({ phase }: Run): boolean {
   return phase === 'starting';
 }
 
-/** The round begins with it. One that is late joins a round that has begun. */
+/** Whether the round waits for the child to begin. A late film joins a round that has begun. */
 function isAwaited(child: Run): boolean {
   return isStarting(child) && !hasClock(child);
 }

@@ -41,8 +41,8 @@ function getChildren(engine: Engine, group: Run): Run[] {
 }
 
 /**
- * By its own clock, at most: 0 for what should have ended, or will although something in it goes on
- * for ever. Infinity for what won't.
+ * How long a run still takes by its own clock, at most: 0 when it should have ended, or will
+ * although something in it goes on for ever. Infinity when it won't end.
  */
 function getSecondsLeft(engine: Engine, run: Run): number {
   const { cue, phase, isGroup } = run;
@@ -54,11 +54,11 @@ function getSecondsLeft(engine: Engine, run: Run): number {
     const left = getChildren(engine, run).map((child) => getSecondsLeft(engine, child));
     const endsAnyway = getGroupPlaybackMode(cue) === 'All' && getRoundSeconds(run) !== null;
     if (endsAnyway && left.includes(Number.POSITIVE_INFINITY)) return 0;
-    // Its round may last longer than what still plays in it.
+    // The round of a group may last longer than what still plays in it.
     return Math.max(0, media - engine.getMediaSeconds(run), ...left);
   }
   const seconds = getTotalSeconds(cue);
-  // Nobody knows how long it is: whoever waits asks again after a second.
+  // Nobody knows how long the cue is: whoever waits asks again after a second.
   if (seconds === 0) return 1;
   // A film that isn't ready yet joins the others where they are by then.
   const joinsLater = phase === 'starting' && run.mediaStartTime !== null;

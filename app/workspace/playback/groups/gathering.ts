@@ -2,7 +2,7 @@ import type { Run } from '../run/run';
 
 /** Media that wait for each other. */
 export interface Gathering {
-  /** This one is ready, or isn't waited for any longer. */
+  /** This run is ready, or isn't waited for any longer. */
   dismiss(run: Run): void;
   /** Settles once nobody is waited for, or the time is over; tells which. */
   readonly over: Promise<'complete' | 'late'>;
@@ -10,11 +10,11 @@ export interface Gathering {
 
 interface Patience {
   longestWaitMs: number;
-  /** Since when: a busy machine needs long for many sounds, but not for each next one. */
+  /** When the wait begins: a busy machine needs long for many sounds, but not for each next one. */
   since: 'start' | 'last ready';
 }
 
-/** Whoever ends leaves by itself. */
+/** A run that ends is dismissed by itself. */
 export function createGathering(
   members: readonly Run[],
   group: Run,

@@ -394,7 +394,7 @@ const randoms: Case[] = [
 
 for (const [mode, cases] of Object.entries({ Playlist: playlists, All: alls, Random: randoms })) {
   test(`a group goes on whatever happens to a child: ${mode}`, async (t) => {
-    // Not before the cues have got their ids.
+    // Not before the cues have got their ids, which are drawn as well.
     const fixDraws: Step = [0, () => t.mock.method(Math, 'random', () => 0)];
     for (const [what, cue, steps, heard, done, more] of cases) {
       const allSteps: Step[] = [fixDraws, [0, 'go', 'G'], ...steps];

@@ -9,15 +9,16 @@ const LONGEST_WAIT_MS = 15_000;
 /** A film or timecode that takes longer joins the sounds later. */
 const LONGEST_WAIT_FOR_OTHERS_MS = 3000;
 /**
- * Once all sounds are ready, for the pictures beside them. A longer wait would be felt as a late
- * GO, so a picture that takes longer joins its sound later.
+ * So long ready sounds wait for the pictures beside them. A longer wait would be felt as a late GO,
+ * so a picture that takes longer joins its sound later.
  */
 const GRACE_FOR_PICTURES_MS = 150;
 
 /**
- * Lets all media that the group has just started begin in the same moment, on the native engines, and
- * their sounds on the same frame: also in groups inside it, which have no launches of their own then.
- * Where there is more to hear than films, no sound waits for a picture. Timecode begins with them.
+ * Lets all media that the group has just started begin in the same moment, on the native engines,
+ * and their sounds on the same frame: also in groups inside it, which have no launches of their own
+ * then. Where there is more to hear than films, no sound waits for a picture that takes long.
+ * Timecode begins with them.
  */
 export function launchMedia(engine: Engine, group: Run): void {
   const { settings, clock, log, watchdogLog } = engine.services;
@@ -65,7 +66,7 @@ export function launchMedia(engine: Engine, group: Run): void {
     );
   }
 
-  /** All but sounds: what is ready begins without them, once there is anything to hear or see. */
+  /** Stops waiting for films and timecode, once there is anything to hear or see. */
   function dismissOthers(): void {
     if (!ready.some(({ run }) => isMediaCue(run.cue))) return;
     for (const run of getMissing()) if (run.cue.type !== 'Audio') dismiss(run);
@@ -79,7 +80,7 @@ export function launchMedia(engine: Engine, group: Run): void {
     return new Promise((end) => group.timers.after(GRACE_FOR_PICTURES_MS, end));
   }
 
-  /** A film or timecode may still come. */
+  /** Throws when a sound is missing. A film or timecode may still come. */
   function insistOnSounds(): void {
     const names = getMissing()
       .filter(({ cue }) => cue.type === 'Audio')
@@ -106,7 +107,7 @@ export function launchMedia(engine: Engine, group: Run): void {
       await beginMedia(alive, group, engine, alive.length > 0 ? getMissing() : []);
       note('audio-group-launch-released');
     } catch (error) {
-      // One that is missing would be noticed too late.
+      // A missing sound would be noticed too late, so all are stopped.
       const how = { error: errorText(error), reason: 'audio-launch-failed' };
       log(`Cue ${group.cue.number} ${group.cue.name} can't start: ${how.error}`);
       note('audio-group-launch-cancelled', how);

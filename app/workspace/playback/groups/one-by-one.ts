@@ -4,13 +4,13 @@ import { endPhaseAfter, type GroupPlay, type Run } from '../run/run';
 import { createRounds } from './rounds';
 import { seekChild, setGroupClock } from './seek';
 
-/** In which order a group plays its children. It is handed those that the group holds just now. */
+/** In which order a group plays its children. Each function gets those that the group holds now. */
 export interface Order {
   /** A new round begins. */
   begin(children: readonly Cue[]): void;
   /** What plays next; nothing when the round is over. */
   next(children: readonly Cue[]): Cue | undefined;
-  /** This one has its turn now. */
+  /** This child has its turn now. */
   take(child: Cue, children: readonly Cue[]): void;
   /** What plays at this second of a round, and where in it, when that can be told beforehand. */
   find?(seconds: number): { child: Cue; at: number } | null;
@@ -56,7 +56,7 @@ export function playOneByOne(engine: Engine, run: Run, order: Order): GroupPlay 
       childCueNumber: child.number,
       atSeconds,
     });
-    // One that was refused has had its turn.
+    // A child that was refused has had its turn.
     if (!current) endPhaseAfter(run, 0, advance);
   }
 
@@ -90,7 +90,7 @@ export function playOneByOne(engine: Engine, run: Run, order: Order): GroupPlay 
   };
 }
 
-/** Its media isn't over. */
+/** Whether a jump can still move the run: its media isn't over. */
 function canMove({ phase }: Run): boolean {
   return phase === 'delay-in' || phase === 'starting' || phase === 'playing';
 }

@@ -4,7 +4,7 @@ import type { GroupPlay, Run } from '../run/run';
 import { type Order, playOneByOne } from './one-by-one';
 import { resolvePlaylistTimelinePosition } from './seek';
 
-/** From top to bottom, as the rows stand when the next one is due. */
+/** Plays the children from top to bottom, as the rows stand when the next one is due. */
 export function playPlaylist(engine: Engine, run: Run): GroupPlay {
   const { show } = engine.services;
   return playOneByOne(engine, run, {
@@ -24,7 +24,7 @@ function createPlaylistOrder(): Order {
       passed = [];
     },
     next(children) {
-      // When the child that plays has left the group, it goes on after the one before.
+      // When the child that plays has left the group, the group goes on after the one before.
       const last = passed.findLast((cue) => children.includes(cue));
       return children.slice(last ? children.indexOf(last) + 1 : 0).find(isPlayableCue);
     },

@@ -3,7 +3,7 @@ import type { Engine } from '../engine';
 import type { GroupPlay, Run } from '../run/run';
 import { type Order, playOneByOne } from './one-by-one';
 
-/** Each child once a round, in an order that is drawn anew for each. */
+/** Plays each child once a round, in an order that is drawn anew for each round. */
 export function playRandom(engine: Engine, run: Run): GroupPlay {
   return playOneByOne(engine, run, createRandomOrder());
 }
@@ -24,7 +24,7 @@ function createRandomOrder(): Order {
   };
 }
 
-/** The one to avoid doesn't come first, unless it is alone. */
+/** `avoidFirst` doesn't come first, unless it is alone. */
 function shuffleRandomGroup<Child>(children: readonly Child[], avoidFirst: Child | null): Child[] {
   const shuffled: Child[] = [];
   for (const child of children) {

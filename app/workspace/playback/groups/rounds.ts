@@ -52,7 +52,7 @@ export function createRounds(engine: Engine, run: Run, play: (atSeconds: number)
     else engine.finishCueWithPostWait(run, message);
   }
 
-  /** Nothing could play, and others like it would follow. */
+  /** Whether nothing could play in the round, and others like it would follow. */
   function wasInVain(): boolean {
     // What repeats itself plays on in the next round.
     if (engine.activeCues().some(({ parent }) => parent === run)) return false;

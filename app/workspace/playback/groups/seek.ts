@@ -21,7 +21,7 @@ export function setGroupClock(engine: Engine, run: Run, seconds: number): void {
   run.lifecycleStartTime = engine.timeOf(run) - sinceGo * 1000;
 }
 
-/** Brings what a group started to this second since then, and answers what media is to follow. */
+/** Brings a child to so many seconds after its start, and answers what media is to follow. */
 export function seekChild(engine: Engine, child: Run, seconds: number): Sought[] {
   const { delayIn } = getLengths(child);
   const { group } = child;

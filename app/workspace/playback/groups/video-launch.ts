@@ -7,7 +7,7 @@ import { createGathering } from './gathering';
 const LONGEST_WAIT_MS = 3000;
 
 /**
- * Lets the pictures among these that have zones of their own appear in the same moment, where they
+ * Lets the started pictures that have zones of their own appear in the same moment, where they
  * don't begin together with sounds.
  */
 export function launchVideo(engine: Engine, group: Run, started: readonly Run[]): void {
@@ -26,7 +26,7 @@ export function launchVideo(engine: Engine, group: Run, started: readonly Run[])
   const launch: Launch = {
     picturesFollow: false,
     join(media) {
-      // One that is late joins the others where they are by then.
+      // A late film joins the others where they are by then.
       if (!ready) return beginMedia([media], media.run, engine);
       ready.push(media);
       dismiss(media.run);

@@ -1,4 +1,7 @@
-/** Runs a part of what the page shows. When it fails, the others go on, and it is told once. */
+/**
+ * Runs a part of what the page shows. When it fails, the others go on, and the failure is told
+ * once.
+ */
 export function createAttempts(): (part: object, work: () => void) => void {
   const failed = new WeakSet<object>();
   return (part, work) => {

@@ -21,7 +21,7 @@ function createRunningCueCloseButton(engine: Engine, run: Run): TemplateResult {
     event.preventDefault();
     event.stopPropagation();
     const button = event.currentTarget as HTMLButtonElement;
-    // The click of a pointer comes behind its press, which has done it or was refused.
+    // The click of a pointer comes behind its press, which has stopped the cue or was refused.
     const isBehindPress = event.type === 'click' && event.detail > 0;
     if (button.disabled || event.button !== 0 || isBehindPress) return;
     button.disabled = true;

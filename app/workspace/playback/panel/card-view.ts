@@ -47,7 +47,7 @@ export function getDelayInLeft(run: ActiveCue, now: number): number | null {
   return Math.max(0, getLengths(run).delayIn - elapsed);
 }
 
-/** Seconds that have passed whole. */
+/** Only seconds that have passed whole count. */
 export function formatTime(seconds: number): string {
   return formatDuration(Math.floor(seconds));
 }

@@ -40,7 +40,7 @@ export function showRunningCues(engine: Engine): void {
     refresh();
   }
 
-  /** It was aimed at the card that stood there before. */
+  /** A press on a card that has just come was aimed at the one that stood there before. */
   function refusePress(event: Event): void {
     const run = [...cards.keys()].find((one) => {
       return cards.get(one)?.element.contains(event.target as Node);

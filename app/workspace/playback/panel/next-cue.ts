@@ -11,7 +11,7 @@ export function showNextCue({ show, clock }: Needs<'show' | 'clock'>, label: HTM
     const name = cue?.name || 'Untitled Cue';
     label.title = cue ? `${number} · ${name}` : '';
     const short = truncateCueNameForPanel(name);
-    // Each keeps to its own direction of writing.
+    // Number and name each keep to their own direction of writing.
     const texts = html`<bdi>${number}</bdi> · <bdi>${short}</bdi>`;
     render(cue ? texts : 'No cue selected', label);
   });

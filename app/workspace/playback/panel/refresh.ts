@@ -17,7 +17,7 @@ export function createRefresh(engine: Engine, cards: ReadonlyMap<Run, Card>): ()
   const attempt = createAttempts();
   let counting: ReadonlySet<Cue> = new Set();
 
-  /** In the rows of the cues that wait. */
+  /** Shows in the rows of waiting cues how long they still wait. */
   function countDelaysDown(): void {
     const now = new Set<Cue>();
     for (const run of engine.activeCues()) {

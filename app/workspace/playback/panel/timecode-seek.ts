@@ -5,7 +5,7 @@ import type { Run } from '../run/run';
 
 /** Moves running timecode along while the operator drags. */
 export interface TimecodeSeek {
-  /** Where the operator takes it, until it is there; null when nobody does. */
+  /** The frame that the operator drags the timecode to, until it is there; null without a drag. */
   getPreview(): number | null;
   /** Asks for this frame. While a request is on its way, only the newest one waits. */
   seekTo(frame: number, range: TimecodePosition): Promise<void>;

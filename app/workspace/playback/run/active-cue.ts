@@ -5,8 +5,8 @@ import type { Lengths } from './lengths';
  * One run of a cue or group, from GO until it is done or stopped. Playback alone makes and changes
  * it; what another area keeps about a run stays with that area, in a weak map.
  *
- * Times are those of the page's clock, in milliseconds. They move on by the length of each pause,
- * so `(pausedAt ?? now) - time` is what has passed without it.
+ * Times are those of the page's clock, in milliseconds. They move on by the length of each pause
+ * and jump, so `engine.timeOf(run) - time` is what has passed without these.
  */
 export interface ActiveCue {
   /** Unique while the page lives. */
@@ -17,31 +17,32 @@ export interface ActiveCue {
   /** The run of the group that started this one. */
   readonly parent: ActiveCue | null;
   /**
-   * The start that it comes from: a later one has a higher number. All that one GO, rule or message
-   * leads to by itself has the same: what groups play, what follows, and what Play cues start.
+   * The start that the run comes from: a later start has a higher number. All that one GO, rule or
+   * message leads to by itself has the same number: what groups play, what follows, and what Play
+   * cues start.
    */
   readonly start: number;
   readonly phase: Phase;
-  /** Since when it stands still, null while it runs. */
+  /** Since when the run is paused; null while it isn't. */
   readonly pausedAt: number | null;
-  /** The operator let the loop go: it ends with this pass. */
+  /** The loop was let go: it ends with this pass. */
   readonly loopReleased: boolean;
-  /** Of its parts that have begun: an edit counts for those to come. */
+  /** How long the parts take that have begun: an edit counts for those to come. */
   readonly begunLengths: Partial<Lengths>;
-  /** When its Delay In began, as if it had never been paused or moved. */
+  /** When the Delay In began, as if the run had never been paused or moved. */
   readonly lifecycleStartTime: number;
   /**
-   * When its media stood at 0, likewise; null until it begins. One that isn't ready when those begin
-   * that it belongs to has a time all the same, and joins them where it is due by then.
+   * When the media stood at 0, likewise; null until it begins. A film that isn't ready when the
+   * songs of its group begin has a time all the same, and joins them where it is due by then.
    */
   readonly mediaStartTime: number | null;
-  /** When its Delay Out began, likewise; null before. */
+  /** When the Delay Out began, likewise; null before. */
   readonly postWaitStartTime: number | null;
-  /** The audio output that it started with, whatever the cue says by now. */
+  /** The audio output that the run started with, whatever the cue says by now. */
   readonly lockedAudioOutputDeviceId: string;
-  /** What plays it on the standard engine. */
+  /** What plays an Audio cue on the standard engine. */
   readonly player: HTMLMediaElement | null;
-  /** The timecode that it was started by, or follows from. */
+  /** The timecode that the run was started by, or follows from. */
   readonly call: TimecodeCall | null;
 }
 
@@ -55,7 +56,7 @@ export interface TimecodeCall {
 export type Phase =
   /** Waits for its time. */
   | 'delay-in'
-  /** Its media is being readied, silent and unseen. */
+  /** The media is being readied, silent and unseen. */
   | 'starting'
   /** Is heard or seen, or acts. */
   | 'playing'

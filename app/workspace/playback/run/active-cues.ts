@@ -16,7 +16,7 @@ export interface ActiveCues {
   onChange(listener: () => void): () => void;
 
   createActiveCue(cue: Cue, how: StartOptions): Run;
-  /** False when it has gone already. */
+  /** False when the run has gone already. */
   removeActiveCue(run: Run): boolean;
   /** Tells those who listen that a run has changed. */
   changed(): void;
@@ -26,7 +26,7 @@ export interface ActiveCues {
 export interface StartOptions
   extends Pick<Run, 'start'>,
     Partial<Pick<Run, 'parent' | 'playedBy' | 'ledBy' | 'call'>> {
-  /** Where on its card it begins, in seconds: a Delay In that lies before is left out. */
+  /** Begins the cue as far on as it would be so many seconds after its start. */
   atSeconds?: number;
   startPaused?: boolean;
 }
@@ -71,7 +71,7 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
         phase: 'delay-in',
         pausedAt: startPaused ? now : null,
         stoodStillAt: startPaused ? now : null,
-        // What a jump begins in a paused group goes on with that.
+        // What a jump begins in a paused group goes on with the group.
         isHeld: startPaused && parent?.isHeld === true,
         goesBy: null,
         jump: null,

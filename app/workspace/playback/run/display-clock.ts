@@ -23,7 +23,7 @@ export type ClockedCue = Pick<
   | 'player'
 >;
 
-/** When it is for a run: its time stands still in a pause. */
+/** The time as a run sees it (`timeOf`), and where its media stands then. */
 export interface Moment {
   now: number;
   mediaSeconds: number;
@@ -51,14 +51,14 @@ export function getLifecycleTimes(run: ClockedCue, { now, mediaSeconds }: Moment
 }
 
 /**
- * Whether its card counts the Delay In down, and from then on the media up from 0. Groups, and what
- * they play one by one, are shown as a whole.
+ * Whether the card of a run counts the Delay In down, and from then on the media up from 0. Groups,
+ * and what they play one by one, are shown as a whole.
  */
 export function usesDelayPreRollDisplay({ isGroup, parent }: ClockedCue): boolean {
   return parent ? getGroupPlaybackMode(parent.cue) === 'All' : !isGroup;
 }
 
-/** The same without the Delay In, which is over. */
+/** As `getLifecycleTimes`, without the Delay In, which is over. */
 export function getPreRollTimes(run: ClockedCue, moment: Moment): DisplayTimes {
   const { elapsed, total, left } = getLifecycleTimes(run, moment);
   const { delayIn } = getLengths(run);

@@ -5,7 +5,7 @@ import type { Run } from './run';
 
 /** What the operator reads of a run. */
 export interface Display {
-  /** Whose times it shows: a Random group is as long as the child that it plays. */
+  /** The run whose times the card shows: a Random group is as long as the child that it plays. */
   getShownRun(run: Run): Run;
   getMoment(run: Run): Moment;
   /** Delay In and Delay Out included. */

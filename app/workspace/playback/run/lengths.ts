@@ -10,7 +10,7 @@ import type { ActiveCue } from './active-cue';
 /** How long the parts of a run take, in seconds. */
 export interface Lengths {
   delayIn: number;
-  /** Between its delays; 0 when nobody knows. */
+  /** Between the delays; 0 when nobody knows. */
   media: number;
   delayOut: number;
 }

@@ -23,12 +23,12 @@ export function moveToPhase(run: Run, phase: Phase): boolean {
   return true;
 }
 
-/** Nothing may be heard or seen of it any more, unless it fades out. */
+/** Nothing of the run may be heard or seen any more; one that fades out still is. */
 export function isMediaOver({ phase }: Pick<Run, 'phase'>): boolean {
   return phase === 'delay-out' || phase === 'ended';
 }
 
-/** It was stopped and fades out, or is over: nothing pauses, moves or follows it any more. */
+/** The run was stopped and fades out, or is over: nothing pauses, moves or follows it any more. */
 export function isEnding({ phase }: Pick<Run, 'phase'>): boolean {
   return phase === 'stopping' || phase === 'ended';
 }

@@ -28,7 +28,7 @@ type Placed = Pick<Run, 'cue' | 'isGroup' | 'phase' | 'loopReleased' | 'begunLen
 export function placeInRun(run: Placed, seconds: number): PlaceInRun {
   const { cue } = run;
   const { delayIn, media, delayOut } = getLengths(run);
-  // What is over isn't played again. The card counts on from its length, an unknown one as 0.
+  // Nothing is played again. The card counts on from the media's length, an unknown one as 0.
   if (run.phase === 'delay-out') {
     const since = Math.max(0, seconds - delayIn - media);
     return { phase: 'delay-out', seconds: Math.min(since, delayOut) };
@@ -73,7 +73,7 @@ export function isOverAfter(cue: Cue, sinceBeginning: number): boolean {
   return place.phase === 'delay-out' && place.seconds === getCueDelayOutSeconds(cue);
 }
 
-/** Between its delays. Infinity: until something else ends it, or for a time that nobody knows. */
+/** How long a cue plays between its delays. Infinity: until it is ended, or nobody knows. */
 function getPlayingSeconds(cue: Cue, seconds: number): number {
   const { length } = getCueTypeRecord(cue);
   if (length === 'nothing') return 0;
@@ -81,7 +81,7 @@ function getPlayingSeconds(cue: Cue, seconds: number): number {
   return isLength ? seconds : Number.POSITIVE_INFINITY;
 }
 
-/** With all its rounds. Once it plays, its seconds are those of the present round. */
+/** All rounds of a group together. Once it plays, its seconds are those of the present round. */
 function getGroupSeconds({ cue, group }: Placed): number {
   const once = getDurationSeconds(cue) || Number.POSITIVE_INFINITY;
   if (group) return group.isLastRound() ? once : Number.POSITIVE_INFINITY;

@@ -15,38 +15,41 @@ export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent'
   readonly phase: Phase;
   readonly parent: Run | null;
   /**
-   * All that is to happen later goes through these: they stand still while the run is paused, and
-   * are dropped when it ends.
+   * All that is to happen later goes through these: they stand still with the run's time, and are
+   * dropped when it ends.
    */
   readonly timers: PausableTimers;
   /**
-   * Since when its time stands still: it is paused, or on its way to another place. `time.ts` alone
-   * changes it.
+   * Since when the run's time stands still: in a pause, or on the way to another place. `time.ts`
+   * alone changes it.
    */
   stoodStillAt: number | null;
-  /** It was paused by itself, not with all that ran. */
+  /** The run was paused by itself, not with all that ran. */
   isHeld: boolean;
-  /** The sound that its time goes by: its own, or one that it has begun with. */
+  /** The run by whose sound this one's time goes: itself, or one that it has begun with. */
   goesBy: Run | null;
-  /** Its last jump, until its sound has followed. */
+  /** The last jump, until the sound has followed. */
   jump: object | null;
   /** What ends the present phase by time alone. */
   phaseEnd: { cancel: () => void } | null;
-  /** What it is heard and seen through. Whoever starts one adds it before it begins to exist. */
+  /** What the run plays through. Whoever starts a deck adds it before it begins to exist. */
   readonly decks: Deck[];
-  /** Where its media will begin, or has begun, in seconds. */
+  /** Where the media will begin, or has begun, in seconds. */
   startAtSeconds: number;
-  /** Its media was told to begin. Until then a jump only changes where it will. */
+  /** The media was told to begin. Until then a jump only changes where it will. */
   hasBegun: boolean;
-  /** The Play cues that led to it, one started by the other. */
+  /** The Play cues that led to the run, one started by the other. */
   readonly playedBy: readonly Cue[];
-  /** What started it, as a timecode does, and what that was started by. It doesn't stop these. */
+  /**
+   * What started the run, as timecode does, and what led to that. The run's start stops none of
+   * these.
+   */
   readonly ledBy: readonly Cue[];
-  /** The operator's GO that started it or led to it, or came later and passed over it. */
+  /** The GO that started the run or led to it, or came later and passed over it. */
   advance: Advance | null;
-  /** When it was started, by the clock, whatever has paused or moved it since. */
+  /** When the run was started, by the clock, whatever has paused or moved it since. */
   readonly startedAt: number;
-  /** What it starts together with, in the same moment. Its start asks after a first wait. */
+  /** The media that the run begins together with. The group sets it in the start's first wait. */
   launch: Launch | null;
   /** Of a group, once it plays: how it goes through what it holds. */
   group: GroupPlay | null;
@@ -55,7 +58,7 @@ export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent'
 }
 
 export interface Round {
-  /** Moves on by the length of each pause, like the other times of a run. */
+  /** Moves on with the other times of the run. */
   beganAt: number;
   /** The most that has come of what the group holds, at any depth. */
   turn: Turn | null;
@@ -68,7 +71,7 @@ export interface Round {
 type Turn = 'played' | 'in vain';
 
 export interface GroupPlay {
-  /** Plays from this second of its whole run on, Delay In aside. */
+  /** Plays from this second of the whole run on, Delay In aside. */
   begin(atSeconds: number): void;
   /** A child is heard or seen now, or acts. */
   childBegan?(): void;
@@ -77,9 +80,9 @@ export interface GroupPlay {
   isLastRound(): boolean;
   /** Goes to this second of the present round, and answers what media is to follow. */
   seek(seconds: number): Sought[];
-  /** Goes to the round that this second of its whole run lies in, and tells where in the round. */
+  /** Goes to the round that this second of the whole run lies in, and tells where in the round. */
   skipRounds(seconds: number): number;
-  /** What it plays, and what comes then, as far as it goes one by one. */
+  /** The child that plays, and the next one, where they play one by one. */
   getWindow?(): { current: Cue | null; next: Cue | null };
 }
 
@@ -93,16 +96,16 @@ export interface Deck {
    * and `seek.ts` tell them. The others hear it by the functions here.
    */
   kind?: 'voice' | 'picture';
-  /** Rejects when it can't be paused; then the cue runs on. */
+  /** Rejects when the deck can't be paused; then the cue runs on. */
   pause?(): void | Promise<void>;
   resume?(): void | Promise<void>;
-  /** It is on its way to another place. What would go on meanwhile stands still until `seek`. */
+  /** The run is on its way elsewhere. What would go on meanwhile stands still until `seek`. */
   leave?(): void | Promise<void>;
-  /** Moves it to this second of the media; a paused one stays paused. */
+  /** Moves the deck to this second of the media; a paused one stays paused. */
   seek?(seconds: number): void | Promise<void>;
   /** The loop of the cue was let go. */
   releaseLoop?(): void;
-  /** Ends it and gives back all that it held, also when it isn't ready yet. */
+  /** Ends the deck and gives back all that it held, also when it isn't ready yet. */
   stop?(): void | Promise<void>;
 }
 
@@ -113,17 +116,17 @@ export interface Launch {
    * its picture is.
    */
   readonly picturesFollow: boolean;
-  /** This one is ready. Resolves when all may begin, or have. */
+  /** These media are ready. Resolves once they have begun. */
   join(ready: ReadyMedia): Promise<void>;
-  /** The others don't wait for this one any longer. */
+  /** The others don't wait for this run any longer. */
   leave(run: Run): void;
 }
 
 export interface ReadyMedia {
   readonly run: Run;
-  /** The second at which it waits to be heard or seen. */
+  /** The second of the media at which the run waits to be heard or seen. */
   at: number;
-  /** Settles once its picture can be shown, or never will be. */
+  /** Settles once the picture can be shown, or never will be. */
   readonly picture?: Promise<void>;
 }
 
@@ -140,14 +143,14 @@ export async function during<Result>(run: Run, work: Result | Promise<Result>): 
   return result;
 }
 
-/** Right before something begins to play: it may have been stopped since the last wait told. */
+/** Right before something begins to play: the run may have been stopped since its last wait. */
 export function insistOnRunning(run: Run): void {
   if (isMediaOver(run)) throw new CueError('It was stopped.');
 }
 
 /**
- * Waits until its time goes on, after a pause or a jump: whatever is ready to be heard or seen asks
- * this first.
+ * Waits until the run's time goes on, after a pause or a jump: whatever is ready to be heard or
+ * seen asks this first.
  */
 export async function untilResumed(run: Run): Promise<void> {
   while (run.stoodStillAt !== null) {
@@ -155,7 +158,7 @@ export async function untilResumed(run: Run): Promise<void> {
   }
 }
 
-/** Tells the groups around it what came of a cue. */
+/** Tells the groups around a run what came of it. */
 export function noteTurn({ parent }: Run, turn: Turn): void {
   for (let group = parent; group; group = group.parent) {
     if (group.round && group.round.turn !== 'played') group.round.turn = turn;

@@ -1,12 +1,12 @@
 import type { Run } from './run';
 
-/** Its timers wait, and its clocks show the same, until nothing holds it any more. */
+/** The run's timers wait, and its clocks show the same, until `goOn`. */
 export function standStill(run: Run, now: number): void {
   run.stoodStillAt ??= now;
   run.timers.pause();
 }
 
-/** Its time goes on, unless it is still paused or on its way to another place. */
+/** The run's time goes on, unless it is still paused or on its way to another place. */
 export function goOn(run: Run, now: number): void {
   if (run.stoodStillAt === null || run.pausedAt !== null || run.jump !== null) return;
   const length = now - run.stoodStillAt;

@@ -8,11 +8,11 @@ import { CueError, during, insistOnRunning, type Run } from '../run/run';
 import type { Start } from './index';
 import { createVoiceDeck } from './voice-deck';
 
-/** Sounds through the selected native engine, or through the page's own player; never by a detour. */
+/** Plays Audio cues through the selected native engine or the page's player; never by a detour. */
 export function createAudioStart(engine: Engine): Start {
   const { services } = engine;
 
-  /** Resolves when it sounds. */
+  /** Resolves when the cue sounds. */
   async function playNative(run: Run): Promise<void> {
     const { transport } = services;
     insistOnRunning(run);
@@ -29,7 +29,7 @@ export function createAudioStart(engine: Engine): Start {
     const source = media.getCueAudioSrc(run.cue);
     if (source === null) throw new CueError('Audio cue has no playable source');
     run.lockedAudioOutputDeviceId = getCueAudioOutput(run.cue, services.settings.document);
-    // Its group tells it first with whom it begins: that is `run.launch`.
+    // The group says meanwhile with whom the cue begins: that is `run.launch`.
     const by = await during(run, transport.getCuePlaybackAuthority());
     if (by !== 'native') {
       run.launch?.leave(run);

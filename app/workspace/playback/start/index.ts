@@ -24,7 +24,7 @@ export { createMediaPlayer, type MediaPlayer } from './media-player';
  */
 export type Start = (run: Run) => void | Promise<void>;
 
-/** What this version doesn't know plays for its time; a Section never plays. */
+/** A cue of a type that this version doesn't know plays for its time; a Section never plays. */
 export type Starts = Readonly<Record<Exclude<CueType, 'Section'> | 'unknown', Start>>;
 
 export function createStarts(engine: Engine): Starts {

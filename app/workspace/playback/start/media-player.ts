@@ -8,7 +8,7 @@ import { during, type Run, untilResumed } from '../run/run';
 export interface MediaPlayer {
   /** Plays this source from where the run begins. Resolves when it sounds. */
   startPlayer(run: Run, source: string): Promise<void>;
-  /** The one way to play its player: waits for the output and leaves a paused cue alone. */
+  /** The one way to play a run's `player`: waits for the output and leaves a paused cue alone. */
   playMedia(run: Run): Promise<void>;
 }
 
@@ -98,7 +98,7 @@ export function createMediaPlayer(engine: Engine): MediaPlayer {
     if (!loop || !sounds || run.pausedAt !== null) return false;
     if (!atEnd && player.currentTime < loop.loopOut - TURN_BEFORE_SECONDS) return false;
     moveTo(run, player, loop.loopIn);
-    // The watchdog sees when it stands still.
+    // The watchdog sees when the player stands still.
     playMedia(run).catch(() => {});
     return true;
   }

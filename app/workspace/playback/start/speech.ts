@@ -7,13 +7,13 @@ import type { Start } from './index';
  * the voice, and its place in the text, until another one starts or is resumed.
  */
 export function createSpeechStart(engine: Engine): Start {
-  /** All that have to be spoken, in the order of their starts. */
+  /** The cues that still have to be spoken, in the order of their starts. */
   const unspoken = new Set<Run>();
   /** Whose text the voice has. */
   let speaker: Run | null = null;
 
   function speak(run: Run): void {
-    // The one that was paused begins anew, when its turn comes.
+    // A paused cue begins its text anew when its turn comes.
     if (speaker) speechSynthesis.cancel();
     speaker = run;
     const { cue } = run;

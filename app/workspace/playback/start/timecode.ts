@@ -10,7 +10,7 @@ export function createTimecodeStart(engine: Engine): Start {
 
   async function begin(run: Run): Promise<void> {
     await during(run, services.control.readyTimecodeCue(run));
-    // Its group tells it first with whom it begins.
+    // The group says during that wait with whom the cue begins: that is `run.launch`.
     if (run.launch) await during(run, run.launch.join({ run, at: run.startAtSeconds }));
     await untilResumed(run);
     run.hasBegun = true;
@@ -20,7 +20,7 @@ export function createTimecodeStart(engine: Engine): Start {
   return async (run) => {
     run.decks.push({
       pause: () => services.control.setTimecodePaused(run, true),
-      // One that is on its way to another place goes on from there.
+      // Timecode that is on its way to another place goes on from there.
       resume: () => (run.jump ? undefined : services.control.setTimecodePaused(run, false)),
       leave: () => services.control.setTimecodePaused(run, true),
       seek: () => services.control.followTimecodeMove(run),

@@ -15,14 +15,14 @@ const NO_FILE =
 export function createVideoStart(engine: Engine): Start {
   const { services } = engine;
 
-  /** Resolves when it is heard or seen. */
+  /** Resolves when the film is heard or seen. */
   async function show(run: Run, sound: VideoStart['sound'], readied?: Promise<void>) {
     insistOnRunning(run);
     const at = run.startAtSeconds;
     const picture = services.video.start(run, { atSeconds: at, sound });
     const media = { run, at, picture };
     const begun = begin(media, readied);
-    // One that fails before fails the start. Later its output's error ends the cue.
+    // A picture that fails early fails the start. Later its output's error ends the cue.
     await during(run, Promise.race([begun, picture.then(() => begun)]));
   }
 
@@ -70,7 +70,7 @@ export function createVideoStart(engine: Engine): Start {
   async function play(run: Run): Promise<void> {
     const { media, transport } = services;
     if (media.resolveCueEmbeddedAudioState(run.cue) === false) return show(run, 'none');
-    // Its group tells it first with whom it begins: that is `run.launch`.
+    // The group says meanwhile with whom the cue begins: that is `run.launch`.
     const by = await during(run, transport.getCuePlaybackAuthority());
     if (by !== 'native') return show(run, 'output');
     if (!(await showWithNativeSound(run))) await show(run, 'output-if-possible');

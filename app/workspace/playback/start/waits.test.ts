@@ -10,7 +10,7 @@ import {
 } from '../../../../test/support/run-show';
 import { getCueRuntimeMessage, getCueRuntimeState } from '../../show-model';
 
-/** It is ready after 1 s, and heard after 2 s. */
+/** A file that is ready after 1 s, and heard after 2 s. */
 const slow = { readies: 1, begins: 1 };
 const inEachWait = [0.5, 1.5];
 
