@@ -1,7 +1,7 @@
 import { midiProfiles } from '../../morvane-core/settings/midi-profiles';
 import type { Needs } from '../services';
 
-/** Whether the settings let what comes from there act on the show. */
+/** Whether the settings let what comes from this source act on the show. */
 export function externalTriggerAllowed(
   { settings }: Needs<'settings'>,
   source = 'external',

@@ -11,7 +11,7 @@ export { createMorvaneLogic, type LogicEvent } from './logic/engine';
 export interface Control extends TimecodeCues, MidiLearn, HotKeys {
   /** Tells OSC peers and everybody who listens; `name` is like "cue.started". Never throws. */
   emit(name: string, payload: Record<string, unknown>): void;
-  /** The same about a cue, with what peers know it by. */
+  /** As `emit`, of a cue, with what peers know it by. */
   emitCue(name: string, cue: Cue, more?: Record<string, unknown>): void;
   /** Records all that was told, and calls those who listen. */
   readonly logic: MorvaneLogic;
@@ -41,7 +41,9 @@ export interface Control extends TimecodeCues, MidiLearn, HotKeys {
 export interface HotKeys {
   /** What the key of these names does, if anything `besides` starting these cues. */
   whoHasKey(names: readonly string[], besides?: readonly Cue[]): KeyHolder<Cue> | undefined;
-  /** What a cue's key does in place of starting it; empty when it starts it, and without a key. */
+  /**
+   * What a cue's key does in place of starting it; empty when it starts the cue or there is none.
+   */
   getHotKeyFault(cue: Cue): string;
 }
 
@@ -66,13 +68,13 @@ export interface TimecodeCues {
    * playback's clock of the cue. Rejects like `readyTimecodeCue`; its end is reported to playback.
    */
   startTimecodeCue(active: ActiveCue, atSeconds: number): Promise<void>;
-  /** Has it stand still, or go on from where playback's clock of the cue is. */
+  /** Has the timecode stand still, or go on from where playback's clock of the cue is. */
   setTimecodePaused(active: ActiveCue, paused: boolean): Promise<void>;
   /** Playback has moved the cue: brings its timecode there, where it goes on unless it is paused. */
   followTimecodeMove(active: ActiveCue): Promise<void>;
   /** Moves a running Timecode cue to a frame of its range. Resolves with the one that it reports. */
   seekTimecode(active: ActiveCue, frame: number): Promise<number>;
-  /** The operator holds its track: until the returned end it starts and ends no cues. */
+  /** The operator holds a timecode's track: until the returned end it starts and ends no cues. */
   holdTimecode(active: ActiveCue): () => void;
   stopTimecode(active: ActiveCue): Promise<void>;
   /** Where a running Timecode cue stands; null for any other cue. */

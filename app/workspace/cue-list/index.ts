@@ -4,7 +4,7 @@ import type { CueWarning } from './problems/warnings';
 
 /** The visible cue list: its rows, what is selected there, and the buttons beside it. */
 export interface CueListView {
-  /** Brings it to life, once, when the page starts. */
+  /** Brings the list to life, once, when the page starts. */
   bind(): void;
 
   /**

@@ -6,7 +6,7 @@ export type { PropertiesTab } from './tabs';
 
 /** The panel below the list: the tabs of the selected cues. The mixer and the media fill some. */
 export interface Inspector {
-  /** Brings it to life, once, when the page starts. */
+  /** Brings the panel to life, once, when the page starts. */
   bind(): void;
 
   /** Shows a tab of the cue; General when it has no such tab. */

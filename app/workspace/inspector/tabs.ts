@@ -18,7 +18,7 @@ const SOUND: readonly PropertiesTab[] = [
 const GROUP: readonly PropertiesTab[] = ['basics', 'triggers', 'mode', 'timeline'];
 const ACTION: readonly PropertiesTab[] = ['basics', 'triggers'];
 
-/** The tabs that a cue has. One that was chosen in the Sequence panel has those of its group. */
+/** The tabs that a cue has. A cue that was chosen in the Sequence panel has those of its group. */
 export function getVisiblePropertyTabsForCue(
   cue: Pick<Cue, 'type'> | undefined,
   preserveTab?: PropertiesTab,

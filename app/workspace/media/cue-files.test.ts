@@ -30,7 +30,7 @@ let undo: () => void;
 let playback: Playback;
 /** Answers the inspection of a file: how many seconds it has, or none when it can't be read. */
 let answer: Record<string, (seconds?: number, sizeBytes?: number) => Promise<void>>;
-/** How many seconds its waveform counts in a file; without an entry it has none. */
+/** How many seconds the waveform of a file counts; a file without an entry has none. */
 let counted: Record<string, number>;
 
 beforeEach(() => {

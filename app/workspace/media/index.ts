@@ -14,7 +14,7 @@ export interface Media extends CueFiles, Analyses, Caches {
 
   /** The address at which the page can play the cue's file; null when it has none. */
   getCueAudioSrc(cue: Cue): string | null;
-  /** The same for the video outputs, which can't reach what lies only in this page. */
+  /** The file's address for the video outputs, which can't reach what lies only in this page. */
   getCueVideoOutputSrc(cue: Cue): string | null;
   /** Whether there is sound in the cue's file; undefined while nobody knows. */
   resolveCueEmbeddedAudioState(cue: Cue): boolean | undefined;

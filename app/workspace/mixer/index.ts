@@ -10,7 +10,7 @@ export interface Mixer extends SourceLevel, Devices, Watchdogs, Meters, RunLevel
    * Anybody who has changed one of its gains calls this.
    */
   refresh(active: ActiveCue, rampMs?: number): void;
-  /** The same before its first sound. Resolves when its voice has the level, rejects if it can't. */
+  /** As `refresh`, before the first sound. Resolves when the voice has the level, or rejects. */
   prepareForRelease(active: ActiveCue): Promise<void>;
   /** Which of the cue's outputs a device lacks, for the operator; empty when it has all. */
   getMissingOutput(cue: Cue, device: { name: string; outputs: number }): string;
@@ -76,8 +76,8 @@ export interface Fades {
   /** Begins the cue's fade-in, if it has one, with its first sound. */
   beginCueFadeIn(active: ActiveCue): void;
   /**
-   * From now on the cue fades out towards the end of its media, if it does. Its sound begins at
-   * this second of it. After a seek it goes on by itself.
+   * From now on the cue fades out towards the end of its media, if it has a fade-out. Its sound
+   * begins at this second of the media. After a seek the fade goes on by itself.
    */
   armNaturalCueFadeOut(active: ActiveCue, atSeconds: number): void;
   /** Takes the cue to a gain from 0 to 1. False when something else took over or it ended. */
@@ -100,9 +100,9 @@ export interface Meters {
 
 /** A device on which the browser plays a cue. */
 export interface PlayerOutput {
-  /** As the browser calls it; empty for the default one. */
+  /** What the browser calls the device; empty for the default one. */
   deviceId: string;
-  /** As the operator does. */
+  /** What the operator calls it. */
   profileName: string;
 }
 
@@ -120,11 +120,11 @@ export interface PlayedCue {
 export interface SourceLevel {
   getEffectiveCueSourceMixerDb(cue: Cue): number;
   /**
-   * The same as a linear gain, with what Fade cues have made of the groups that play the cue. The
-   * stored level of a group isn't heard, only how far it was moved from there.
+   * The cue's level as a linear gain, with what Fade cues have made of the groups that play the
+   * cue. The stored level of a group isn't heard, only how far it was moved from there.
    */
   getSourceGain(played: PlayedCue): number;
-  /** Stores the level that the operator chose. No Fade cue moves it any more that does just now. */
+  /** Stores the level that the operator chose. A Fade cue that moves it just now lets go. */
   setCueSourceMixerDb(cue: Cue, db: number): void;
   /** Whether the cue runs, or a group around it: what a Fade cue does to it now ends with that. */
   isPartOfRun(cue: Cue): boolean;
@@ -132,15 +132,15 @@ export interface SourceLevel {
   fadeSource(cue: Cue): SourceFade;
   /** Forgets what Fade cues have made of a deleted cue's next run. */
   clearRuntimeCueSourceMixerOverride(cue: Cue): void;
-  /** The same for all cues. The diagnostic log has the reason. */
+  /** Forgets what Fade cues have made of any cue's next run. The diagnostic log has the reason. */
   clearRuntimeCueOverrides(reason: string): void;
 }
 
 /** The level of a cue in the hands of a Fade cue. */
 export interface SourceFade {
-  /** Where it was when the fade began. */
+  /** Where the level was when the fade began. */
   readonly fromDb: number;
-  /** A newer Fade cue has it now. */
+  /** A newer Fade cue has the level now. */
   readonly isSuperseded: boolean;
   /**
    * Moves the level in the run that the cue had first, and in no later one. False when that is in

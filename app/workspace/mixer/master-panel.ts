@@ -33,7 +33,7 @@ export function createMasterPanel(services: Needs<'settings' | 'show' | 'mixer'>
   function showParts(): void {
     const { audio, interface: looks } = services.settings.document;
     const hasMeter = audio.monitoring.enableMasterVuMeter;
-    // Who moves it through 0 dB still holds it.
+    // Who moves the fader through 0 dB still holds it.
     const isMoved = services.mixer.master.db !== 0 || document.activeElement === fader;
     panel.classList.toggle('is-moved', isMoved);
     panel.hidden = !hasMeter && !isMoved;
@@ -56,7 +56,7 @@ export function createMasterPanel(services: Needs<'settings' | 'show' | 'mixer'>
   };
 }
 
-/** For a page that has none. */
+/** For a page without a master panel. */
 export const noMasterPanel: MasterPanel = {
   showLevels() {},
   showMasterLevel() {},

@@ -5,7 +5,7 @@ import type { WorkspaceMode } from './layout/sizes';
 
 /** The window around the show: its menus, panels and status line, and what it asks. */
 export interface WorkspaceWindow {
-  /** Brings all that to life, once, when the page starts. */
+  /** Brings the window to life, once, when the page starts. */
   bind(): void;
 
   /**

@@ -14,7 +14,7 @@ type Handler = (event: LogicEvent) => void;
 /** Records what happens in the workspace and tells those who listen. It changes nothing itself. */
 export interface MorvaneLogic {
   readonly version: string;
-  /** Nothing comes of it while the engine is off, or without a name. */
+  /** Records and tells an event, unless the engine is off or the name is empty. */
   emit(type: string, payload?: unknown): LogicEvent | undefined;
   /** Calls with each event of this name, or with all for "*". Returns the end of it. */
   on(type: string, handler: Handler): () => void;

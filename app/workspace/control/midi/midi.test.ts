@@ -57,7 +57,7 @@ test('a pad that is plugged in late is heard, once for each press', async () => 
   openInputs();
   await clock.move(0);
   assert.deepEqual(opened, []);
-  // Windows numbers its inputs anew, so the name has to find it. At first another program has it.
+  // Windows numbers its inputs anew, so the name finds the pad. At first another program has it.
   plugged.push({ id: 'pad-2', name: 'pad a ' });
   await clock.move(3000);
   busy = false;

@@ -7,7 +7,7 @@ import type { RuntimeNativeMidiAuthority } from './shared-inputs';
 /** A part of the page that listens to those MIDI inputs that the settings name. */
 export interface MidiConsumer {
   readonly name: string;
-  /** Whether it wants any input, plugged in or not. */
+  /** Whether the part wants any input, plugged in or not. */
   isNeeded(): boolean;
   choose(inputs: readonly MidiPort[]): string[];
   hear(message: MidiMessage): void;

@@ -6,8 +6,9 @@ import type { Needs } from '../../services';
 /** The MIDI inputs that several parts of the page listen to. Each is opened once for all of them. */
 export interface RuntimeNativeMidiAuthority {
   /**
-   * From now on this consumer hears these inputs and no others. One that can't be opened is left
-   * out, and tried again when it is asked for again. Resolves with those that it has.
+   * From now on this consumer hears these inputs and no others. An input that can't be opened is
+   * left out, and tried again when it is asked for again. Resolves with the inputs that the
+   * consumer has.
    */
   configureRuntimeNativeMidiConsumer(
     consumer: string,

@@ -12,7 +12,7 @@ const states: Record<string, string> = {
   'cue.finished': 'completed',
 };
 
-/** Nobody waits for it: whether a device hears it isn't known anyway. */
+/** Doesn't wait: whether a device hears the message isn't known anyway. */
 function tellEverybody({ bridge }: Needs<'bridge'>, what: string): void {
   for (const prefix of ['/tavolen/', '/morvane/']) {
     bridge.broadcastOsc(prefix + what).catch(() => {});

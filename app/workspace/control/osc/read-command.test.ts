@@ -37,7 +37,7 @@ test('an address is a command, somebody else’s, or a mistake that is answered'
 test('the README lists every command', () => {
   const readme = readFileSync(new URL('../../../../README.md', import.meta.url), 'utf8');
   const listed = [...readme.matchAll(/`\/tavolen\/(\w+)/g)].map(([, word]) => word);
-  // It says of these words that they mean "go".
+  // The README says of these words that they mean "go".
   const meant = (word: string) => word.replace(/^(play|trigger|fire)(?=_cue|$)/, 'go');
   assert.deepEqual(
     ALL_COMMANDS.filter((word) => !listed.includes(meant(word))),

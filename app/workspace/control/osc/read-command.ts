@@ -43,7 +43,7 @@ export const ALL_COMMANDS = [...Object.keys(actions), ...Object.keys(cueCommands
  */
 const OWN_MESSAGES = ['error', 'cue'];
 
-/** Null for what is meant for others. */
+/** What Tavolen is asked for; null for what is meant for others. */
 export function readOscCommand(address: string): OscRequest | null {
   const [prefix = '', command = '', ...rest] = address.trim().split('/').filter(Boolean);
   const word = command.toLowerCase();

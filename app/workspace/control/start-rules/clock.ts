@@ -22,8 +22,8 @@ export function createClockStartRules(
   /** The second that was looked at last, by the system's clock, which may be set back. */
   let lastSecond: number | null = null;
   /**
-   * The date and time of day that started each cue last. When the clock is set back they come once
-   * more, and start it no second time.
+   * The date and time of day that started each cue last. When the clock is set back, they come once
+   * more and start no cue a second time.
    */
   let startedAt = new WeakMap<Cue, string>();
 

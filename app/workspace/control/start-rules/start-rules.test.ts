@@ -23,7 +23,7 @@ test('an OSC address starts all cues that have it, in whichever list, and is no 
   osc('/Tavolen/go');
   osc('/tavolen/go');
   await clock.move(0);
-  // The first has another case, so it is GO.
+  // The first address has another case, so it is GO.
   assert.deepEqual(started(journal), ['0.000 started 1', '0.000 started 2', '0.000 started 4']);
 
   // Edits, moves and undo are followed.

@@ -17,7 +17,7 @@ const QUARTER_FRAME = 0xf1;
 
 export function createControlTimecode(services: Needs<'clock' | 'settings'>): ControlTimecode {
   let decoder = noMtcYet;
-  /** Where it stood, and since when it runs on from there; null while it stands still. */
+  /** Where the time stood, and since when it runs on from there; null while it stands still. */
   let seconds = 0;
   let since: number | null = null;
 

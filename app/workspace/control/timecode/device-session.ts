@@ -34,7 +34,7 @@ export function createDeviceSession(device: TimecodeDevice, startFrame: number):
       await move(device.pause());
     },
     async resume(from) {
-      // By the time that the first is answered, another frame would be due.
+      // By the time that the first request is answered, another frame would be due.
       await Promise.all([move(device.seek(from)), move(device.resume())]);
     },
     seek: (to) => move(device.seek(to)),

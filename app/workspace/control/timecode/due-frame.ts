@@ -9,7 +9,7 @@ export interface DueFrame {
   /** The frame that has been reached, or is at this second of the cue. */
   reached(timecode: RunningTimecode, seconds?: number): number;
   msToNext(timecode: RunningTimecode): number;
-  /** A device runs on by itself. Its cue goes by the place of the song that it belongs to. */
+  /** Whether a device is where its cue is: it runs on by itself, and the cue goes by its song. */
   isInStep(timecode: RunningTimecode): boolean;
 }
 

@@ -11,17 +11,17 @@ import type { TimecodeSession } from './session';
 /** One run of a Timecode cue. */
 export interface RunningTimecode extends Readonly<Omit<TimecodePosition, 'frame'>> {
   readonly active: ActiveCue;
-  /** The MIDI output that it needs, if any. */
+  /** The MIDI output that the cue needs, if any. */
   output: string;
-  /** From the moment in which its session begins to open. */
+  /** Set from the moment in which the session begins to open. */
   opening: Promise<TimecodeSession> | null;
   session: TimecodeSession | null;
-  /** From which frame its device was told to run on, and when. */
+  /** From which frame the device was told to run on, and when. */
   told: { frame: number; at: number };
   isPaused: boolean;
   isHeld: boolean;
   isStopped: boolean;
-  /** Its device didn't answer the last time it was asked. This is logged once. */
+  /** The device didn't answer the last time it was asked. This is logged once. */
   isSilent: boolean;
   readonly pass: TimecodePass;
 }

@@ -1,16 +1,16 @@
 /** Timecode that runs, whatever it is heard as. It runs from the moment it is opened. */
 export interface TimecodeSession {
-  /** Where it stands, as far as is known at this moment. */
+  /** Where the timecode stands, as far as is known at this moment. */
   readonly frame: number;
-  /** These reject with what is wrong; then it runs on as before. */
+  /** Like `resume` and `seek`, rejects with what is wrong; then the timecode runs on as before. */
   pause(): Promise<void>;
   /** Goes on from this frame. */
   resume(frame: number): Promise<void>;
-  /** Resolves with the frame that it reports. */
+  /** Resolves with the frame that is reported then. */
   seek(frame: number): Promise<number>;
   /** Asks a device where it stands. Resolves with why it runs no longer, null while it does. */
   follow(): Promise<string | null>;
-  /** Resolves when nothing of it goes out any more. */
+  /** Resolves when no timecode goes out any more. */
   stop(): Promise<void>;
 }
 

@@ -77,7 +77,7 @@ test('a seek and a held track start nothing; behind a seek back the rules count 
   await clock.move(115);
   assert.deepEqual(started(), [1, 2, 3, 4, 3, 4]);
 
-  // Nor does one that fades out.
+  // Timecode whose cue was stopped starts nothing more.
   playback.stopActiveCue(run());
   await clock.move(1000);
   assert.equal(started().length, 6);
@@ -133,7 +133,7 @@ function openNumber(source: object, media: PlayerFaults) {
     const run = playback.getActiveCue(show.cue('song'));
     return run ? playback.getMediaSeconds(run) : 0;
   };
-  /** By the second of the song at which they were lit, as far as they were no more than 50 ms late. */
+  /** The lights that came on, with the second of the song where that was more than 50 ms late. */
   const lit: string[] = [];
   show.services.control.logic.on('cue.started', ({ payload }) => {
     const light = Number(recordOf(payload).number);
@@ -278,7 +278,7 @@ test('of MTC cues one runs at most, and none after its stop, whenever that comes
     await clock.move(500);
     assert.equal(sessions.size, 0, `stopped after ${ms} ms`);
 
-    // Paused while it opens, it stands at its beginning.
+    // Timecode that is paused while it opens stands at its beginning.
     playback.playCue(cue('1'));
     await clock.move(ms);
     playback.pauseCue();

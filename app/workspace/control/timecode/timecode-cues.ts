@@ -42,11 +42,11 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
     timecode.session = session;
     timecode.told = { frame: startFrame, at: services.clock.now() };
     if (!isTicking) tick();
-    // Its device takes its time, and the cue may have been paused or moved meanwhile.
+    // The device takes its time, and the cue may have been paused or moved meanwhile.
     if (timecode.isPaused || !due.isInStep(timecode)) await goOn(timecode, session);
   }
 
-  /** Brings it to where it should be, where it runs on or stands. */
+  /** Brings timecode to where it should be, where it runs on or stands. */
   async function goOn(timecode: RunningTimecode, session: TimecodeSession): Promise<void> {
     const frame = Math.round(due.exact(timecode));
     timecode.told = { frame, at: services.clock.now() };
@@ -57,7 +57,7 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
   /** The MIDI output that the cue needs, if any. Throws what the cue lacks. */
   async function getOutput({ active: { cue }, source }: RunningTimecode): Promise<string> {
     const { bridge, settings, log } = services;
-    // They are listed anew each time, since devices come and go.
+    // The outputs are listed anew each time, since devices come and go.
     const outputs = source === 'mtc' ? await bridge.midiListOutputs() : undefined;
     const profiles = midiProfiles(settings.document.control.midi);
     const ready = getTimecodeCueValidation(cue, profiles, outputs);
@@ -111,7 +111,7 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
       const { session, active, toFrame } = timecode;
       if (!session) continue;
       follow(timecode, session);
-      // What is wrong with it is told when it is followed.
+      // What is wrong with a session is told when it is followed.
       if (!due.isInStep(timecode)) goOn(timecode, session).catch(() => {});
       if (timecode.source === 'internal') followTimecode(services, listeners, timecode);
       if (session.frame < toFrame || timecode.isStopped) continue;
@@ -133,7 +133,7 @@ export function createTimecodeCues(services: TimecodeNeeds, listeners: Listeners
     }
   }
 
-  /** It was moved: what was jumped over isn't started, and what lies ahead now will be. */
+  /** Timecode was moved: what was jumped over isn't started, and what lies ahead now will be. */
   function arrive(timecode: RunningTimecode): void {
     timecode.pass.previousFrame = due.reached(timecode);
     if (!timecode.isHeld) endWhatComesAgain(services, timecode);

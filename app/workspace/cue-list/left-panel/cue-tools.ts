@@ -3,7 +3,7 @@ import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 import { ALL_CUE_TYPES, CONTROL_TYPES, CUE_TYPES, type CueType } from '../../show-model';
 
-/** With the button that opens the menu. */
+/** The buttons that add cues, and the one that opens the menu. */
 const BUTTONS = '.cue-tools button, #controlCueMenu button';
 
 /** Draws the buttons that add cues; those for control cues stand in a menu of their own. */

@@ -17,7 +17,7 @@ export function bindNotesBox({ show, editInProgress }: Needs<'show' | 'editInPro
   });
   const draw = () => {
     const [cue] = editInProgress.cues;
-    // Each keeps to its own direction of writing.
+    // Number and name each keep to their own direction of writing.
     const texts = html`<bdi>${cue?.number}</bdi> · <bdi>${cue?.name}</bdi>`;
     render(cue ? texts : 'No Cue Selected', name);
     box.disabled = !cue;

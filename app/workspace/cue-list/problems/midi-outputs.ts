@@ -7,8 +7,8 @@ import type { Cue } from '../../show-model';
 const PAUSE_MS = 3000;
 
 /**
- * Keeps an eye on the MIDI outputs as long as a cue of the show sends to one. Answers those that
- * there were at the last look, undefined before the first; `onNews` is called when that changes.
+ * Keeps an eye on the MIDI outputs as long as a cue of the show sends to one. Answers the outputs
+ * of the last look, undefined before the first; `onNews` is called when that changes.
  */
 export function watchMidiOutputs(
   { bridge, clock, show }: Needs<'bridge' | 'clock' | 'show'>,

@@ -19,14 +19,14 @@ export interface ProblemsPanel {
 
 interface Problem {
   cue: Cue;
-  /** From 1. */
+  /** Counted from 1. */
   row: number;
   warning: CueWarning;
   /** The list whose first problem this is, where the show has several. */
   begins: CueList | null;
 }
 
-/** So many are drawn with each frame: a GO would have to wait for thousands. */
+/** So many problems are drawn with each frame: a GO would have to wait for thousands. */
 const AT_ONCE = 50;
 
 export function createProblemsPanel(

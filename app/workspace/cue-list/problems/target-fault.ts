@@ -16,7 +16,7 @@ export function createTargetFaults(
   function getPlayFault(cue: Cue): string {
     if (!isPlayableCue(cue)) return 'It is disabled';
     if (asking.has(cue)) return 'It plays this cue again';
-    // Its own key isn't what starts it here.
+    // The target's own key isn't what starts it here.
     return warningsOf(cue).find(({ code }) => code !== 'hot_key')?.message ?? '';
   }
 

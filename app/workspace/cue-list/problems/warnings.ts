@@ -38,7 +38,7 @@ export interface CueWarning {
 export interface Surroundings {
   readonly networkProfiles: readonly DeepReadonly<NetworkProfile>[];
   readonly midiProfiles: readonly DeepReadonly<MidiProfile>[];
-  /** Those of this computer; undefined until they are known. */
+  /** The MIDI outputs of this computer; undefined until they are known. */
   readonly midiOutputs: readonly MidiPort[] | undefined;
   /** The cue's file was chosen, but isn't there: it may lie on a stick, or on another computer. */
   isFileMissing(cue: Cue): boolean;
@@ -76,7 +76,7 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
   ];
 }
 
-/** None for an empty message. */
+/** A warning with this message; none for an empty one. */
 function warn(message: string, code: CueWarning['code'], title: string): CueWarning[] {
   return message === '' ? [] : [{ code, title, message }];
 }

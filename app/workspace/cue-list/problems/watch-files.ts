@@ -6,7 +6,7 @@ import { type Cue, getCueFilePath, getDurationSeconds, isMediaCue } from '../../
 const PAUSE_MS = 1000;
 /** Files that are there seldom go. */
 const LONG_PAUSE_MS = 10_000;
-/** The main process has other things to do meanwhile. */
+/** So many files are asked for at a time: the main process has other things to do as well. */
 const AT_ONCE = 100;
 
 /**
@@ -50,7 +50,7 @@ export function watchCueFiles(
       }
     }
     if (isRound || fresh.length > 0) readUnread(cues);
-    // Where one has gone or come, others have, too.
+    // Where one file has gone or come, others have, too.
     if (hasNews) nextRound = 0;
     else if (isRound) nextRound = clock.now() + LONG_PAUSE_MS;
     const isBehind = reply?.ok === true && fresh.length > asked.length;

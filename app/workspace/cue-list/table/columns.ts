@@ -14,7 +14,7 @@ export const heads = html`<span class="cue-status" title="Cue status"></span>
   <span class="cue-follow">Follow</span>`;
 
 /**
- * What a cue has in each of them. Texts are written as properties, not as child nodes: the countdown
+ * What a cue has in each column. Texts are written as properties, not as child nodes: the countdown
  * and the operator's typing take the place of some of them.
  */
 export const cells = (view: RowView) => html`<span class="cue-status">

@@ -129,7 +129,7 @@ export function showCueTable(
     return { element };
   }
 
-  /** One that can't be drawn keeps no other row away. */
+  /** A row that can't be drawn keeps no other one away. */
   function drawRow(cue: Cue): void {
     const row = rows.get(cue);
     if (!row) return;
@@ -192,7 +192,7 @@ export function showCueTable(
     drawRowsSoon([...rows.keys()].filter((cue) => media.getAudioAnalysisKey(cue) === key));
   });
   drawSoon();
-  // The panels around the list, or a smaller window, may have covered it.
+  // The panels around the list, or a smaller window, may have covered the current row.
   new ResizeObserver(showCurrent).observe(findElement('cueTableScroll'));
 
   function fold(group: Cue): void {

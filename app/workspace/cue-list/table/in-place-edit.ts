@@ -49,7 +49,7 @@ export function createInPlaceEdit(
           // While a text is edited, a drag selects letters and doesn't move the row.
           row?.setAttribute('draggable', 'false');
         },
-        // GO may store it midway: what is written after that belongs to the same change.
+        // GO may store the text midway: what is written after that belongs to the same change.
         store: (text) => show.gesture(begun, () => store(begun, text)),
         end({ isGivenUp }) {
           if (isGivenUp) show.giveUp(begun);

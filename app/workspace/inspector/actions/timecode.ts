@@ -32,7 +32,7 @@ function enterRangeStart(cue: Cue, text: string): CueFields | undefined {
   return { timecodeRangeFrom, timecodeRangeTo };
 }
 
-/** Changes the end. One that doesn't lie after the start isn't taken. */
+/** Changes the end. An entry that doesn't lie after the start isn't taken. */
 function enterRangeEnd(cue: Cue, text: string): CueFields | undefined {
   const rate = cue.timecodeFrameRate;
   const timecodeRangeTo = normalizeTimecodeValue(text, rate, '');

@@ -8,7 +8,7 @@ import type { Entering } from '../editing/enter';
 import { hotKeyField } from '../fields/triggers';
 
 /**
- * Learns a hot key from the keyboard: the next key that is pressed. One that does something else
+ * Learns a hot key from the keyboard: the next key that is pressed. A key that does something else
  * already is refused.
  */
 export interface HotKeyCapture {

@@ -14,7 +14,7 @@ export function isTextControl(control: HTMLElement): boolean {
   );
 }
 
-/** What the screen calls it: "Name" for the field behind "Name:". */
+/** What the screen calls a control: "Name" for the field behind "Name:". */
 export function wordOf(control: HTMLElement): string {
   const [label] = 'labels' in control ? (control.labels as NodeListOf<HTMLLabelElement>) : [];
   const word = label && (label.querySelector('span') ?? label).textContent;
@@ -40,8 +40,8 @@ export function writeControl(control: HTMLElement, value: Entry | null): void {
     control.checked = value === true;
     control.indeterminate = value === null;
   } else if (control instanceof HTMLInputElement && control.type === 'color') {
-    // It always shows some colour. Where cues differ it is one that nobody would choose, since to
-    // choose the colour that is shown counts as no entry.
+    // A colour field always shows some colour. Where cues differ it is one that nobody would
+    // choose, since to choose the colour that is shown counts as no entry.
     control.value = value === null ? '#010101' : String(value || control.defaultValue);
   } else if (control instanceof HTMLSelectElement) {
     markMixed(control, value === null);
@@ -69,7 +69,9 @@ export function describeControl(
   }
 }
 
-/** Offers these in a list, or as boxes. When they are offered already, an open list stays open. */
+/**
+ * Offers these choices in a list or as boxes. If they are there already, an open list stays open.
+ */
 export function writeChoices(control: HTMLElement, choices: readonly Choice[]): void {
   const make: (choice: Choice) => Element = control instanceof HTMLSelectElement ? optionOf : boxOf;
   const wanted = choices.map(make);
@@ -83,7 +85,7 @@ export function writeChoices(control: HTMLElement, choices: readonly Choice[]): 
 function boxOf({ value, text }: Choice): HTMLLabelElement {
   const box = Object.assign(document.createElement('input'), { type: 'checkbox', value });
   const name = Object.assign(document.createElement('span'), { textContent: text });
-  // The operator has named it.
+  // The operator has named the choice.
   name.dataset.i18nIgnore = '';
   const label = document.createElement('label');
   label.append(box, name);

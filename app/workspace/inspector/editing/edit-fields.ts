@@ -13,7 +13,7 @@ import { type Field, readEntry, viewField } from './field';
 
 /** Draws fields and stores what the operator enters there. */
 export interface FieldEditing {
-  /** Shows these fields of the cues. The one that is being written in keeps its text. */
+  /** Shows these fields of the cues. A field that is being written in keeps its text. */
   draw(fields: readonly Field[], cues: readonly Cue[]): void;
 }
 

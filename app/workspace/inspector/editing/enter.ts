@@ -13,7 +13,7 @@ export interface Entering {
   store(changes: ReadonlyMap<Cue, CueFields>, undo: string): void;
 }
 
-/** What a cue plays, and through what. One that had failed may be right with another. */
+/** What a cue plays, and through what. A cue that had failed may be right with another. */
 const PUT_RIGHT_BY: readonly string[] = [
   'file',
   'audioOutput',

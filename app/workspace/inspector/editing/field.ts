@@ -6,7 +6,7 @@ export type Entry = string | boolean;
 export interface Choice {
   value: string;
   text: string;
-  /** It can be shown as the present one, but not chosen. */
+  /** Shown when it is the present choice, but can't be chosen. */
   isGone?: boolean;
 }
 
@@ -25,9 +25,9 @@ export interface Field<Value extends Entry = Entry> {
   enter(cue: Cue, entered: Value): CueFields | undefined;
   /** What a list or a group of boxes offers for this cue. */
   choices?(cue: Cue | undefined): readonly Choice[];
-  /** Its row is hidden while the cue has no use for it. */
+  /** The row of the field is hidden while the cue has no use for it. */
   isUsed?(cue: Cue): boolean;
-  /** It can be read but not changed. */
+  /** The field can be read but not changed. */
   isLocked?(cue: Cue): boolean;
 }
 
@@ -53,7 +53,7 @@ export interface FieldView {
   value: Entry | null;
   isDisabled: boolean;
   isHidden: boolean;
-  /** Why it is empty or can't be used. */
+  /** Why the field is empty or can't be used. */
   hint: string;
 }
 

@@ -7,8 +7,8 @@ import type { Needs } from '../../services';
 import type { Choice } from '../editing/field';
 
 /**
- * The MIDI profiles that lists of the inspector offer. One that the cue names and the settings lack
- * stays on offer.
+ * The MIDI profiles that lists of the inspector offer. A profile that the cue names and the
+ * settings lack stays on offer.
  */
 
 type Profile = DeepReadonly<MidiProfile>;

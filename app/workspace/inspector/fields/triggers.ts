@@ -23,7 +23,7 @@ const days = { mon: false, tue: false, wed: false, thu: false, fri: false, sat: 
 const everyDay = { mon: true, tue: true, wed: true, thu: true, fri: true, sat: true, sun: true };
 const NOON = '12:00:00';
 
-/** As they are ticked. None would mean that the time never comes. */
+/** The days that are ticked; all when none is, or the time would never come. */
 function clockDaysOf({ startRules }: Cue): Rules['clockDays'] {
   const { clockDays = days } = startRules ?? {};
   const isAnyTicked = Object.values(clockDays).some(Boolean);

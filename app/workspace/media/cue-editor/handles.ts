@@ -9,7 +9,7 @@ import type { View } from './view';
 
 /** Something on the waveform that can be dragged. */
 export interface Grip {
-  /** What undo calls it. */
+  /** What undo calls the drag. */
   label: string;
   /**
    * The fields that the cue gets when the grip is dragged to this place; null when the grip is

@@ -22,7 +22,7 @@ export interface Preview {
   seekTo(cue: Cue, percent: number): void;
   /** The second of the media that is heard, or where it is paused; null when it isn't loaded. */
   positionOf(cue: Cue): number | null;
-  /** The second of the media at which its playhead rests while it isn't loaded. */
+  /** The second of the media at which the playhead rests while the preview isn't loaded. */
   idlePositionOf(cue: Cue): number;
   /** To be called whenever the show has changed: what was edited is heard at once. */
   follow(): void;

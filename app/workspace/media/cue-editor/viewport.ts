@@ -1,6 +1,6 @@
 /** What of the media the editor shows, and how large. */
 export interface Viewport {
-  /** 1 shows all of it. */
+  /** 1 shows all of the media. */
   readonly zoom: number;
   /**
    * Where the beginning of the media lies, in pixels from the left side of the view; never

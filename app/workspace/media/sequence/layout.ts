@@ -14,14 +14,14 @@ export interface Block {
   /** When the child itself begins, after its Delay In. */
   start: number;
   seconds: number;
-  /** When it would begin without a Delay In. */
+  /** When the child would begin without a Delay In. */
   baseStart: number;
 }
 
 export interface Sequence {
   mode: ReturnType<typeof getGroupPlaybackMode>;
   total: number;
-  /** In the order of the list. In a Random group nobody knows when they come. */
+  /** In the order of the list. In a Random group nobody knows when each comes. */
   blocks: readonly Block[];
 }
 

@@ -40,7 +40,7 @@ function createRunningDucking() {
       for (const active of cues) active.pausedAt = paused ? 0 : null;
       for (const listener of listeners) listener();
     },
-    /** What these were told since the last time. */
+    /** What these cues were told since the last time. */
     told(...cues: ActiveCue[]) {
       const told = cues.map((active) => gains.get(active));
       gains.clear();

@@ -27,7 +27,7 @@ export function createDucking(
 ): Ducking {
   /** What each running cue lowers the others to. */
   const ducks = new Map<ActiveCue, Duck>();
-  /** Where each cue was sent last. */
+  /** The gain to which each cue was sent last. */
   const targets = new WeakMap<ActiveCue, number>();
   let stopFollowing = () => {};
 
@@ -57,7 +57,7 @@ export function createDucking(
     return Math.max(0, ...[...ducks.values()].map(({ seconds }) => seconds));
   }
 
-  /** What stands still keeps its level: paused and resumed with an announcement, it goes on below it. */
+  /** A paused cue keeps its level: resumed together with an announcement, it goes on below that. */
   function followPauses(): void {
     for (const active of services.playback.activeCues()) {
       const isOff = targets.has(active) && targets.get(active) !== targetOf(active);
@@ -88,7 +88,7 @@ export function createDucking(
   };
 }
 
-/** Null for a cue that leaves the others alone. */
+/** What the cue lowers others to; null when it leaves them alone. */
 export function getCueDuck(cue: Cue): Duck | null {
   const { audioActionSource, duckTime = USUAL_SECONDS } = cue.startRules ?? {};
   const source = audioActionSource || 'running-audio';

@@ -1,9 +1,9 @@
 /** How a gain of a running cue goes on by itself. Milliseconds count from now. */
 export interface GainLine {
   gainIn(ms: number): number;
-  /** Its whole length: a slow one can be asked for further ahead. */
+  /** The whole length of the line: a slow one can be asked for further ahead. */
   ms: number;
-  /** Until its end, or the next point at which it bends. */
+  /** Until the end of the line, or the next point at which it bends. */
   leftMs: number;
 }
 

@@ -31,11 +31,11 @@ export interface GainSteps {
   /** What moves the cue now. */
   get(active: ActiveCue): MovingCue | undefined;
   /**
-   * The same record, made when nothing moves the cue yet. What is added to it moves the cue from
-   * the next step on.
+   * As `get`, with a new record when nothing moves the cue yet. What is added to it moves the cue
+   * from the next step on.
    */
   movingOf(active: ActiveCue): MovingCue;
-  /** The cue with everything that moves it brought to this moment, for a change that is heard at once. */
+  /** As `movingOf`, brought to this moment, for a change that is heard at once. */
   movingNow(active: ActiveCue): MovingCue;
   /** The cue's media has jumped: its level there is sent at once, and once. */
   jump(active: ActiveCue): void;

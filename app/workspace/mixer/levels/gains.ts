@@ -33,7 +33,7 @@ export function getCueStereoRoutingGains(cue: Cue, level: number): { left: numbe
   };
 }
 
-/** Older shows have it. Nothing in the workspace changes it. */
+/** A gain that older shows have. Nothing in the workspace changes it. */
 function storedGroupGain({ mixerGroupDb, groupMixerDb }: Cue): number {
   return dbToLinear(mixerGroupDb ?? groupMixerDb ?? 0);
 }

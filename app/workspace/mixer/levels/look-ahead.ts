@@ -13,7 +13,7 @@ export type MovingLines = Record<'ramp' | 'fadeOut' | 'duck' | 'envelope', GainL
 export interface Order {
   /** When the engine reaches the level that it was asked for. */
   dueInMs: number;
-  /** It goes there in one jump. */
+  /** The engine goes there in one jump. */
   jumps: boolean;
 }
 
@@ -60,7 +60,10 @@ function isNear(one: MovingGains, other: MovingGains): boolean {
   return Math.abs(productOf(one) - productOf(other)) <= TOLERANCE;
 }
 
-/** Not beyond the end of a line, where it goes on differently. Only an envelope turns between steps. */
+/**
+ * How far ahead to ask: not beyond the end of a line, where it goes on differently. Only an
+ * envelope turns between steps.
+ */
 function farthestOn(lines: MovingLines, share: number): number {
   const aheads = Object.values(lines).map(({ ms, leftMs }) =>
     Math.min(leftMs, Math.max(AHEAD_MS, ms * share)),

@@ -8,7 +8,7 @@ export interface MovingGains {
   envelope: number;
 }
 
-/** They belong to the run, so the next one of its cue begins without them. */
+/** The gains belong to the run, so the next run of its cue begins without them. */
 const gains = new WeakMap<PlayedCue, MovingGains>();
 
 /** The gains of the run, to be read and written in place by the mixer alone. */

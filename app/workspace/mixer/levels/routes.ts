@@ -37,7 +37,7 @@ export function normalizeCueMixerOutputRouting(
   return Array.from({ length: count }, (_, index) => readRoute(index + 1, stored.get(index + 1)));
 }
 
-/** The cue's row for one output, as in the table above. */
+/** The cue's row for one output, as `normalizeCueMixerOutputRouting` has it. */
 export function getOutputRoute(cue: Cue, output: number): MixerOutputRoute {
   const own = getStoredRows(cue).find((row) => outputOfRow(row) === output);
   return readRoute(output, own);
@@ -51,7 +51,7 @@ function readRoute(output: number, stored: unknown): MixerOutputRoute {
 /** What a cue's output table does to sound at full level. */
 interface OutputTable {
   gains: OutputGains;
-  /** Of each output, as `getRouteTrim` has it. */
+  /** The trim of each output, as `getRouteTrim` has it. */
   trims: readonly number[];
 }
 

@@ -22,9 +22,9 @@ const SILENCE_DB = -100;
 export function createSourceLevel(
   services: Needs<'show' | 'playback' | 'mixer' | 'watchdogLog'>,
 ): SourceLevel & { keepLevelInRun(active: ActiveCue): void } {
-  /** By the outermost run that plays the cue, since what was faded ends with that. */
+  /** Faded levels by the outermost run that plays the cue, since they end with that. */
   const faded = new WeakMap<PlayedCue, Map<Cue, FadedLevel>>();
-  /** Of cues that didn't run when they were faded: for the next run, until that is over. */
+  /** Levels of cues that didn't run when they were faded: for the next run, until that is over. */
   let prepared = new WeakMap<Cue, FadedLevel>();
   /** The newest Fade cue of each cue. */
   const fades = new WeakMap<Cue, Fade>();
@@ -61,7 +61,7 @@ export function createSourceLevel(
     return (isFadedOut ? 0 : dbToLinear(db - fromDb)) * getGroupGain(group.parent);
   }
 
-  /** Of a group, all that it plays. */
+  /** Has the present level heard; of a group, by all that it plays. */
   function refresh(cue: Cue): void {
     for (const active of services.playback.activeCues()) {
       if (isPlayedBy(active, cue)) services.mixer.refresh(active);

@@ -52,7 +52,7 @@ export function createVoiceGains(
         const levels = [left, right, channel.rampMs] as const;
         const reply = await services.bridge.nativePlaybackSetVoiceOutputMatrix(voice.id, ...levels);
         refused = reply.ok ? '' : reply.lastError || reply.status;
-        // The first one tells where the cue is heard. Each step of a fade would fill the log.
+        // The first gains tell where the cue is heard. Each step of a fade would fill the log.
         if (refused || channel.applied === '') note(active, voice, { left, right }, refused);
         channel.applied = refused ? '' : wanted;
       }

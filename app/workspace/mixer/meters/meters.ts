@@ -75,7 +75,7 @@ export function createMeters(
     const tab = getTab();
     const cue = tab?.shownCue() ?? null;
     const before = cue === shownCue ? shownLevels : SILENCE;
-    // It may have come into sight with Edit mode.
+    // The tab may have come into sight with Edit mode.
     if (cue !== shownCue) tab?.drawSoon();
     shownCue = cue;
     if (!tab || !cue) return;

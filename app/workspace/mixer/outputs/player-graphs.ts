@@ -18,7 +18,7 @@ export interface PlayerGraphs {
   refresh(active: ActiveCue, rampMs?: number): void;
   /** Lets the cue sound again after its device had fallen asleep. */
   wake(active: ActiveCue): Promise<void>;
-  /** Whether its device takes sound, as the browser calls that; null for a cue without a player. */
+  /** Whether the cue's device takes sound, in the browser's words; null without a player. */
   getContextState(active: ActiveCue): AudioContextState | null;
   /** How loud the cue is now, linear. */
   getLevel(active: ActiveCue): StereoGains;

@@ -7,7 +7,7 @@ import type { PlayerGraphs } from './player-graphs';
 interface Watch {
   /** Where the player stood when it last moved, in seconds. */
   seconds: number;
-  /** How long it has stood there, as far as the page was alive to see it. */
+  /** How long the player has stood there, as far as the page was alive to see it. */
   stuckMs: number;
   lookedAt: number;
   hasStarted: boolean;

@@ -13,7 +13,7 @@ export interface VoiceEqs {
   apply(active: ActiveCue): Promise<void>;
 }
 
-/** A new voice has none. */
+/** A new voice has no EQ. */
 const NONE = 'none';
 
 export function createVoiceEqs(services: Needs<'bridge' | 'transport' | 'watchdogLog'>): VoiceEqs {

@@ -27,7 +27,7 @@ test('keys bring a fader back to where it began, also behind undo and redo', () 
   assert.equal(level(), -2);
   press(-1);
   press(0);
-  // That was none, so this takes back what came before.
+  // The fader is back where it began, so undo takes back what came before.
   show.undoCueEdit();
   assert.equal(level(), -3);
   press(-1);

@@ -20,7 +20,7 @@ export function bindOutputName(
   return () => {
     draw();
     const name = outputs.nameOf(output);
-    // A long one is cut off.
+    // A long name is cut off.
     const title = name.length > 6 ? name : '';
     if (label.title !== title) label.title = title;
   };

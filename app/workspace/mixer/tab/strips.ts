@@ -28,7 +28,7 @@ export function createStrips(
 ): Strips {
   let strips: readonly Strip[] = [];
 
-  /** Those that are there stay, with what is being typed in them. */
+  /** Strips that are there stay, with what is being typed in them. */
   function setCount(count: number): void {
     while (grid.children.length > count) grid.lastElementChild?.remove();
     strips = strips.slice(0, count);
@@ -107,7 +107,7 @@ function createStrip(
   element.addEventListener('click', () => {
     const [cue] = editInProgress.cues;
     if (!cue || cue.selectedMixerOutputNumber === output) return;
-    // It is no change of the show, and is saved with the next one.
+    // The selected strip is no change of the show, and is saved with the next one.
     show.edit({ unsaved: false }, (write) =>
       write.cue(cue, {
         selectedMixerOutputNumber: output,

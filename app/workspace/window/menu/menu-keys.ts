@@ -11,7 +11,7 @@ const ACTIONS: Record<string, string> = {
   ',': 'settings',
 };
 /**
- * The same for cues. While a text is being written, these keys are for the text, and the browser
+ * Entries for cues. While a text is being written, these keys are for the text, and the browser
  * handles them.
  */
 const CUE_ACTIONS: Record<string, string> = {

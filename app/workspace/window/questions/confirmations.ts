@@ -41,7 +41,8 @@ export function createConfirmations(
   }
 
   return (question) => {
-    // This one may stand for days. It waits for its turn, and the next ones lie on top of it.
+    // The offer of a recovery may stand for days. It waits for its turn, and others lie on top of
+    // it.
     if (question.action === 'openRecovery') return queue(async () => {}).then(() => ask(question));
     // Stop All also comes by MIDI and OSC while a question waits. When nobody has to confirm it, it
     // acts at once. But no show goes away below its question.

@@ -93,7 +93,7 @@ export function wordQuestion(question: Question, situation: Situation): Overlay<
         title: 'Recovered Project Found',
         message: 'Tavolen found recovery data from an unexpected shutdown.',
         detail: question.projectName || 'Untitled',
-        // Where nobody is, as in a museum, the clock starts the films of the next day before it.
+        // Where nobody is, as in a museum, the clock starts the next day's films in front of this.
         staysBehindFilms: true,
         buttons: [
           { text: 'Discard', answer: false },
