@@ -62,7 +62,7 @@ export function getNextPlayableCue(cues: readonly Cue[], row: number): Cue | nul
  * The first playable cue from this row on that no folded group hides, so that the operator sees
  * what is selected.
  */
-export function getNextVisibleCue(cues: readonly Cue[], row: number): Cue | null {
+function getNextVisibleCue(cues: readonly Cue[], row: number): Cue | null {
   const hidden = getCuesHiddenByCollapse(cues);
   for (const cue of playableCuesFrom(cues, row)) if (!hidden.has(cue)) return cue;
   return null;
