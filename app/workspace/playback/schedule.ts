@@ -113,10 +113,11 @@ export function createSchedule(engine: Engine): Schedule {
       services.inspector.stopGeneralPreview();
       services.mixer.activeCueStarted(run);
       if (findsInPoint) await findInPoint(run);
-      // Sounds and pictures are readied in a pause. Others do something at once, so they wait.
-      if (run.pausedAt !== null && !isMediaCue(run.cue)) await untilResumed(run);
       // GO moves the selection first, and cues that follow each other aren't one call inside the other.
       if (isDoneAtOnce(run.cue)) await during(run, undefined);
+      // Sounds and pictures are readied in a pause, and on the way to another place. Other cues do
+      // something at once, so they wait.
+      if (run.stoodStillAt !== null && !isMediaCue(run.cue)) await untilResumed(run);
       await (forCueType(engine.starts, run.cue) ?? engine.starts.unknown)(run);
     } catch (error) {
       if (isMediaOver(run)) return;

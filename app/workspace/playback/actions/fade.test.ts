@@ -61,6 +61,32 @@ test('a Fade cue takes its target to a level on a straight line, and moves with 
   }
 });
 
+test('a Fade cue into which a jump leads waits for the sounds that are on their way', async () => {
+  const [song, fade] = cues;
+  const children = [song, { ...fade, preWait: '00:20' }] as ShowCue[];
+  const levels: number[] = [];
+  const look = ({ services, cue }: RunningShow) =>
+    levels.push(Math.round(services.mixer.getEffectiveCueSourceMixerDb(cue('1'))));
+  const delaySeeks = ({ clock, services: { transport } }: RunningShow) => {
+    const { seek } = transport;
+    transport.seek = async (...sought) => {
+      await new Promise<void>((there) => clock.after(1000, there));
+      await seek(...sought);
+    };
+  };
+  await runShow({
+    cues: [{ number: 'G', type: 'Group', children }],
+    steps: [
+      [0, delaySeeks],
+      [0, 'go', 'G'],
+      [2, 'seek', 'G', 21],
+      [2.9, look],
+      [3.1, look],
+    ],
+  });
+  assert.deepEqual(levels, [0, -11]);
+});
+
 test('a Fade cue ends when another one takes its target over, or when that is deleted', async () => {
   const cases: [step: Step, log: string | undefined][] = [
     [[1, 'go', '3'], 'Fade Cue superseded'],
