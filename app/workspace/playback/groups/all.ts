@@ -42,7 +42,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     const hasBegun = started.some(({ phase }) => phase === 'playing');
     first = hasBegun ? [] : started.filter(isStarting);
     keepReady(started.map(({ cue }) => cue));
-    launchMedia(engine, run);
+    launchMedia(engine, run, started);
     launchVideo(engine, run, started);
     isOver = getRunning().length === 0;
     if (isOver) endPhaseAfter(run, 0, endPass);

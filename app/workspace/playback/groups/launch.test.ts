@@ -229,6 +229,21 @@ test('a film that takes more than 3 s joins the others where they are', async ()
   }
 });
 
+test('a film that never comes holds up the first round of its group alone', async () => {
+  const children = [
+    { number: 'F', type: 'Video', duration: '00:05' },
+    { number: 'S', type: 'Audio', duration: '00:05' },
+  ];
+  const rounds = { groupLoopEnabled: true, groupLoopCount: 2 };
+  const show = await runShow({
+    cues: [{ number: 'G', type: 'Group', ...rounds, children }],
+    media: { F: { readies: 1000 } },
+    steps: [[0, 'go', 'G']],
+  });
+  assert.deepEqual(show.players.heard, ['S 3–8', 'S 9–14']);
+  assertNothingLeft(show);
+});
+
 test('pictures that share a surface wait 3 s for each other, then join as they come', async () => {
   const cues = together('Video', { videoPlaybackMode: 'selected-zones' });
   const seenAfter = async (seconds: number) => {

@@ -20,11 +20,13 @@ const GRACE_FOR_PICTURES_MS = 150;
  * then. Where there is more to hear than films, no sound waits for a picture that takes long.
  * Timecode begins with them.
  */
-export function launchMedia(engine: Engine, group: Run): void {
+export function launchMedia(engine: Engine, group: Run, started: readonly Run[]): void {
   const { settings, clock, log, watchdogLog } = engine.services;
-  const members = getActiveBranch(group, engine.activeCues()).filter(
-    ({ cue, phase }) => phase === 'starting' && (isMediaCue(cue) || cue.type === 'Timecode'),
-  );
+  const members = started
+    .flatMap((child) => getActiveBranch(child, engine.activeCues()))
+    .filter(
+      ({ cue, phase }) => phase === 'starting' && (isMediaCue(cue) || cue.type === 'Timecode'),
+    );
   if (members.length < 2 || settings.document.audio.engine === 'standard') return;
   for (const run of members) run.launch?.leave(run);
 
