@@ -22,6 +22,12 @@ test('a control that sends its whole way is pressed once, and one with a single 
       [...way([5, 127, 64, 2], 10), ...way([3, 2, 3], 200), ...way([4, 5, 90], 10)],
       [10, 660],
     ],
+    [
+      'one that rests at 0 and flickers',
+      [...way([5, 127, 64, 0], 10), ...way([1, 0, 2, 0], 200), ...way([1, 4, 90], 10)],
+      [10, 860],
+    ],
+    ['a button that has 1 and 0', way([1, 0, 1, 0], 130), [130, 390]],
     ['one that is let up by a third', [...way(DOWN, 10), [200, 80], [200, 127]], [10]],
     ['one that was held before anybody listened', way([100, 60, 0, 5], 200), [200, 800]],
     ['a button that has only 127', way([127, 127, 127], 130), [130, 260, 390]],

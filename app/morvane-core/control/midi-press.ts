@@ -12,7 +12,7 @@ interface ControlState {
   pressedAt: number;
   /** The highest value since the last press began. */
   reached: number;
-  /** Where a pedal stands still that doesn't get back to 0; infinite while it is pressed. */
+  /** Where the control stands still, which isn't 0 for each pedal; infinite while it is pressed. */
   rest: number;
   /** The control sends this value alone, such as a button that has only 127. */
   isSteady: boolean;
@@ -41,7 +41,7 @@ function hearControl(
 ): ControlState {
   const hasRested = now - before.at >= REST_MS;
   const isLetUp = hasRested && before.value < before.reached / 2;
-  const rest = isLetUp ? before.value : before.rest;
+  const rest = isLetUp || before.value === 0 ? before.value : before.rest;
   const begins = type === 'note' || leavesRest(before, value, rest);
   const isPress = begins && now - before.pressedAt >= REST_MS;
   return {
@@ -57,11 +57,15 @@ function hearControl(
   };
 }
 
-function leavesRest({ value: last, isSteady }: ControlState, value: number, rest: number): boolean {
-  if (value === 0 || last === 0) return value > 0;
+function leavesRest(
+  { value: last, reached, isSteady }: ControlState,
+  value: number,
+  rest: number,
+): boolean {
   // A pedal that is held sends its highest value again as it is let up.
-  if (value === last) return isSteady;
-  return value > rest + FLICKER;
+  if (value === last) return isSteady && value > 0;
+  // Some buttons and wheels have no higher values than these.
+  return value > rest + (reached > FLICKER ? FLICKER : 0);
 }
 
 /** Returns a function that answers the note or controller that a message presses, if any. */
