@@ -185,6 +185,16 @@ test('songs that can’t be read leave one line, and those of a show that was le
   assert.deepEqual([asked.length, asked.at(-1)], [9, '/next 0'], 'eight at a time');
 });
 
+test('files on a silent drive hold up the others for a moment at most', async () => {
+  const files = [...Array.from({ length: 16 }, (_, i) => `/silent/${i}`), '/song.wav'];
+  const cues = files.map((file): Cue => ({ ...cue, id: file, file }));
+  model.edit({ unsaved: false }, (write) => write.rows(model.visible, cues));
+  media.updateCueDurationFromSource(cues);
+  await clock.move(10_000);
+  await answer['/song.wav']?.(8);
+  assert.equal(cues.at(-1)?.durationSeconds, 8);
+});
+
 test('points stay where they are when the same file comes from elsewhere', async () => {
   // What the file says of itself is wrong. Its sound was counted before the points were set.
   media.updateCueDurationFromSource([cue]);

@@ -2,6 +2,7 @@ import type { SeenFile } from '../../bridge/requests/media';
 import { errorText } from '../../morvane-core/error-text';
 import { createQueue } from '../../morvane-core/queue';
 import { formatDuration } from '../../morvane-core/time-text';
+import { within } from '../../morvane-core/within';
 import type { Needs } from '../services';
 import {
   type Cue,
@@ -23,6 +24,8 @@ import { lengthByCount } from './waveforms/counted-length';
 const ANEW_AT_ONCE = 4;
 /** The main process takes no more at a time. What waits here is dropped when its show is left. */
 const AT_ONCE = 8;
+/** A file whose drive is silent holds up the others no longer than this. */
+const LONGEST_HOLD_MS = 3000;
 /** In these files the page's player would look for a length in vain. */
 const HOPELESS = ['FFPROBE_FAILED', 'FILE_NOT_FOUND'];
 
@@ -63,9 +66,7 @@ export function createCueFiles(
     const isPast = () => getCueAudioSrc(cue) !== source || !services.show.homeOf(cue);
     let inspection: Inspection | null = null;
     try {
-      inspection = isForGo
-        ? await inspect(cue, isForGo)
-        : await inTurn(async () => (isPast() ? null : inspect(cue)));
+      inspection = isForGo ? await inspect(cue, isForGo) : await inspectInTurn(cue, isPast);
       if (isPast()) return;
       const failure = failureOf(inspection);
       const isBroken = HOPELESS.includes(failure?.code ?? '');
@@ -113,6 +114,15 @@ export function createCueFiles(
   async function inspect(cue: Cue, isForGo = false): Promise<Inspection | null> {
     const path = getCueFilePath(cue);
     return path ? bridge.inspectMedia(path, isForGo) : null;
+  }
+
+  async function inspectInTurn(cue: Cue, isPast: () => boolean): Promise<Inspection | null> {
+    const { inspecting } = await inTurn(async () => {
+      const inspecting = isPast() ? Promise.resolve(null) : inspect(cue);
+      await within(clock, LONGEST_HOLD_MS, inspecting);
+      return { inspecting };
+    });
+    return inspecting;
   }
 
   async function lookAt(cue: Cue): Promise<SeenFile> {
