@@ -24,8 +24,13 @@ test('a control that sends its whole way is pressed once, and one with a single 
     ],
     [
       'one that rests at 0 and flickers',
-      [...way([5, 127, 64, 0], 10), ...way([1, 0, 2, 0], 200), ...way([1, 4, 90], 10)],
+      [...way([5, 127, 64, 0], 10), ...way([1, 0, 2, 0], 200), ...way([1, 5, 90], 10)],
       [10, 860],
+    ],
+    [
+      'one that rests at 6 and flickers all the time',
+      [...way([9, 127, 64], 10), ...way([6, 7, 6, 7, 6, 7], 50), ...way([12, 90], 10)],
+      [10, 340],
     ],
     ['a button that has 1 and 0', way([1, 0, 1, 0], 130), [130, 390]],
     ['one that is let up by a third', [...way(DOWN, 10), [200, 80], [200, 127]], [10]],

@@ -10,9 +10,12 @@ interface ControlState {
   at: number;
   isPress: boolean;
   pressedAt: number;
+  /** Where the control stands still, but for a flicker, and since when. */
+  place: number;
+  since: number;
   /** The highest value since the last press began. */
   reached: number;
-  /** Where the control stands still, which isn't 0 for each pedal; infinite while it is pressed. */
+  /** Where the control stands when it isn't pressed, which isn't 0 for each pedal; else infinite. */
   rest: number;
   /** The control sends this value alone, such as a button that has only 127. */
   isSteady: boolean;
@@ -28,6 +31,8 @@ const UNHEARD: ControlState = {
   at: Number.NEGATIVE_INFINITY,
   isPress: false,
   pressedAt: Number.NEGATIVE_INFINITY,
+  place: 0,
+  since: Number.NEGATIVE_INFINITY,
   reached: 0,
   rest: Number.POSITIVE_INFINITY,
   isSteady: false,
@@ -39,9 +44,10 @@ function hearControl(
   { type, value }: Pick<MidiControlMessage, 'type' | 'value'>,
   now: number,
 ): ControlState {
-  const hasRested = now - before.at >= REST_MS;
-  const isLetUp = hasRested && before.value < before.reached / 2;
-  const rest = isLetUp || before.value === 0 ? before.value : before.rest;
+  const isSilent = now - before.at >= REST_MS;
+  const { place, since } = isSilent ? { place: before.value, since: before.at } : before;
+  const isLetUp = now - since >= REST_MS && place < before.reached / 2;
+  const rest = before.value === 0 ? 0 : isLetUp ? place : before.rest;
   const begins = type === 'note' || leavesRest(before, value, rest);
   const isPress = begins && now - before.pressedAt >= REST_MS;
   return {
@@ -49,11 +55,12 @@ function hearControl(
     at: now,
     isPress,
     pressedAt: isPress ? now : before.pressedAt,
+    ...(Math.abs(value - place) > FLICKER ? { place: value, since: now } : { place, since }),
     reached: begins ? value : Math.max(before.reached, value),
     rest: begins ? Number.POSITIVE_INFINITY : rest,
     // A wheel sends another value when it is turned back. It acts again once a value has come
     // twice.
-    isSteady: begins || (value === before.value && (before.isSteady || hasRested)),
+    isSteady: begins || (value === before.value && (before.isSteady || isSilent)),
   };
 }
 
