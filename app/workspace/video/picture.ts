@@ -107,7 +107,17 @@ export class Picture {
       this.endFollowing();
     }
     this.#duration = isUnknown ? getDurationSeconds(this.active.cue) : report.duration;
-    this.watchEnd(report.currentTime);
+    this.watchEnd(this.#getSecondsOf(report));
+  }
+
+  /**
+   * The output tells nothing more of a picture that was replaced, and even that comes late. So it ends
+   * by the clock of its cue, with those that it has begun with.
+   */
+  #getSecondsOf({ type, currentTime }: VideoStatus): number {
+    const { mediaStartTime } = this.active;
+    if (type !== 'replaced' || mediaStartTime === null) return currentTime;
+    return (this.clock.now() - mediaStartTime) / 1000;
   }
 
   /** It is at this second now, which tells anew when its end is due. */

@@ -19,6 +19,9 @@ function startVideo(sound: 'none' | 'output' = 'none') {
     cue: { type: 'Video', file: '/show/film.mp4', durationSeconds: 10 },
     pausedAt: null,
     loopReleased: false,
+    get mediaStartTime() {
+      return mediaBegan;
+    },
   } as unknown as ActiveCue;
   let id = '';
   let mediaBegan = begin;
@@ -222,6 +225,18 @@ test('a cue whose picture is replaced before it begins starts at once and ends i
     await clock.move(60_000);
     assert.deepEqual(happened, ['0 play', '0 started', '0 resume', '10 finished']);
   }
+});
+
+test('a picture that plays on unseen ends in time, however late its output tells of it', async () => {
+  const { video, active, clock, happened, report } = startVideo();
+  await clock.move(0);
+  report('ready');
+  await clock.move(0);
+  video.begin([active]);
+  await clock.move(700);
+  report('replaced');
+  await clock.move(60_000);
+  assert.equal(happened.at(-1), '10 finished');
 });
 
 test('a replaced picture comes back where its loop is by then', async () => {
