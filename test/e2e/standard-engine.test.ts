@@ -13,11 +13,18 @@ test('each cue sounds on its output, at its level, from In to its end', soundSer
   t.after(device.end);
   device.addOutput('foldback');
   const file = await makeMedia({ type: 'wav', seconds: 4, sound: ['steady'] });
+  const film = await makeMedia({
+    type: 'mp4',
+    seconds: 2,
+    sound: ['steady', 'steady'],
+    picture: '#ff0000',
+  });
   const half = { cueEditorMarkers: { in: 50, out: 100, markers: [] } };
   const cues = [
     { number: '1', name: 'First', type: 'Audio', file, mixerSourceDb: -6, ...half },
     { number: '2', type: 'Audio', file, durationSeconds: 4, audioOutput: 'foldback', ...half },
-    { number: '3', type: 'Audio', file, durationSeconds: 4, audioOutput: 'sold', ...half },
+    { number: '3', type: 'Video', file: film, audioOutput: 'foldback' },
+    { number: '4', type: 'Audio', file, durationSeconds: 4, audioOutput: 'sold', ...half },
   ];
   const outputProfiles = [
     { id: 'standard', name: 'Default', isDefault: true, systemDeviceId: 'default' },
@@ -43,13 +50,15 @@ test('each cue sounds on its output, at its level, from In to its end', soundSer
   assert.ok(Math.abs(full - 2) < 0.2, `${full} s at full level`);
 
   const before = recording.samples().length;
-  const foldback = await device.record('foldback');
-  await page.locator('#goBtn').click();
-  await log('Cue 2 finished');
-  await until(
-    'cue 2 on its output',
-    () => foldback.samples().filter((sample) => Math.abs(sample - 0.5) < 0.001).length > 48_000,
-  );
+  for (const cue of [2, 3]) {
+    const foldback = await device.record('foldback');
+    await page.locator('#goBtn').click();
+    await log(`Cue ${cue} finished`);
+    await until(
+      `cue ${cue} on its output`,
+      () => foldback.samples().filter((sample) => Math.abs(sample - 0.5) < 0.001).length > 48_000,
+    );
+  }
   await page.locator('#goBtn').click();
   await log(/Reselect the sold output/);
   const stray = recording.samples().subarray(before);

@@ -5,8 +5,9 @@ import { errorText } from '../../morvane-core/error-text';
 /** The sound of a video that its output plays itself. */
 export interface OwnSound {
   /**
-   * Resolves when the sound goes to its device. When that is impossible, it is silent instead, or
-   * rejects if it has to be heard.
+   * Resolves when the sound is to go to its device, and the film may be loaded: the browser would
+   * play one that it already has on another. When that is impossible, it is silent instead, or rejects
+   * if it has to be heard.
    */
   readonly connected: Promise<void>;
   /** Moves the volume there on a straight line. */
@@ -35,7 +36,8 @@ export function createOwnSound(
   video.volume = limited(sound?.volume ?? 1);
 
   async function connect(): Promise<void> {
-    if (!sound) return;
+    // A film sounds on the default device by itself.
+    if (!sound?.audioSinkId) return;
     try {
       await (video as { setSinkId?(id: string): Promise<void> }).setSinkId?.(sound.audioSinkId);
     } catch (error) {

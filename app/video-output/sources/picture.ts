@@ -41,8 +41,7 @@ export function createPicture(
   const video = document.createElement('video');
   const events = new AbortController();
   let wanted: 'wait' | 'play' | 'pause' = 'wait';
-  let hasLoaded = false;
-  /** Its first frame is there, and its sound leads to its device: before, it would be heard on another. */
+  /** Its first frame is there. */
   let isReady = false;
 
   function tell(detail: Detail): void {
@@ -95,15 +94,17 @@ export function createPicture(
     }
   }
 
-  async function readyWhenLoaded(): Promise<void> {
-    if (hasLoaded || video.seeking || video.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) return;
-    hasLoaded = true;
+  async function load(): Promise<void> {
     try {
       await sound.connected;
+      if (!events.signal.aborted) video.src = play.src;
     } catch (error) {
       fail(error);
-      return;
     }
+  }
+
+  function readyWhenLoaded(): void {
+    if (isReady || video.seeking || video.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) return;
     isReady = true;
     stage.draw();
     tell({ type: 'ready' });
@@ -140,7 +141,7 @@ export function createPicture(
   listen('error', () => {
     const seconds = inStep.now();
     if (video.error?.code === MediaError.MEDIA_ERR_DECODE && sound.leaveOut()) {
-      [hasLoaded, isReady] = [false, false];
+      isReady = false;
       video.currentTime = seconds;
       return;
     }
@@ -155,8 +156,8 @@ export function createPicture(
 
   root.classList.add('waits');
   video.preload = 'auto';
-  video.src = play.src;
   video.currentTime = play.startAtSeconds;
+  load();
 
   return {
     obey(command) {
