@@ -209,3 +209,18 @@ test('a video that ends before its Loop In is over there', () => {
     assert.equal(loop.turnAtEnd(), goesOn);
   }
 });
+
+test('where each jump takes seconds, a video that is late plays on and catches up', async () => {
+  const { clock, video, inStep } = startVideo(20, 3000);
+  const begun = clock.now();
+  const place = () => (clock.now() - begun) / 1000 + 10;
+  video.play();
+  inStep.moveTo(10);
+  for (let second = 0; second < 60; second += 5) {
+    await clock.move(5000);
+    inStep.follow(place(), clock.date().getTime());
+  }
+  assert.ok(video.jumps <= 2, `${video.jumps} jumps`);
+  const apart = 1000 * (video.currentTime - place());
+  assert.ok(Math.abs(apart) < 50, `${apart} ms`);
+});

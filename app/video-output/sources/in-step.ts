@@ -26,12 +26,17 @@ const LARGEST_CHANGE = 0.01;
 const CLOSE_IN_SECONDS = 5;
 /**
  * A start leaves more to catch up with, which is done before anybody notices. What can't be done by
- * then takes a move.
+ * then takes a move, or longer where moves are slow.
  */
 const CATCH_UP = { largestChange: 0.1, seconds: 0.7, farthest: 0.06 };
 /** The time of a video that has just begun to play isn't steady yet. */
 const SETTLE_MS = 80;
 const LONGEST_DELAY = 1;
+/**
+ * On a busy machine a move may take seconds, and is late by these: with one after the other the
+ * picture would stand still to its end. So it plays on, and moves only where it is this far off.
+ */
+const FAR_OFF_WHERE_SLOW = 5;
 /** What seems to have been on its way for longer was told before somebody set the time of day. */
 const LONGEST_WAY_MS = 10_000;
 /** Better too early by this part, which nobody sees, than too late. */
@@ -72,9 +77,18 @@ export function createInStep(clock: Clock, video: HTMLVideoElement, follows: boo
   }
 
   function catchUp(ahead: number): void {
-    changeSpeed(-ahead / CATCH_UP.seconds, CATCH_UP.largestChange);
+    const { largestChange } = CATCH_UP;
+    const seconds = Math.max(CATCH_UP.seconds, Math.abs(ahead) / largestChange);
+    changeSpeed(-ahead / seconds, largestChange);
     // The sound may end before it is compared again.
-    endCatchingUp = clock.after(CATCH_UP.seconds * 1000, () => changeSpeed(0, 0));
+    endCatchingUp = clock.after(seconds * 1000, () => changeSpeed(0, 0));
+  }
+
+  const isSlow = () => delays.move >= LONGEST_DELAY;
+
+  /** Whether nothing but a move brings it into step. */
+  function needsMove(ahead: number, farthest: number): boolean {
+    return Math.abs(ahead) > (isSlow() ? FAR_OFF_WHERE_SLOW : farthest);
   }
 
   function moveTo(seconds: number, dueIn = 0): void {
@@ -96,11 +110,13 @@ export function createInStep(clock: Clock, video: HTMLVideoElement, follows: boo
   }
 
   function arrive(): void {
+    const wasSlow = isSlow();
     const took = Math.min(LONGEST_DELAY, (clock.now() - movedAt) / 1000);
     delays.move = Math.max(RESERVE * took, (delays.move + took) / 2);
     const early = video.currentTime - now();
-    // Behind its end there is nowhere to go: it would jump there for ever, and never be over.
-    if (early < -CATCH_UP.farthest && now() < video.duration) {
+    // Late once more, it would be late for ever. Behind its end there is nowhere to go: it would jump
+    // there and never be over.
+    if (early < -CATCH_UP.farthest && !wasSlow && now() < video.duration) {
       moveTo(now());
       return;
     }
@@ -117,13 +133,14 @@ export function createInStep(clock: Clock, video: HTMLVideoElement, follows: boo
       // Nobody has said yet where its sound is.
       if (soundBegan === null) return;
       const ahead = video.currentTime - now();
+      const isFarOff = needsMove(ahead, CATCH_UP.farthest);
       if (isStart) {
         const took = Math.min(LONGEST_DELAY, Math.max(0, lead - ahead));
         delays.start = (delays.start + took) / 2;
         // A move begins with a start.
         delays.move = Math.max(delays.move, RESERVE * took);
       }
-      if (isStart && Math.abs(ahead) > CATCH_UP.farthest) moveTo(now());
+      if (isStart && isFarOff) moveTo(now());
       else catchUp(ahead);
     });
   }
@@ -131,12 +148,13 @@ export function createInStep(clock: Clock, video: HTMLVideoElement, follows: boo
   function compare(): void {
     const ahead = video.currentTime - now();
     const isFarOff = Math.abs(ahead) > FAR_OFF_SECONDS;
-    if (isFarOff && wasFarOff) {
+    const isSure = isFarOff && wasFarOff;
+    if (isSure && needsMove(ahead, FAR_OFF_SECONDS)) {
       moveTo(now());
       return;
     }
     wasFarOff = isFarOff;
-    if (endCatchingUp) catchUp(ahead);
+    if (endCatchingUp || isSure) catchUp(ahead);
     else changeSpeed(-ahead / CLOSE_IN_SECONDS, LARGEST_CHANGE);
   }
 
