@@ -157,6 +157,8 @@ export type VideoStatus = {
   currentTime: number;
   /** False until it has loaded, and when the output can't play it. */
   hasPicture: boolean;
+  /** Its output plays its sound, and has found some once it has loaded. */
+  isHeard: boolean;
 } & (
   | { type: 'ready' | 'playing' | 'paused' | 'seeked' | 'loop' }
   /** The picture `by` has taken its place, so this is the last that its output says of it. */

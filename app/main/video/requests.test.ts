@@ -36,7 +36,13 @@ test('a picture begins although the system refuses to show its window', async (t
     tellWorkspace: (_event, report) => 'id' in report && told.push(report.id),
     getRenderingDevice: async () => 'automatic',
   });
-  const status = { type: 'ready', currentTime: 0, duration: 1, hasPicture: true } as const;
+  const status = {
+    type: 'ready',
+    currentTime: 0,
+    duration: 1,
+    hasPicture: true,
+    isHeard: false,
+  } as const;
   for (const id of ['first', 'second']) {
     const play = { id, display: 'hall', src: 'file:///film.mp4' } as VideoPlay;
     await handlers.playVideoOutput(page, play);

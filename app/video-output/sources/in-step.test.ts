@@ -5,7 +5,7 @@ import { createInStep } from './in-step';
 import { createLoopTurn } from './loop-turn';
 
 /** A video that takes its time to begin, and to go somewhere else, and tells when it plays. */
-function startVideo(delayMs: number, jumpMs = delayMs) {
+function startVideo(delayMs: number, jumpMs = delayMs, isHeard = false) {
   const clock = createHandClock();
   let [place, since, begins] = [0, clock.now(), clock.now()];
   let speed = 1;
@@ -43,7 +43,7 @@ function startVideo(delayMs: number, jumpMs = delayMs) {
       inStep.forget();
     },
   };
-  const inStep = createInStep(clock, video as unknown as HTMLVideoElement, true);
+  const inStep = createInStep(clock, video as unknown as HTMLVideoElement, () => isHeard);
   function goOnAfter(ms: number): void {
     since = clock.now() + ms;
     begins = since;
@@ -208,6 +208,21 @@ test('a video that ends before its Loop In is over there', () => {
     video.currentTime = video.duration;
     assert.equal(loop.turnAtEnd(), goesOn);
   }
+});
+
+test('a video that sounds itself goes to its song when it begins late, and never plays faster', async () => {
+  const { clock, video, inStep } = startVideo(900, 150, true);
+  const begun = clock.now();
+  video.play();
+  await clock.move(100);
+  inStep.follow(0.1, clock.date().getTime());
+  await clock.move(2900);
+  const apart = 1000 * video.currentTime - (clock.now() - begun);
+  assert.ok(Math.abs(apart) < 50, `${apart} ms`);
+  const before = video.currentTime;
+  inStep.follow(3.1, clock.date().getTime());
+  await clock.move(1000);
+  assert.ok(Math.abs(video.currentTime - before - 1) < 0.001, 'its speed has changed');
 });
 
 test('where each jump takes seconds, a video that is late plays on and catches up', async () => {

@@ -1,6 +1,9 @@
 import type { Clock } from '../../morvane-core/clock';
 
-/** Keeps a video in step with its sound, which plays elsewhere and by another clock. */
+/**
+ * Keeps a video in step with its sound, which plays elsewhere and by another clock, or with the song
+ * that it was started with.
+ */
 export interface InStep {
   /** The second at which the video should be. */
   now(): number;
@@ -49,8 +52,15 @@ const ROUNDING = 0.005;
  */
 const delays = { start: 0, move: 0.1 };
 
-/** `follows`: its sound plays elsewhere. */
-export function createInStep(clock: Clock, video: HTMLVideoElement, follows: boolean): InStep {
+/**
+ * `isHeard`: whether the video sounds itself. Then it goes by its own clock until it is told where to
+ * be, and only jumps: another speed would be heard.
+ */
+export function createInStep(
+  clock: Clock,
+  video: HTMLVideoElement,
+  isHeard: () => boolean,
+): InStep {
   /** When the sound was at 0, by this page's clock: somebody may set the time of day. */
   let soundBegan: number | null = null;
   /** What it does until it plays steadily. */
@@ -70,9 +80,10 @@ export function createInStep(clock: Clock, video: HTMLVideoElement, follows: boo
   }
 
   /** Plays faster or slower by this part. */
-  function changeSpeed(part: number, largest: number): void {
+  function changeSpeed(part: number, most: number): void {
     endCatchingUp?.();
     endCatchingUp = null;
+    const largest = isHeard() ? 0 : most;
     video.playbackRate = 1 + Math.min(largest, Math.max(-largest, part));
   }
 
@@ -99,7 +110,7 @@ export function createInStep(clock: Clock, video: HTMLVideoElement, follows: boo
     lead = 0;
     const isPlaying = !video.paused && !video.ended;
     video.currentTime = isPlaying ? seconds + Math.max(0, delays.move - dueIn) : seconds;
-    if (!follows) return;
+    if (isHeard() && soundBegan === null) return;
     movedAt = clock.now();
     // At the end of its media a video stands still, and its sound goes on.
     if (isPlaying || soundBegan !== null) soundBegan = movedAt + (dueIn - seconds) * 1000;
@@ -133,7 +144,10 @@ export function createInStep(clock: Clock, video: HTMLVideoElement, follows: boo
       // Nobody has said yet where its sound is.
       if (soundBegan === null) return;
       const ahead = video.currentTime - now();
-      const isFarOff = needsMove(ahead, CATCH_UP.farthest);
+      // One that sounds itself has no other way to its song, and does it at its start, if at all.
+      const isFarOff = isHeard()
+        ? Math.abs(ahead) > FAR_OFF_SECONDS
+        : needsMove(ahead, CATCH_UP.farthest);
       if (isStart) {
         const took = Math.min(LONGEST_DELAY, Math.max(0, lead - ahead));
         delays.start = (delays.start + took) / 2;

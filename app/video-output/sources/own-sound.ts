@@ -10,6 +10,8 @@ export interface OwnSound {
    * if it has to be heard.
    */
   readonly connected: Promise<void>;
+  /** Whether the output plays any sound of the film, which has loaded by then: it may hold none. */
+  isHeard(): boolean;
   /** Moves the volume there on a straight line. */
   setVolume(volume: number, rampMs: number): void;
   /** Something that moves while the video sounds. The browser doesn't tell how loud it is. */
@@ -20,6 +22,11 @@ export interface OwnSound {
    */
   leaveOut(): boolean;
   end(): void;
+}
+
+/** The browser's types don't know them yet. */
+interface AudioTrack {
+  enabled: boolean;
 }
 
 const STEP_MS = 10;
@@ -50,8 +57,14 @@ export function createOwnSound(
     }
   }
 
+  const getTracks = () => [
+    ...((video as { audioTracks?: Iterable<AudioTrack> }).audioTracks ?? []),
+  ];
+  const isHeard = () => !video.muted && getTracks().length > 0;
+
   return {
     connected: connect(),
+    isHeard,
 
     setVolume(volume, rampMs) {
       endRamp();
@@ -66,7 +79,7 @@ export function createOwnSound(
     },
 
     getLevel() {
-      if (video.muted || video.paused || video.ended) return { l: 0, r: 0 };
+      if (!isHeard() || video.paused || video.ended) return { l: 0, r: 0 };
       const { currentTime: t } = video;
       const l = 0.1 + (Math.sin(21 * t) + 1) * 0.04 + (Math.sin(47 * t) + 1) * 0.025;
       return { l, r: l * 0.92 };
@@ -75,9 +88,8 @@ export function createOwnSound(
     leaveOut() {
       if (sound || isLeftOut) return false;
       isLeftOut = true;
-      const { audioTracks = [] } = video as { audioTracks?: Iterable<{ enabled: boolean }> };
       const leaveOut = () => {
-        for (const track of audioTracks) track.enabled = false;
+        for (const track of getTracks()) track.enabled = false;
       };
       video.addEventListener('loadedmetadata', leaveOut, { once: true });
       video.load();

@@ -20,9 +20,9 @@ export interface Picture {
   end(): void;
 }
 
-/** A report without what all reports of a picture have: its id and its times. */
+/** A report without what all reports of a picture have. */
 type Detail<Status = VideoStatus> = Status extends VideoStatus
-  ? Omit<Status, 'id' | 'duration' | 'currentTime' | 'hasPicture'>
+  ? Omit<Status, 'id' | 'duration' | 'currentTime' | 'hasPicture' | 'isHeard'>
   : never;
 
 const VU_MS = 90;
@@ -51,6 +51,7 @@ export function createPicture(
       duration: Number.isFinite(duration) ? duration : 0,
       currentTime,
       hasPicture: video.videoWidth > 0,
+      isHeard: sound.isHeard(),
       ...detail,
     });
   }
@@ -65,7 +66,7 @@ export function createPicture(
   const sound = createOwnSound(clock, video, play.sound, (error) =>
     tell({ type: 'audio-route-muted', error }),
   );
-  const inStep = createInStep(clock, video, play.sound === null);
+  const inStep = createInStep(clock, video, sound.isHeard);
   const loopTurn = createLoopTurn(clock, video, inStep, () => tell({ type: 'loop' }));
   loopTurn.set(play.loop);
   const reach = createReach(clock, video);
@@ -151,7 +152,7 @@ export function createPicture(
   const endMeter = clock.every(VU_MS, () => {
     if (!video.ended) reach.note();
     // The workspace shows how loud it is, and awaits its end. A silent one that loops has neither.
-    if (play.sound || !loopTurn.loops) tell({ type: 'vu', ...sound.getLevel() });
+    if (sound.isHeard() || !loopTurn.loops) tell({ type: 'vu', ...sound.getLevel() });
   });
 
   root.classList.add('waits');

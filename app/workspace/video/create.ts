@@ -204,7 +204,8 @@ export function createVideo(
 
     followClock(active) {
       const picture = pictures.get(active);
-      if (!picture?.hasBegun || !picture.isReady || picture.sound !== 'none') return;
+      if (!picture?.hasBegun || !picture.isReady) return;
+      if (picture.sound === 'native' || picture.goesByItself) return;
       noteMove(picture);
       void tell(picture);
     },
@@ -244,11 +245,13 @@ export function createVideo(
       }
       picture.take(report);
       if (report.type === 'ready' && picture.hasBegun) {
-        // The picture was late, so it appears where the cue stands by now.
+        // The picture was late, so it appears where the cue stands by now. One that plays its own sound
+        // beside a song has to know first that it isn't alone.
+        this.followClock(active);
         this.seek(active, services.playback.getMediaSeconds(active));
       }
       if (report.type !== 'loop') return;
-      if (picture.hasOwnSound) services.playback.setMediaSeconds(active, report.currentTime);
+      if (picture.goesByItself) services.playback.setMediaSeconds(active, report.currentTime);
       else follow(picture);
     },
 

@@ -14,7 +14,8 @@ interface Following {
 
 /**
  * Picture and native voice go by two clocks. A silent picture goes by its cue's own clock, and so
- * stays with the sounds that it was started with.
+ * stays with the sounds that it was started with. So does one beside a song whose own sound its output
+ * plays.
  */
 export function createFollowing(
   services: Needs<'bridge' | 'clock' | 'playback' | 'transport'>,
@@ -37,7 +38,7 @@ export function createFollowing(
   function follow(picture: Picture): void {
     picture.endFollowing();
     // One that still loads is brought there once it is ready.
-    if (picture.hasOwnSound || !picture.isReady) return;
+    if (picture.goesByItself || !picture.isReady) return;
     const ends = SOON_MS.map((ms) => clock.after(ms, () => tell(picture)));
     ends.push(clock.every(REGULARLY_MS, () => tell(picture)));
     picture.endFollowing = () => {

@@ -36,6 +36,8 @@ export class Picture {
    */
   readonly ready: Promise<void>;
   isReady = false;
+  /** Its output has loaded it, and plays no sound of it. */
+  #isSilent = false;
   /** It took too long, so its cue begins without it. */
   #isLate = false;
   #settle: { resolve(): void; reject(error: unknown): void } | null = null;
@@ -76,8 +78,14 @@ export class Picture {
     return this.#hasEnded;
   }
 
+  /** Its output plays its sound; before it has loaded, it is to. */
   get hasOwnSound(): boolean {
-    return this.sound === 'output' || this.sound === 'output-if-possible';
+    return !this.#isSilent && (this.sound === 'output' || this.sound === 'output-if-possible');
+  }
+
+  /** It plays its own sound beside no song, so the clock of its cue goes by it. */
+  get goesByItself(): boolean {
+    return this.hasOwnSound && this.active.goesBy === null;
   }
 
   /** Rejects when it can't be shown. */
@@ -94,7 +102,10 @@ export class Picture {
   }
 
   take(report: VideoStatus): void {
-    if (report.type === 'ready') this.isReady = true;
+    if (report.type === 'ready') {
+      this.isReady = true;
+      this.#isSilent = !report.isHeard;
+    }
     // Nobody waits for a picture that has lost its place: its cue plays without it.
     if (report.type === 'ready' || report.type === 'replaced') this.#settleStart()?.resolve();
     if (report.type === 'vu') {

@@ -9,7 +9,7 @@ import type { Cue } from '../show-model';
 import { createVideo } from './create';
 
 /** A Video cue of 10 s, and a journal of what is sent to its output and told to playback. */
-function startVideo(sound: 'none' | 'output' = 'none') {
+function startVideo(sound: 'none' | 'output' = 'none', isHeard = false) {
   const clock = createHandClock();
   const begin = clock.now();
   const happened: string[] = [];
@@ -22,6 +22,7 @@ function startVideo(sound: 'none' | 'output' = 'none') {
     get mediaStartTime() {
       return mediaBegan;
     },
+    goesBy: null,
   } as unknown as ActiveCue;
   let id = '';
   let mediaBegan = begin;
@@ -88,6 +89,7 @@ function startVideo(sound: 'none' | 'output' = 'none') {
       currentTime,
       duration,
       hasPicture: true,
+      isHeard,
     } satisfies VideoStatus);
   const edit = (fields: Partial<Cue>) => {
     Object.assign(active.cue, fields);
@@ -285,6 +287,26 @@ test('a silent film is told at once when its sound turns out to be elsewhere', a
   assert.deepEqual([seconds, at], [3, clock.now()]);
 });
 
+test('a film is told where to be, unless it plays its own sound beside no song', async () => {
+  const song = {} as ActiveCue;
+  const cases: [isHeard: boolean, goesBy: ActiveCue | null, isTold: boolean][] = [
+    [true, null, false],
+    [true, song, true],
+    // Only its output has found out that it is silent.
+    [false, null, true],
+  ];
+  for (const [isHeard, goesBy, isTold] of cases) {
+    const { video, active, clock, told, report } = startVideo('output', isHeard);
+    Object.assign(active, { goesBy });
+    await clock.move(1000);
+    report('ready');
+    await clock.move(0);
+    video.begin([active]);
+    await clock.move(1000);
+    assert.equal(told.length > 0, isTold, `${isHeard ? 'heard' : 'silent'}, ${goesBy && 'song'}`);
+  }
+});
+
 test('the clock of a film runs on when its file is too short for the loop by now', async () => {
   const { video, active, clock, happened, report, edit } = startVideo();
   edit({ durationSeconds: 20, loopEnabled: true, loopIn: '00:12', loopOut: '00:18' });
@@ -306,7 +328,7 @@ test('a picture that can’t be shown fails its cue; a file of sound alone plays
     Object.assign(active.cue, { file, mvmedia: { video: { present: true } } });
     await clock.move(0);
     const times = { currentTime: 0, duration: 10 };
-    video.handleStatus({ id: getId(), type: 'ready', ...times, hasPicture: false });
+    video.handleStatus({ id: getId(), type: 'ready', ...times, hasPicture: false, isHeard: true });
     await clock.move(0);
     assert.deepEqual(happened, ['0 play', outcome]);
   }

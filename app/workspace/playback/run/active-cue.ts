@@ -40,6 +40,8 @@ export interface ActiveCue {
   readonly postWaitStartTime: number | null;
   /** The audio output that the run started with, whatever the cue says by now. */
   readonly lockedAudioOutputDeviceId: string;
+  /** The run by whose sound this one's time goes: itself, or one that it has begun with. */
+  readonly goesBy: ActiveCue | null;
   /** What plays an Audio cue on the standard engine. */
   readonly player: HTMLMediaElement | null;
   /** The timecode that the run was started by, or follows from. */

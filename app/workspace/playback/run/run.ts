@@ -8,7 +8,8 @@ import { isMediaOver } from './phase';
 type Changeable<Record> = { -readonly [Field in keyof Record]: Record[Field] };
 
 /** A running cue as playback itself sees it: every `ActiveCue` is one. */
-export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent' | 'phase'> {
+export interface Run
+  extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent' | 'phase' | 'goesBy'> {
   readonly id: number;
   readonly cue: Cue;
   /** Moved on by `moveToPhase` alone. */
@@ -26,7 +27,6 @@ export interface Run extends Omit<Changeable<ActiveCue>, 'id' | 'cue' | 'parent'
   stoodStillAt: number | null;
   /** The run was paused by itself, not with all that ran. */
   isHeld: boolean;
-  /** The run by whose sound this one's time goes: itself, or one that it has begun with. */
   goesBy: Run | null;
   /** The last jump, until the sound has followed. */
   jump: object | null;
