@@ -51,9 +51,9 @@ export function readMixerOutputRoute(
 ): MixerOutputRoute {
   return {
     output,
-    name: String(row.name || `Out ${output}`),
-    leftSource: String(row.leftSource ?? row.left ?? usual.left),
-    rightSource: String(row.rightSource ?? row.right ?? usual.right),
+    name: readText(row.name) || `Out ${output}`,
+    leftSource: readText(row.leftSource) ?? readText(row.left) ?? usual.left,
+    rightSource: readText(row.rightSource) ?? readText(row.right) ?? usual.right,
     gainDb: normalizeDbValue(row.gainDb ?? row.db, 0),
   };
 }

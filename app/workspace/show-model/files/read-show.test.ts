@@ -41,7 +41,7 @@ test('an old show has one routing table for the cues that have none', () => {
   const { lists } = readShow(
     JSON.stringify({
       mixerRouting: [
-        { left: '1', db: 20 },
+        { left: '1', right: { id: 'R' }, db: 20 },
         { output: 2, right: '2', db: '-∞' },
         { output: 3, leftSource: '1', gainDb: '-20 dB' },
       ],
