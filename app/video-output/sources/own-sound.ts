@@ -57,10 +57,9 @@ export function createOwnSound(
     }
   }
 
-  const getTracks = () => [
-    ...((video as { audioTracks?: Iterable<AudioTrack> }).audioTracks ?? []),
-  ];
-  const isHeard = () => !video.muted && getTracks().length > 0;
+  /** Nothing where the browser doesn't tell which there are. */
+  const getTracks = () => (video as { audioTracks?: ArrayLike<AudioTrack> }).audioTracks;
+  const isHeard = () => !video.muted && getTracks()?.length !== 0;
 
   return {
     connected: connect(),
@@ -89,7 +88,7 @@ export function createOwnSound(
       if (sound || isLeftOut) return false;
       isLeftOut = true;
       const leaveOut = () => {
-        for (const track of getTracks()) track.enabled = false;
+        for (const track of Array.from(getTracks() ?? [])) track.enabled = false;
       };
       video.addEventListener('loadedmetadata', leaveOut, { once: true });
       video.load();
