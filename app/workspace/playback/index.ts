@@ -1,4 +1,4 @@
-import type { Cue } from '../show-model';
+import type { Cue, CueSelection } from '../show-model';
 import type { ActiveCue } from './run/active-cue';
 
 export type * from './run/active-cue';
@@ -10,10 +10,10 @@ export interface Playback {
   /** The cue's run; there is never more than one. */
   getActiveCue(cue: Cue): ActiveCue | undefined;
   /**
-   * The running cues that others may follow. Nothing follows a cue that is being stopped, and a
-   * group itself says what comes after its children.
+   * The cue that the GO has come to which led to this selection: the one that it played, or by now
+   * one that follows. Undefined when nothing of it plays any more, or is being stopped.
    */
-  leadingCues(): readonly Cue[];
+  playingOf(selection: CueSelection): Cue | undefined;
   /** Whether the run goes on: ask after every wait. */
   isActiveCueStillRunning(active: ActiveCue): boolean;
   /**

@@ -352,6 +352,15 @@ test('when the next cue goes away, GO plays the one behind it, or what leads the
     ['it is deleted behind a film that leads on', '10', swap, [2, cut('09')]],
     ['dragged away, and 08 fails', 'l1', [1, drag('09', 'after', 'l3')], fail],
     ['deleted, and 08 fails', 'l1', [1, cut('09')], fail],
+    ['undo takes it back', '10', [1, drag('l3', 'after', 'l2')], [2, go], [3, 'undo']],
+    [
+      'undo takes back the row that has just had its GO',
+      '10',
+      [1, drag('l3', 'after', 'l2')],
+      [2, go],
+      [2.5, go],
+      [3, 'undo'],
+    ],
     ['08 has failed, and what was to follow goes', '09', fail, [3, drag('l1', 'after', 'l3')]],
     [
       'all behind it as well, and a file comes',
@@ -388,6 +397,40 @@ test('when the next cue goes away, GO plays the one behind it, or what leads the
     ];
     const { services } = await runShow({ cues, steps: [...begin, ...steps], seconds: 4 });
     assert.equal(services.show.visible.selection.current?.number, next, what);
+  }
+});
+
+test('what was to follow and does so no longer is the next at once', async () => {
+  const bring = (...numbers: string[]) =>
+    changeRows((rows, cue) => {
+      const files = numbers.map((number) => ({ ...cue('3'), id: number, number }));
+      return rows.toSpliced(1, 0, ...files);
+    });
+  /** While 1 plays, GO has come to 3, since 2 follows. */
+  const cases: [what: string, next: string, ...Step[]][] = [
+    ['a file is dropped before it', '2', [1, bring('a')]],
+    ['two files are', 'b', [1, bring('a', 'b')]],
+    ['a row is dragged there', '2', [1, drag('4', 'after', '1')]],
+    ['1 leads on no longer', '2', [1, 'edit', '1', { autoFollow: false }]],
+    ['1 is deleted', '2', [1, cut('1')]],
+    ['1 is dragged away', '2', [1, drag('1', 'after', '4')]],
+    ['3 follows in its place', '4', [1, drag('2', 'after', '4')]],
+    ['undo brings it back', '3', [1, drag('2', 'after', '4')], [1.5, 'undo']],
+    ['another row was clicked on', '4', [0.5, 'select', '4'], [1, bring('a')]],
+  ];
+  for (const [what, next, ...steps] of cases) {
+    const cues = ['1', '2', '3', '4'].map((number) => {
+      return { ...bell, autoFollow: number === '1', number };
+    });
+    const begin: Step[] = [
+      [0, 'select', '1'],
+      [0, go],
+    ];
+    for (const seconds of [2, 30]) {
+      const { services } = await runShow({ cues, steps: [...begin, ...steps], seconds });
+      const { current } = services.show.visible.selection;
+      assert.equal(current?.number, next, `${what}, after ${seconds} s`);
+    }
   }
 });
 

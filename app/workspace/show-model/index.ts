@@ -25,7 +25,7 @@ export * from './cue/passes';
 export * from './groups/group-lengths';
 export * from './groups/group-mode';
 export * from './groups/group-tree';
-export { leaveEnd } from './lists/keep-next-go';
+export { followGo, selectBehind } from './lists/keep-next-go';
 export type { DropPlace } from './lists/move-rows';
 export * from './lists/next-cue';
 export * from './lists/numbering';

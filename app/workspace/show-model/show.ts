@@ -85,7 +85,10 @@ export interface Lead {
    * cue is selected.
    */
   readonly reached: Cue;
-  /** The GO that has led to the selected cue, by its number. Missing when somebody else selected it. */
+  /**
+   * The GO that has led to the selected cue, by its number. Missing when somebody else selected it,
+   * or when the cue is gone that this GO had come to.
+   */
   readonly go?: number;
   /** Nothing is left behind `reached`: what comes there is the next. */
   readonly isEnd?: boolean;
@@ -122,9 +125,9 @@ export interface ShowWriter {
   cue(cue: Cue, fields: CueFields): void;
   /**
    * Gives the list these rows: what is new is added, what is missing removed. A cue that stood in
-   * another list leaves it.
+   * another list leaves it. `moved`: what is dragged away from its place.
    */
-  rows(list: CueList, cues: readonly Cue[]): void;
+  rows(list: CueList, cues: readonly Cue[], moved?: readonly Cue[]): void;
   selection(list: CueList, selection: CueSelection): void;
   /** Sets the tabs and their order. */
   lists(lists: readonly CueList[]): void;

@@ -21,6 +21,8 @@ export interface HistoryEntry {
 export interface RowsChange {
   before: readonly Cue[];
   after: readonly Cue[];
+  /** What was dragged from one place to the other. */
+  moved: readonly Cue[];
   /** What was selected in the list. */
   selection: { before: CueSelection; after: CueSelection };
 }

@@ -42,7 +42,7 @@ export function createShowModel(
     try {
       result = change();
       written = [...step.fields.keys()];
-      settle(state, step, { keepOrder, running: services.playback.leadingCues() });
+      settle(state, step, { keepOrder, playingOf: services.playback.playingOf });
     } catch (error) {
       state.takeBack(step);
       throw error;

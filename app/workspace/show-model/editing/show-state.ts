@@ -37,6 +37,8 @@ export interface Step {
   readonly file: ShowFile;
   /** The changed fields of each cue, as they were. */
   readonly fields: Map<Cue, Record<string, unknown>>;
+  /** What is dragged away from its place. */
+  moved: readonly Cue[];
   /** Whether what is written now is the operator's change, which leaves the show unsaved. */
   counts: boolean;
   /** The operator changed something. */
@@ -98,7 +100,8 @@ export function createShowState(): ShowState {
       }
     },
 
-    rows(list, cues) {
+    rows(list, cues, moved) {
+      if (moved) step().moved = moved;
       const own = list as OwnList;
       const before = state.rowsOf(list);
       const range = changedRange(before, cues);
@@ -183,6 +186,7 @@ export function createShowState(): ShowState {
         visible: state.visible,
         file: state.file,
         fields: new Map(),
+        moved: [],
         counts: true,
         unsaved: false,
         reselected: false,

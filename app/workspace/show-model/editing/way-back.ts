@@ -21,6 +21,7 @@ export function wayBack(
     const change = {
       before: rows,
       after: state.rowsOf(list),
+      moved: step.moved,
       selection: { before: selection, after: list.selection },
     };
     // The last row of a group that is dragged out of it keeps its place, and is selected all the same.
@@ -43,7 +44,7 @@ export function goBack(state: ShowState, entry: HistoryEntry): void {
     if (!change) continue;
     const { rows, since } = restoreRows(change, state.rowsOf(list));
     const rest = normalizeAndCompactGroupOrder(since);
-    write.rows(list, since.length > 0 ? [...rows, ...rest.cues] : rows);
+    write.rows(list, since.length > 0 ? [...rows, ...rest.cues] : rows, change.moved);
     writeFields(write, rest.fields);
     // When GO or the operator has moved the selection since, it stays there.
     const { selection } = change;

@@ -1,13 +1,7 @@
 import type { Cue } from '../cue/cue';
 import { getCueLevel } from '../groups/group-tree';
 import type { CueSelection, Lead } from '../show';
-import {
-  getFollowers,
-  getLeadingCue,
-  getNextCueBehind,
-  getNextManualGoCue,
-  getNextPlayableCue,
-} from './next-cue';
+import { getFollowers, getLeadingCue, getNextCueBehind, getNextPlayableCue } from './next-cue';
 import { selectOnly } from './selection';
 
 /** Keeps the selection on what GO plays next, while rows come and go. */
@@ -17,69 +11,87 @@ export interface ChangedRows {
   after: readonly Cue[];
   /** False of what is deleted or dragged away. */
   stays: (cue: Cue) => boolean;
-  /** The running cues that others may follow. */
-  running: readonly Cue[];
+  /** The cue that GO has come to, while it plays. */
+  playing: Cue | undefined;
+}
+
+export function keepNextGo(selection: CueSelection, change: ChangedRows): CueSelection {
+  const { after, stays, playing } = change;
+  const goesOn = playing && stays(playing) ? playing : undefined;
+  return followGo(replaceGone(selection, change), after, goesOn);
+}
+
+/**
+ * GO has reached the last cue that follows what plays now. When an edit has changed that, the cue
+ * behind it is the next GO. At the end of the list, so is whatever has come there since.
+ */
+export function followGo(
+  selection: CueSelection,
+  rows: readonly Cue[],
+  playing: Cue | undefined,
+): CueSelection {
+  const { current, lead } = selection;
+  if (!lead) return selection;
+  const led = playing ? [playing, ...getFollowers(playing, rows)] : [lead.reached];
+  const reached = led.at(-1) ?? lead.reached;
+  const holds = lead.isEnd
+    ? !getNextCueBehind(reached, rows)
+    : !playing || !led.some((cue) => cue === current);
+  if (holds && led.includes(lead.reached)) return selection;
+  return selectBehind(selection, { go: lead.go, reached }, rows);
+}
+
+/** Selects what stands behind the last cue that GO has reached. At the end of the list nothing does. */
+export function selectBehind(
+  selection: CueSelection,
+  lead: Lead,
+  rows: readonly Cue[],
+): CueSelection {
+  const next = getNextCueBehind(lead.reached, rows);
+  return next ? selectOnly(next, lead) : { ...selection, lead: { ...lead, isEnd: true } };
 }
 
 /**
  * When the next GO goes away, the cue that stood behind it takes its place, or the one that leads
  * there by following. A dragged cue stays the next GO where nothing else comes first.
  */
-export function keepNextGo(selection: CueSelection, change: ChangedRows): CueSelection {
-  const { before, after, stays } = change;
-  const { current } = selection;
+function replaceGone(selection: CueSelection, change: ChangedRows): CueSelection {
+  const { before, after, stays, playing } = change;
   const lead = selection.lead && keepLead(selection.lead, change);
   const kept = lead === selection.lead ? selection : { ...selection, lead };
-  if (!current || stays(current)) return kept;
+  // What was to follow a cue that goes away waits for GO now.
+  const wasToLead = playing && !stays(playing) && playing !== selection.lead?.reached;
+  const gone = wasToLead ? playing : selection.current;
+  if (!gone || stays(gone)) return kept;
 
-  const row = before.slice(before.indexOf(current)).find(stays);
+  const row = before.slice(before.indexOf(gone)).find(stays);
   const next = row && getNextPlayableCue(after, after.indexOf(row));
-  if (after.includes(current)) {
+  if (after.includes(gone)) {
     if (!next || !stays(next)) return kept;
   } else if (!next) {
     const isEnd = lead && !getNextCueBehind(lead.reached, after);
     return selectOnly(row ?? after.at(-1), isEnd ? { ...lead, isEnd } : lead);
-  } else if (lead?.go === undefined) {
+  } else if (selection.lead?.go === undefined) {
     // Whoever deletes a cue that they have clicked on goes on in the next row, whatever that is.
     return selectOnly(row, lead);
   }
   return selectOnly(lead ? getLeadingCue(next, after, lead.reached) : next, lead);
 }
 
-/** At the end of the list, what has come there since is the next GO, unless it starts by itself. */
-export function leaveEnd(
-  selection: CueSelection,
-  rows: readonly Cue[],
-  running: readonly Cue[],
-): CueSelection {
-  const { lead } = selection;
-  if (!lead?.isEnd) return selection;
-  const { go, reached } = lead;
-  const goesOn = running.some((cue) => leadsTo(cue, reached, rows));
-  const next = (goesOn ? getNextManualGoCue : getNextCueBehind)(reached, rows);
-  return next ? selectOnly(next, { go, reached }) : selection;
-}
-
 /**
- * When the last cue goes away that GO has led to, GO has still come by the one above, or the group
- * that stands there. So it is when the running cue goes away that was to lead there.
+ * When the cue goes away that GO has come to, it has still come by the one above, or the group that
+ * stands there.
  */
-function keepLead(lead: Lead, { before, after, stays, running }: ChangedRows): Lead | undefined {
+function keepLead(lead: Lead, { before, after, stays, playing }: ChangedRows): Lead | undefined {
   const { reached, isEnd } = lead;
-  const ledThere = (cue: Cue) => leadsTo(cue, reached, before) && !leadsTo(cue, reached, after);
-  const gone = running.find((cue) => !stays(cue) && ledThere(cue)) ?? reached;
-  if (gone === reached) {
-    if (stays(reached)) return lead;
-    // Dragged to a place that nothing stands behind, the last cue stays the last one.
-    if (isEnd && after.includes(reached) && !getNextCueBehind(reached, after)) return lead;
-  }
+  const gone = playing ?? reached;
+  if (stays(gone)) return lead;
+  // Dragged to a place that nothing stands behind, the last cue stays the last one.
+  if (isEnd && gone === reached && after.includes(gone) && !getNextCueBehind(gone, after))
+    return lead;
   const level = getCueLevel(gone);
   const rows = before.slice(0, before.indexOf(gone));
   const above = rows.findLast((cue) => stays(cue) && getCueLevel(cue) <= level);
-  return above && { ...lead, reached: above };
-}
-
-/** Whether the last cue is this one, or starts by itself some time after it. */
-function leadsTo(cue: Cue, last: Cue, rows: readonly Cue[]): boolean {
-  return cue === last || getFollowers(cue, rows).includes(last);
+  // Whatever follows it elsewhere has nothing to do with the next GO.
+  return above && { reached: above, isEnd };
 }
