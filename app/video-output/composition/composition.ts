@@ -80,7 +80,7 @@ function drawnFrom(picture: HTMLVideoElement): Frame {
   return { picture, size: { width: picture.videoWidth, height: picture.videoHeight } };
 }
 
-/** Where several zones take it, the frame is converted once, and never larger than the window needs. */
+/** Converts each frame once for all zones, and never larger than the window needs. */
 function createFrames(video: Size, window: Size): (element: HTMLVideoElement) => Frame {
   const needed = Math.max(window.width / video.width, window.height / video.height);
   const scale = Math.min(1, needed);
@@ -88,7 +88,7 @@ function createFrames(video: Size, window: Size): (element: HTMLVideoElement) =>
     width: Math.max(1, Math.round(video.width * scale)),
     height: Math.max(1, Math.round(video.height * scale)),
   };
-  // One that belongs to no page takes twice as long where there is no graphics card.
+  // A canvas that belongs to no page takes twice as long where there is no graphics card.
   const picture = createCanvas(size);
   const context = picture.getContext('2d', { alpha: false });
   return (element) => {

@@ -30,8 +30,8 @@ export function createWarpedRun(scene: Scene, signal: AbortSignal): Surface | nu
   const video = shader.createTexture();
   // Otherwise a lost graphics device would never come back.
   canvas.addEventListener('webglcontextlost', (event) => event.preventDefault(), { signal });
-  // Given back here: when there are too many, the browser takes the oldest away, whether it is in
-  // use or not.
+  // Gives the graphics device back: a browser that has lent it too often takes it from the oldest
+  // canvas, whether that is in use or not.
   signal.addEventListener('abort', () => gl.getExtension('WEBGL_lose_context')?.loseContext());
 
   return {

@@ -56,7 +56,7 @@ test('half a second after each start, pause and jump a video is in step with its
   for (const delayMs of [20, 180, 60, 120]) {
     const { clock, video, inStep } = startVideo(delayMs);
     let began = 0;
-    /** As the workspace tells it. */
+    /** Tells the video where its sound is, as the workspace does. */
     async function follow(what: string): Promise<void> {
       const place = () => (clock.now() - began) / 1000;
       await clock.move(100);
@@ -90,7 +90,7 @@ test('half a second after each start, pause and jump a video is in step with its
 
 test('a video that is paused shortly before its end isn’t over', async () => {
   const { clock, video, inStep } = startVideo(50);
-  // It takes a moment to start, and is to stand that much further.
+  // The video takes a moment to start, and is to stand that much further.
   video.play();
   inStep.follow(0, clock.date().getTime());
   await clock.move(1000);
@@ -190,7 +190,7 @@ test('a video that loops stays with its sound, also when the time of day is set 
     await clock.move(500);
     const apart = 1000 * (video.currentTime - place());
     assert.ok(Math.abs(apart) < 50, `after ${second} s: ${apart} ms`);
-    // Shortly before some turns, of which the video makes its part early.
+    // Some of these moments are shortly before a turn, which the video makes early.
     await clock.move(450);
     inStep.follow(loop.toPass(place()), clock.date().getTime());
     await clock.move(50);

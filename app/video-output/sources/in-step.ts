@@ -13,7 +13,7 @@ export interface InStep {
   moveDelay(): number;
   /** To be called before the video plays on. */
   starts(): void;
-  /** It plays, after a start or a move. */
+  /** To be called when the video plays, after a start or a move. */
   plays(): void;
   /** The sound was at this second at that time of the system's clock. */
   follow(seconds: number, at: number): void;
@@ -40,9 +40,9 @@ const LONGEST_DELAY = 1;
  * picture would stand still to its end. So it plays on, and moves only where it is this far off.
  */
 const FAR_OFF_WHERE_SLOW = 5;
-/** What seems to have been on its way for longer was told before somebody set the time of day. */
+/** News that seems to have been on its way for longer was sent before the time of day was set. */
 const LONGEST_WAY_MS = 10_000;
-/** Better too early by this part, which nobody sees, than too late. */
+/** A move counts as longer by this part: better too early, which nobody sees, than too late. */
 const RESERVE = 1.2;
 const ROUNDING = 0.005;
 
@@ -63,10 +63,10 @@ export function createInStep(
 ): InStep {
   /** When the sound was at 0, by this page's clock: somebody may set the time of day. */
   let soundBegan: number | null = null;
-  /** What it does until it plays steadily. */
+  /** What the video does until it plays steadily. */
   let doing: 'start' | 'move' | null = null;
   let movedAt = 0;
-  /** How far ahead of its sound it stands in a pause, for the time that its start takes. */
+  /** How far ahead of its sound the video stands in a pause, for the time that its start takes. */
   let lead = 0;
   let wasFarOff = false;
   let stopWaiting = () => {};
@@ -97,7 +97,7 @@ export function createInStep(
 
   const isSlow = () => delays.move >= LONGEST_DELAY;
 
-  /** Whether nothing but a move brings it into step. */
+  /** Whether nothing but a move brings the video into step. */
   function needsMove(ahead: number, farthest: number): boolean {
     return Math.abs(ahead) > (isSlow() ? FAR_OFF_WHERE_SLOW : farthest);
   }
@@ -116,7 +116,7 @@ export function createInStep(
     if (isPlaying || soundBegan !== null) soundBegan = movedAt + (dueIn - seconds) * 1000;
     if (!isPlaying) return;
     doing = 'move';
-    // It stands still until its sound is there, too: no two moves take equally long.
+    // The video stands still until its sound is there, too: no two moves take equally long.
     video.playbackRate = 0;
   }
 
@@ -125,8 +125,8 @@ export function createInStep(
     const took = Math.min(LONGEST_DELAY, (clock.now() - movedAt) / 1000);
     delays.move = Math.max(RESERVE * took, (delays.move + took) / 2);
     const early = video.currentTime - now();
-    // Late once more, it would be late for ever. Behind its end there is nowhere to go: it would jump
-    // there and never be over.
+    // A late video moves once more, but not where moves are slow: it would be late each time. Nor
+    // behind its end: it would jump there and never be over.
     if (early < -CATCH_UP.farthest && !wasSlow && now() < video.duration) {
       moveTo(now());
       return;
@@ -144,7 +144,7 @@ export function createInStep(
       // Nobody has said yet where its sound is.
       if (soundBegan === null) return;
       const ahead = video.currentTime - now();
-      // One that sounds itself has no other way to its song, and does it at its start, if at all.
+      // A video that sounds itself can only move, and does so at its start even where that is slow.
       const isFarOff = isHeard()
         ? Math.abs(ahead) > FAR_OFF_SECONDS
         : needsMove(ahead, CATCH_UP.farthest);

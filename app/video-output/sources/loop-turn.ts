@@ -67,7 +67,7 @@ export function createLoopTurn(
         turnWhilePlaying();
         return false;
       }
-      // Never earlier than half the loop, or a short one would do nothing but turn.
+      // Never earlier than half the loop, or a short loop would do nothing but turn.
       const early = Math.min(inStep.moveDelay(), (endOf(loop) - loop.loopIn) / 2);
       const left = endOf(loop) - inStep.now() - early;
       stopWaiting();
@@ -89,7 +89,7 @@ export function createLoopTurn(
       if (!loop || video.paused) return seconds;
       const length = endOf(loop) - loop.loopIn;
       const at = inStep.now();
-      // Either may still be on its way to Loop In for the first time.
+      // Sound or video may still be on its way to Loop In for the first time.
       const bothLoop = Math.min(seconds, at) >= loop.loopIn - length / 2;
       if (!bothLoop || !Number.isFinite(length)) return seconds;
       return seconds - Math.round((seconds - at) / length) * length;

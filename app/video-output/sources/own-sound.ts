@@ -5,9 +5,9 @@ import { errorText } from '../../morvane-core/error-text';
 /** The sound of a video that its output plays itself. */
 export interface OwnSound {
   /**
-   * Resolves when the sound is to go to its device, and the film may be loaded: the browser would
-   * play one that it already has on another. When that is impossible, it is silent instead, or rejects
-   * if it has to be heard.
+   * Resolves when the sound goes to its device. The film is loaded only then, or the browser would
+   * play it on another. Where the device can't be used, the film is silent, or this rejects if it
+   * has to be heard.
    */
   readonly connected: Promise<void>;
   /** Whether the output plays any sound of the film, which has loaded by then: it may hold none. */
@@ -17,14 +17,14 @@ export interface OwnSound {
   /** Something that moves while the video sounds. The browser doesn't tell how loud it is. */
   getLevel(): { l: number; r: number };
   /**
-   * One damaged byte of its sound ends a film in the browser, also when that is heard from elsewhere.
-   * This loads the film again without. False when there is nothing to leave out.
+   * One damaged byte of its sound ends a film in the browser, also when the sound is heard from
+   * elsewhere. This loads the film again without. False when it is to be heard here, or that was done.
    */
   leaveOut(): boolean;
   end(): void;
 }
 
-/** The browser's types don't know them yet. */
+/** A sound track of a film, which the browser's types don't know yet. */
 interface AudioTrack {
   enabled: boolean;
 }
@@ -57,7 +57,7 @@ export function createOwnSound(
     }
   }
 
-  /** Nothing where the browser doesn't tell which there are. */
+  /** The film's sound tracks; undefined where the browser doesn't tell them. */
   const getTracks = () => (video as { audioTracks?: ArrayLike<AudioTrack> }).audioTracks;
   const isHeard = () => !video.muted && getTracks()?.length !== 0;
 

@@ -15,7 +15,7 @@ export interface Picture {
    * video still loads.
    */
   obey(command: VideoCommand): void;
-  /** This one takes its place. Its cue plays on, and has to know that nothing more is told. */
+  /** The picture `by` takes the place of this one, whose cue plays on and is told nothing more. */
   tellReplaced(by: string): void;
   end(): void;
 }
@@ -41,7 +41,7 @@ export function createPicture(
   const video = document.createElement('video');
   const events = new AbortController();
   let wanted: 'wait' | 'play' | 'pause' = 'wait';
-  /** Its first frame is there. */
+  /** The first frame is there. */
   let isReady = false;
 
   function tell(detail: Detail): void {
@@ -109,7 +109,7 @@ export function createPicture(
     isReady = true;
     stage.draw();
     tell({ type: 'ready' });
-    // Its sound plays already, so the workspace moves it there now, and only then it appears.
+    // The sound plays already, so the workspace moves the picture there, and only then it appears.
     if (wanted === 'play') begin();
   }
 
@@ -136,7 +136,7 @@ export function createPicture(
     const fault = reach.getFault();
     if (fault !== '') fail(fault);
     else if (!loopTurn.turnAtEnd()) morvaneVideoIPC.send('video-output-ended', { id: play.id });
-    // One that is paused has only been moved to its end.
+    // A paused video has only been moved to its end.
     else if (wanted === 'play') begin();
   });
   listen('error', () => {
@@ -151,7 +151,7 @@ export function createPicture(
   });
   const endMeter = clock.every(VU_MS, () => {
     if (!video.ended) reach.note();
-    // The workspace shows how loud it is, and awaits its end. A silent one that loops has neither.
+    // The workspace shows how loud a video is, and awaits its end. A silent loop has neither.
     if (sound.isHeard() || !loopTurn.loops) tell({ type: 'vu', ...sound.getLevel() });
   });
 
@@ -167,7 +167,7 @@ export function createPicture(
           wanted = 'play';
           if (!isReady) return;
           begin();
-          // This ends it at once where a younger film is seen.
+          // This ends the picture at once where a younger film is seen.
           appear();
           return;
         case 'pause':

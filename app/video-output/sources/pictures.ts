@@ -10,7 +10,7 @@ const FOLLOW_MS = 500;
 
 /**
  * All pictures of this output. A new one waits unseen, and what is there plays on, until it has
- * something to show. Then `who-is-seen.ts` decides. One that fails takes nobody's place.
+ * something to show. Then `who-is-seen.ts` decides. A picture that fails takes nobody's place.
  */
 export function createPictures(clock: Clock) {
   const pictures = new Map<string, { picture: Picture; root: HTMLElement }>();
@@ -35,7 +35,7 @@ export function createPictures(clock: Clock) {
       pictures.get(replaced)?.picture.tellReplaced(shown.by);
       end(replaced);
     }
-    // The last picture of a younger one may still cover it.
+    // The last frame of a younger film may still cover this one.
     clearSoon();
   }
 
@@ -48,7 +48,7 @@ export function createPictures(clock: Clock) {
       clearSoon();
     } else {
       end(id);
-      // Where no engine can play its sound, the same film comes once more, with its own.
+      // Where the engine can't play a film's sound, the film comes once more and plays it itself.
       if (state === 'waits') clearSoon();
     }
   }

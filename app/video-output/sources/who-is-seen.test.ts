@@ -3,8 +3,8 @@ import { test } from 'node:test';
 import { addFilm, changeFilm, type Films, showFilm } from './who-is-seen';
 
 /**
- * Films by their names. The number of its start stands behind one that is played or only loads, and
- * `part` when it has some zones for itself.
+ * Films by their names. Behind a film that is played or only loads stands the number of its start,
+ * and `part` when it has some zones for itself.
  */
 const cases: [what: string, steps: string, seen: string][] = [
   ['one start: each film replaces the last', 'play a 1, play b 1, end a, play c 1', 'c'],

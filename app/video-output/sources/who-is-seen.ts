@@ -1,27 +1,28 @@
 /** A film on an output, or one that was there. */
 export interface Film {
   readonly id: string;
-  /** Of the GO, or whatever else, that has led to it. Other films that came of that share it. */
+  /** The number of the GO, or other start, that has led to the film, and maybe to others. */
   readonly start: number;
-  /** It has some rectangular zones for itself, and leaves the others to films of other cues. */
+  /** The film has some rectangular zones for itself, and leaves the others to other films. */
   readonly isPartial: boolean;
   readonly state: FilmState;
 }
 
 type FilmState =
-  /** It loads, or is ready before its cue begins. */
+  /** The film loads, or is ready before its cue begins. */
   | 'waits'
   | 'seen'
-  /** Its cue has ended, and its last picture stays for the film that follows. */
+  /** The cue has ended, and the film's last frame stays until the next film is seen. */
   | 'over'
   /** Another film has replaced it, and its cue plays on. */
   | 'replaced'
-  /** It has left the output, but a younger film hasn't: that keeps its place from those to come. */
+  /** The film has left the output, but the next one of its start is to be as old as it was. */
   | 'gone';
 
 /**
  * All films of an output, the oldest first. A younger one covers those before it, or lies above them.
- * What comes by itself behind a younger film of another start is as old as the last one of its own.
+ * A film that comes by itself behind a younger one of another start is as old as the last one of its
+ * own start.
  */
 export type Films = readonly Film[];
 
@@ -30,7 +31,7 @@ export function addFilm(films: Films, added: Omit<Film, 'state'>): Films {
   const film: Film = { ...added, state: 'waits' };
   const at = films.findLastIndex(({ start }) => start === film.start);
   const last = films[at];
-  // One that has its zones beside those of the last film has replaced nothing, and keeps these alone.
+  // A film in zones beside those of the last one has replaced nothing, and keeps only its own.
   const isOlder =
     last !== undefined &&
     films
@@ -71,7 +72,7 @@ export function changeFilm(films: Films, id: string, state: 'over' | 'gone'): Fi
   return forget(films.map((film) => (film.id === id ? { ...film, state } : film)));
 }
 
-/** Without those that are gone, unless the next one of their start has to be as old as they were. */
+/** Without the films that are gone, unless the next one of their start has to be as old. */
 function forget(films: Films): Films {
   return films.filter((film, at) => {
     const younger = films.slice(at + 1);

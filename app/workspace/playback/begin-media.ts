@@ -31,7 +31,7 @@ export async function beginMedia(
   // The page may be held up between its orders. All clocks begin in one moment nevertheless.
   const begunAt = clock.now();
   for (const run of all) standStill(run, begunAt);
-  // Pictures ask for it when they begin.
+  // Pictures ask for `goesBy` when they begin.
   const sound = there.find(hasVoice) ?? null;
   for (const run of late) run.goesBy = sound;
   for (const run of there) run.goesBy = hasVoice(run) ? run : (sound ?? run.goesBy);

@@ -58,7 +58,7 @@ export function createVideo(
     const { id, hasEnded } = picture;
     picture.end();
     pictures.delete(active);
-    // A cue that has ended, or is stopped by the next one, has another start in the same moment.
+    // Behind a cue that has ended, or is stopped by another, the next starts in the same moment.
     queueMicrotask(() => {
       const isFollowed = hasEnded || services.playback.activeCues().some(isFilmStarting);
       bridge.commandVideoOutput({ command: 'stop', ids: [id], isFollowed });
@@ -66,8 +66,8 @@ export function createVideo(
   }
 
   /**
-   * The picture begins, or was paused, resumed or moved. When its end is due by now is told by its
-   * output as well, but not once another cue's picture has replaced it there.
+   * The picture begins, or was paused, resumed or moved, so its end is due at another time. The
+   * output tells that as well, but not once another cue's picture has replaced this one.
    */
   function noteMove(picture: Picture): void {
     follow(picture);
@@ -90,7 +90,7 @@ export function createVideo(
     bridge.commandVideoOutput({ command: 'set-loop-state', ids: [picture.id], loop });
     if (!picture.hasBegun) return;
     const { playback } = services;
-    // Loop Out was moved to before this place, so the output goes to Loop In, as a native voice does.
+    // Loop Out lies before the film's place now, so the output goes to Loop In, as a voice does.
     const isBehind = loop !== null && playback.getMediaSeconds(active) >= loop.loopOut;
     if (isBehind && picture.sound !== 'native') playback.setMediaSeconds(active, loop.loopIn);
     noteMove(picture);
@@ -115,7 +115,7 @@ export function createVideo(
     services.playback.finishCueWithPostWait(active, `Cue ${active.cue.number} finished`);
   }
 
-  /** Whoever waits for the picture hears of it there; once its cue has begun, playback does. */
+  /** Tells a failure to whoever waits for the picture; once its cue has begun, to playback. */
   function fail(picture: Picture, error: unknown): void {
     if (picture.fail(error) || !picture.claimEnd()) return;
     const { active } = picture;
@@ -123,14 +123,14 @@ export function createVideo(
     const text = `Video output error: ${name}: ${errorText(error)}`;
     services.log(text);
     services.playback.stopActiveCue(active, { error: text, reason: 'video-output-error' });
-    // A file that was copied in part may break off. What it has replaced comes back.
+    // A file that was copied in part may break off. The pictures that it has replaced come back.
     const replaced = [...pictures.values()].filter(({ replacedBy }) => replacedBy === picture.id);
     for (const other of replaced) if (other.active.phase === 'playing') showAgain(other.active);
   }
 
   /**
-   * Hands a new picture of the cue to its output. That knows nothing of it before, so what has
-   * happened until then stands in the message, and one that has begun meanwhile appears right behind.
+   * Hands a new picture to its output. What has happened to the picture until then stands in the
+   * message; if it has begun meanwhile, it appears right behind.
    */
   async function send(picture: Picture): Promise<void> {
     const { active } = picture;
@@ -162,7 +162,7 @@ export function createVideo(
     if (!last) return;
     stop(active);
     const picture = new Picture(active, last.sound, clock, () => finish(picture));
-    // Its cue plays already, and so hears what goes wrong.
+    // The cue plays already, so playback hears what goes wrong.
     picture.hasBegun = true;
     await send(picture);
   }
@@ -245,7 +245,7 @@ export function createVideo(
       }
       picture.take(report);
       if (report.type === 'ready' && picture.hasBegun) {
-        // The picture was late, so it appears where the cue stands by now. One that plays its own sound
+        // The picture was late, so it appears where the cue stands by now. A film with its own sound
         // beside a song has to know first that it isn't alone.
         this.followClock(active);
         this.seek(active, services.playback.getMediaSeconds(active));

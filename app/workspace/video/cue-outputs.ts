@@ -17,7 +17,7 @@ type CueOutputs = Pick<
 
 /** What keeps a cue's film from being seen on its output, though nothing is wrong with the film. */
 export function createCueOutputs(services: Needs<'settings' | 'cueList'>): CueOutputs {
-  /** Null until they are known. */
+  /** The connected displays; null until they are known. */
   let displays: readonly VideoDisplay[] | null = null;
 
   function outputOf(cue: Cue) {

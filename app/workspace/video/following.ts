@@ -8,14 +8,14 @@ const REGULARLY_MS = 5000;
 interface Following {
   /** Tells a picture where its sound is. */
   tell(picture: Picture): Promise<void>;
-  /** Has it told soon, since each start, pause and jump parts them a little, and then regularly. */
+  /** Tells a picture soon after each start, pause and jump, which part the two, and regularly. */
   follow(picture: Picture): void;
 }
 
 /**
  * Picture and native voice go by two clocks. A silent picture goes by its cue's own clock, and so
- * stays with the sounds that it was started with. So does one beside a song whose own sound its output
- * plays.
+ * stays with the sounds that it was started with. So does a film that plays its own sound beside a
+ * song.
  */
 export function createFollowing(
   services: Needs<'bridge' | 'clock' | 'playback' | 'transport'>,
@@ -37,7 +37,7 @@ export function createFollowing(
 
   function follow(picture: Picture): void {
     picture.endFollowing();
-    // One that still loads is brought there once it is ready.
+    // A picture that still loads is brought to its place once it is ready.
     if (picture.goesByItself || !picture.isReady) return;
     const ends = SOON_MS.map((ms) => clock.after(ms, () => tell(picture)));
     ends.push(clock.every(REGULARLY_MS, () => tell(picture)));

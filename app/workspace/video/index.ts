@@ -5,13 +5,13 @@ import type { Cue } from '../show-model';
 /** Shows running cues on the video outputs. */
 export interface Video {
   /**
-   * Has the cue's output load its picture and go to this second. Resolves when it can be shown
-   * there; rejects with what is wrong. Its end is reported to playback.
+   * Has the cue's output load its picture and go to this second. Resolves when the picture can be
+   * shown, or takes too long; rejects with what is wrong. Its end is reported to playback.
    */
   start(active: ActiveCue, how: VideoStart): Promise<void>;
   /** Lets pictures that are ready appear and play, all in the same moment. */
   begin(ready: readonly ActiveCue[]): void;
-  /** Those whose pictures others have replaced: other cues than these, which may share an output. */
+  /** The runs whose pictures were replaced by other cues than these, which may share an output. */
   findReplaced(actives: readonly ActiveCue[]): ActiveCue[];
   /** Brings a replaced picture back, to where its cue is by now. */
   showAgain(active: ActiveCue): Promise<void>;
@@ -19,13 +19,13 @@ export interface Video {
   resume(actives: readonly ActiveCue[]): void;
   /** Moves the picture to this second, and leaves it paused when it is. */
   seek(active: ActiveCue, seconds: number): void;
-  /** The clock of the cue was corrected, and a silent picture is told so at once. */
+  /** The clock of the cue was corrected. A picture that goes by it is told so at once. */
   followClock(active: ActiveCue): void;
   /** Follows the cue's loop after it was changed or let go. */
   updateLoop(active: ActiveCue): void;
   /** Brings a picture's own sound to this linear gain; nothing for a cue without any. */
   setVolume(active: ActiveCue, volume: number, rampMs?: number): void;
-  /** Takes the picture from its output, also the last one that stays behind its end. */
+  /** Takes the picture from its output, at once or when a film that follows is seen. */
   stop(active: ActiveCue): void;
   /** Ends every picture and closes the outputs. */
   closeVideoOutputScreen(): void;
@@ -51,8 +51,8 @@ export interface Video {
 export interface VideoStart {
   atSeconds: number;
   /**
-   * What plays the sound: the output, or a native engine. Where that has failed, the output does,
-   * but rather shows the picture in silence than not at all.
+   * What plays the sound: the output, or a native engine. Where the engine has failed, the output
+   * does, but rather shows the picture in silence than not at all.
    */
   sound: 'output' | 'output-if-possible' | 'native' | 'none';
 }

@@ -5,10 +5,7 @@ import type { ActiveCue } from '../playback';
 import { getCueLoopRange, getDurationSeconds } from '../show-model';
 import type { VideoStart } from './index';
 
-/**
- * An output reports the end of its media. When that hasn't come so long after it was due, it counts
- * as come.
- */
+/** So long after its end was due, a picture counts as over even if its output hasn't said so. */
 const GRACE_MS = 1500;
 
 let lastId = 0;
@@ -16,11 +13,11 @@ let lastId = 0;
 /** A running cue's picture, as the workspace knows it. */
 export class Picture {
   readonly id: string;
-  /** Playback has let the picture appear. One that is paused waits for its resume all the same. */
+  /** Playback has let the picture appear; a paused picture waits for its resume all the same. */
   hasBegun = false;
-  /** At this second, until it begins. From then on it is where its cue is. */
+  /** The second at which the picture waits to begin. From then on it is where its cue is. */
   waitsAt = 0;
-  /** The picture that has taken its place on the output; '' while it has one. */
+  /** The picture that has taken the place of this one on the output; '' while none has. */
   replacedBy = '';
   level: { left: number; right: number; at: number } | null = null;
   /** Ends telling the output where the picture's sound is. */
@@ -36,13 +33,13 @@ export class Picture {
    */
   readonly ready: Promise<void>;
   isReady = false;
-  /** Its output has loaded it, and plays no sound of it. */
+  /** The output has loaded the film, and plays no sound of it. */
   #isSilent = false;
-  /** It took too long, so its cue begins without it. */
+  /** The picture took too long, so its cue begins without it. */
   #isLate = false;
   #settle: { resolve(): void; reject(error: unknown): void } | null = null;
   #hasEnded = false;
-  /** Of its media, in seconds; 0 while it isn't known. */
+  /** The length of the media in seconds; 0 while it isn't known. */
   #duration = 0;
   #endWatchdog = () => {};
 
@@ -50,7 +47,7 @@ export class Picture {
     readonly active: ActiveCue,
     readonly sound: VideoStart['sound'],
     private readonly clock: Clock,
-    /** The picture's end is long past, and nobody has reported it. */
+    /** The picture's end is past, and nobody has reported it. */
     private readonly onOverdue: () => void,
   ) {
     // A run that starts a second time has another picture.
@@ -62,33 +59,33 @@ export class Picture {
     this.ready.catch(() => {});
   }
 
-  /** Where it is to be seen when the clock of its cue stands at this second. */
+  /** Where the picture is to be when the clock of its cue stands at this second. */
   getSecondsAt(mediaSeconds: number): number {
     const loop = this.#getLoop();
     return loop ? placeInLoop(mediaSeconds, loop) : mediaSeconds;
   }
 
-  /** How long after this second it goes back to Loop In; Infinity when it never does. */
+  /** How long after this second the picture goes back to Loop In; Infinity when it never does. */
   getSecondsToTurn(seconds: number): number {
     return (this.#getLoop()?.loopOut ?? Number.POSITIVE_INFINITY) - seconds;
   }
 
-  /** Its end was reported, or what went wrong. */
+  /** The picture is over, has failed or was stopped. */
   get hasEnded(): boolean {
     return this.#hasEnded;
   }
 
-  /** Its output plays its sound; before it has loaded, it is to. */
+  /** The output plays the film's sound, or is to once the film has loaded. */
   get hasOwnSound(): boolean {
     return !this.#isSilent && (this.sound === 'output' || this.sound === 'output-if-possible');
   }
 
-  /** It plays its own sound beside no song, so the clock of its cue goes by it. */
+  /** The film plays its own sound beside no song, so the clock of its cue goes by the film. */
   get goesByItself(): boolean {
     return this.hasOwnSound && this.active.goesBy === null;
   }
 
-  /** Rejects when it can't be shown. */
+  /** Rejects when the picture can't be shown. */
   readyWithin(ms: number): Promise<'ready' | 'late'> {
     let stopWaiting = () => {};
     const late = new Promise<'late'>((resolve) => {
@@ -111,7 +108,7 @@ export class Picture {
     if (report.type === 'vu') {
       this.level = { left: report.l, right: report.r, at: this.clock.now() };
     }
-    // Of one that is replaced while it loads, only the cue can tell when it would have ended.
+    // Of a picture that is replaced while it loads, only the cue tells the length.
     const isUnknown = report.type === 'replaced' && report.duration === 0;
     if (report.type === 'replaced') {
       this.replacedBy = report.by;
@@ -122,8 +119,8 @@ export class Picture {
   }
 
   /**
-   * The output tells nothing more of a picture that was replaced, and even that comes late. So it ends
-   * by the clock of its cue, with those that it has begun with.
+   * That a picture was replaced is the last that its output tells, and comes late. So the picture
+   * ends by the clock of its cue, with all that it has begun with.
    */
   #getSecondsOf({ type, currentTime }: VideoStatus): number {
     const { mediaStartTime } = this.active;
@@ -131,14 +128,14 @@ export class Picture {
     return (this.clock.now() - mediaStartTime) / 1000;
   }
 
-  /** It is at this second now, which tells anew when its end is due. */
+  /** The picture is at this second now, which tells anew when its end is due. */
   watchEnd(seconds: number): void {
     this.#endWatchdog();
     const { pausedAt, loopReleased, cue } = this.active;
     const loops = getCueLoopRange(cue, { loopReleased }) !== null;
     if (this.#hasEnded || !this.hasBegun || pausedAt !== null || loops) return;
     if (this.#duration === 0) return;
-    // Nobody reports the end of one that was replaced.
+    // Nobody reports the end of a picture that was replaced.
     const grace = this.replacedBy === '' ? GRACE_MS : 0;
     const left = (this.#duration - seconds) * 1000 + grace;
     this.#endWatchdog = this.clock.after(left, this.onOverdue);
@@ -170,7 +167,7 @@ export class Picture {
     this.fail(new Error('It was stopped.'));
   }
 
-  /** Its media may end before Loop Out, or even before Loop In when the file was replaced. */
+  /** The media may end before Loop Out, or even before Loop In when the file was replaced. */
   #getLoop() {
     const loop = getCueLoopRange(this.active.cue, this.active);
     const end = this.#duration || Number.POSITIVE_INFINITY;

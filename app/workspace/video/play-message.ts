@@ -33,7 +33,7 @@ export function createToMessage(
     if (playbackMode === 'selected-zones' && gone.length > 0) {
       services.log(`Video output: ${routed.output.name} has no zone ${gone.join(', ')} any more`);
     }
-    // Its cue may begin, be moved or change meanwhile.
+    // Awaited first: the cue may begin, be moved or change meanwhile.
     const sound = hasOwnSound ? await toOwnSound(picture) : null;
     return {
       id: picture.id,

@@ -2,7 +2,7 @@ import type { Cue } from '../show-model';
 
 /**
  * How the browser is asked whether it shows films of each encoding. That differs between machines:
- * some show HEVC. It shows none of any other.
+ * some show HEVC. Films of other encodings are never shown.
  */
 const QUESTIONS: Readonly<Record<string, string>> = {
   h264: 'video/mp4; codecs="avc1.640028"',

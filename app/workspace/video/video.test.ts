@@ -150,7 +150,7 @@ test('one that begins before its output has it appears where the cue is, whateve
       },
       ['1 play 0.3', '3.3 resume'],
     ],
-    // It still waits for the others of its group.
+    // The picture still waits for the others of its group.
     [({ video, active }) => video.seek(active, 4), ['1 play 4']],
   ];
   for (const [meanwhile, told] of cases) {
@@ -207,7 +207,7 @@ test('a pause holds up the end of a cue whose picture another one has replaced',
   report('ready');
   await clock.move(0);
   video.begin([active]);
-  // From now on the output tells nothing of it.
+  // From now on the output tells nothing of the picture.
   report('playing');
   await clock.move(6000);
   await pauseFor(60_000);
@@ -220,7 +220,7 @@ test('a cue whose picture is replaced before it begins starts at once and ends i
     const { video, active, clock, happened, report } = startVideo();
     await clock.move(0);
     if (isReady) report('ready');
-    // Of one that hasn't loaded yet its output doesn't know the length.
+    // The output doesn't know the length of a film that hasn't loaded yet.
     report('replaced', 0, isReady ? 10 : 0);
     await clock.move(0);
     video.begin([active]);
@@ -292,7 +292,7 @@ test('a film is told where to be, unless it plays its own sound beside no song',
   const cases: [isHeard: boolean, goesBy: ActiveCue | null, isTold: boolean][] = [
     [true, null, false],
     [true, song, true],
-    // Only its output has found out that it is silent.
+    // Only the output has found out that the film is silent.
     [false, null, true],
   ];
   for (const [isHeard, goesBy, isTold] of cases) {
@@ -351,13 +351,13 @@ test('what goes wrong is told to whoever waits, later to playback; a stop leaves
     assert.match(later.happened.at(-1) ?? '', /film\.mp4: It crashed/);
   }
 
-  // Nor when it has taken too long, and its cue is about to begin without it.
+  // Nor when the picture has taken too long, and its cue is about to begin without it.
   const late = startVideo();
   await late.clock.move(5000);
   late.video.handleError({ id: late.getId(), error: 'No picture' });
   assert.match(late.happened.at(-1) ?? '', /film\.mp4: No picture/);
 
-  // Its device is still being looked for.
+  // The device for the sound is still being looked for.
   const stopped = startVideo('output');
   await stopped.clock.move(500);
   stopped.video.stop(stopped.active);

@@ -58,7 +58,7 @@ export function settle(
     const isThere = (cue: Cue) => state.homeOf(cue) === list;
     const { selection } = list;
     const isLed = selection.lead?.go !== undefined && !selection.lead.isEnd;
-    // What the step has selected plays where it stands now. So does what was clicked on before undo.
+    // A moved cue stays the next GO if the step has selected it, or the operator before an undo.
     const moved = step.reselected || (keepOrder && !isLed) ? [] : step.moved;
     const next = keepNextGo(selection, {
       before: before?.rows ?? rows,

@@ -22,8 +22,8 @@ export function keepNextGo(selection: CueSelection, change: ChangedRows): CueSel
 }
 
 /**
- * GO has reached the last cue that follows what plays now. When an edit has changed that, the cue
- * behind it is the next GO. At the end of the list, so is whatever has come there since.
+ * When another cue has become the last that follows what plays now, the cue behind that one is the
+ * next GO. At the end of the list, so is whatever has come there since.
  */
 export function followGo(
   selection: CueSelection,
@@ -41,7 +41,7 @@ export function followGo(
   return selectBehind(selection, { go: lead.go, reached }, rows);
 }
 
-/** Selects what stands behind the last cue that GO has reached. At the end of the list nothing does. */
+/** Selects what stands behind the last cue that GO has reached. At the end, the selection stays. */
 export function selectBehind(
   selection: CueSelection,
   lead: Lead,
@@ -79,8 +79,8 @@ function replaceGone(selection: CueSelection, change: ChangedRows): CueSelection
 }
 
 /**
- * When the cue goes away that GO has come to, it has still come by the one above, or the group that
- * stands there.
+ * When the cue that GO has come to goes away, GO counts as having come to the one above, or to the
+ * group that stands there.
  */
 function keepLead(lead: Lead, { before, after, stays, playing }: ChangedRows): Lead | undefined {
   const { reached, isEnd } = lead;
@@ -92,6 +92,6 @@ function keepLead(lead: Lead, { before, after, stays, playing }: ChangedRows): L
   const level = getCueLevel(gone);
   const rows = before.slice(0, before.indexOf(gone));
   const above = rows.findLast((cue) => stays(cue) && getCueLevel(cue) <= level);
-  // Whatever follows it elsewhere has nothing to do with the next GO.
+  // What follows a dragged cue in its new place has nothing to do with the next GO.
   return above && { reached: above, isEnd };
 }

@@ -5,12 +5,12 @@ import type { CueList } from '../show';
 
 /** Which cue GO plays, and which one comes after another in its list. */
 
-/** Without a selection it is the first: what was just imported plays before a row was clicked. */
+/** The selected cue, or else the first: what was just imported plays before a row was clicked. */
 export function getGoCue({ cues, selection }: Pick<CueList, 'cues' | 'selection'>): Cue | null {
   return selection.current ?? cues[0] ?? null;
 }
 
-/** The cue that starts when this one is done and follows: what a group holds is done with it. */
+/** The cue whose turn it is when this one is done: what a group holds is done with the group. */
 export function getNextFollowCue(cue: Cue, cues: readonly Cue[]): Cue | null {
   const row = cues.indexOf(cue);
   return row < 0 ? null : getNextPlayableCue(cues, rowAfter(row, cues));
@@ -68,14 +68,14 @@ function getNextVisibleCue(cues: readonly Cue[], row: number): Cue | null {
   return null;
 }
 
-/** All from this row on that can play, and what groups hold as well. */
+/** All cues from this row on that can play, also those that groups hold. */
 function* playableCuesFrom(cues: readonly Cue[], row: number): Iterable<Cue> {
   for (let at = playableRow(cues, row); at < cues.length; at = playableRow(cues, at + 1)) {
     yield cues[at] as Cue;
   }
 }
 
-/** The same, but without what groups hold: each has its turn in the list. */
+/** The playable cues from this row on that have a turn in the list: groups play what they hold. */
 export function* cuesInTurn(cues: readonly Cue[], row: number): Iterable<Cue> {
   for (let at = playableRow(cues, row); at < cues.length; ) {
     yield cues[at] as Cue;
@@ -90,7 +90,7 @@ function playableRow(cues: readonly Cue[], row: number): number {
   return at;
 }
 
-/** Behind the cue and, when it is a group, all that it holds. */
+/** The row behind the cue and, when it is a group, all that it holds. */
 function rowAfter(row: number, cues: readonly Cue[]): number {
   const cue = cues[row];
   let after = row + 1;

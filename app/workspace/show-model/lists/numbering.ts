@@ -67,8 +67,8 @@ export function withTarget({ type }: Cue, actionCueId: string): CueFields {
 }
 
 /**
- * What gives the cues of a list that have no number that of their row. Where another cue of the show
- * has it, they stay without: a Stop cue aimed at that one would find two, and stop neither.
+ * The fields that give cues without a number that of their row. Where another cue of the show has that
+ * number, they stay without: a Stop cue that names it would find two cues, and stop neither.
  */
 export function numberByRow(
   rows: readonly Cue[],

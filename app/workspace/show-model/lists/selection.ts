@@ -11,8 +11,8 @@ export function selectOnly(cue: Cue | null | undefined, lead?: Lead): CueSelecti
 }
 
 /**
- * Without the cues that have left the list, and those that a folded group hides: GO never plays what
- * nobody sees, so the group takes their place.
+ * The selection without cues that have left the list or that a folded group hides: GO never plays
+ * what nobody sees, so the group takes their place.
  */
 export function selectSeen(
   selection: CueSelection,

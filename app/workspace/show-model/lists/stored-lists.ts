@@ -14,7 +14,7 @@ import { NOTHING_SELECTED } from './selection';
 /** The lists of a show file, ready to take the place of the open ones. */
 export interface ReadCueLists {
   lists: readonly CueList[];
-  /** The one to show. */
+  /** The list to show. */
   active: CueList;
   /** How many entries of the file were no lists or cues. */
   leftOut: number;
