@@ -244,6 +244,9 @@ export function createVideo(
         return;
       }
       picture.take(report);
+      // That a picture was replaced is the last that its output tells, and comes late. So the picture
+      // ends by the clock of its cue, with all that it has begun with.
+      if (report.type === 'replaced') picture.watchEnd(services.playback.getMediaSeconds(active));
       if (report.type === 'ready' && picture.hasBegun) {
         // The picture was late, so it appears where the cue stands by now. A film with its own sound
         // beside a song has to know first that it isn't alone.

@@ -115,17 +115,7 @@ export class Picture {
       this.endFollowing();
     }
     this.#duration = isUnknown ? getDurationSeconds(this.active.cue) : report.duration;
-    this.watchEnd(this.#getSecondsOf(report));
-  }
-
-  /**
-   * That a picture was replaced is the last that its output tells, and comes late. So the picture
-   * ends by the clock of its cue, with all that it has begun with.
-   */
-  #getSecondsOf({ type, currentTime }: VideoStatus): number {
-    const { mediaStartTime } = this.active;
-    if (type !== 'replaced' || mediaStartTime === null) return currentTime;
-    return (this.clock.now() - mediaStartTime) / 1000;
+    this.watchEnd(report.currentTime);
   }
 
   /** The picture is at this second now, which tells anew when its end is due. */

@@ -19,9 +19,6 @@ function startVideo(sound: 'none' | 'output' = 'none', isHeard = false) {
     cue: { type: 'Video', file: '/show/film.mp4', durationSeconds: 10 },
     pausedAt: null,
     loopReleased: false,
-    get mediaStartTime() {
-      return mediaBegan;
-    },
     goesBy: null,
   } as unknown as ActiveCue;
   let id = '';
