@@ -42,6 +42,20 @@ function findNamedOutput(outputs: Outputs, route: unknown): Output | undefined {
   );
 }
 
+/** What the settings and new cues call an output. */
+export function nameOfVideoOutput({ name, display }: Pick<Output, 'name' | 'display'>): string {
+  return name || display;
+}
+
+/** The name under which an output is found after a change that may have given it another one. */
+export function followVideoOutput(route: string, before: Outputs, after: Outputs): string {
+  const named = findNamedOutput(before, route);
+  const next = after.find(({ id }) => id === named?.id);
+  if (!named || !next) return route;
+  const name = nameOfVideoOutput(next);
+  return name === nameOfVideoOutput(named) ? route : name;
+}
+
 /** The id of the output that a cue names in any way; else of the default one. */
 export function normalizeVideoCueRouteValue(outputs: Outputs, route: unknown): string {
   const output = getVideoProfileForRoute(outputs, route);

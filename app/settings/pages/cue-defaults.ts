@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { hasOwnDevice } from '../../morvane-core/sound/audio-profiles';
+import { nameOfVideoOutput } from '../../morvane-core/video/video-routes';
 import { deviceOptions, deviceState } from '../audio/device-options';
 import type { AudioDevices } from '../audio/device-scan';
 import { audioProfileDisplayName, type Profile } from '../audio/profiles';
@@ -40,7 +41,7 @@ export function createCueDefaultsPage(
   }
 
   function videoOutputs() {
-    const names = copy.document.video.outputProfiles.map(({ name, display }) => name || display);
+    const names = copy.document.video.outputProfiles.map(nameOfVideoOutput);
     return (names.length > 0 ? names : ['Main Output']).map((name) => [name, name] as const);
   }
 

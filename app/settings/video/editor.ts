@@ -1,4 +1,5 @@
 import { ensureVideoDefaults } from '../../morvane-core/video/outputs';
+import { followVideoOutput } from '../../morvane-core/video/video-routes';
 import type { WorkingCopy } from '../working-copy';
 import type { Command } from './commands';
 import { type History, NO_HISTORY, recordStep, takeStep } from './history';
@@ -29,15 +30,23 @@ export interface MappingEditor {
 export function createMappingEditor(copy: WorkingCopy, onChange: () => void): MappingEditor {
   let selection: Selection = { outputId: 'default-video-output', layer: null };
   let history: History = NO_HISTORY;
-  let open: { step: string; before: Mapping } | null = null;
+  let open: { step: string; before: Mapping; newFilmsOn: string } | null = null;
   const read = (): Mapping => ({ outputs: copy.document.video.outputProfiles, selection });
+  /** The output for new films. The settings know it by its name alone. */
+  const readNewFilmsOn = () => copy.document.cueDefaults.routing.videoOutput;
   /** The mapping as this editor has left it. */
   let known = read();
 
-  function write(next: Mapping): void {
+  /**
+   * `before` and `newFilmsOn` are what the step began with: a name that is being typed may be that of
+   * another output for a moment.
+   */
+  function write(next: Mapping, before = read(), newFilmsOn = readNewFilmsOn()): void {
     selection = next.selection;
-    copy.edit(({ video }) => {
+    const followed = followVideoOutput(newFilmsOn, before.outputs, next.outputs);
+    copy.edit(({ video, cueDefaults }) => {
       video.outputProfiles = [...next.outputs];
+      cueDefaults.routing.videoOutput = followed;
     });
     known = read();
     onChange();
@@ -53,8 +62,8 @@ export function createMappingEditor(copy: WorkingCopy, onChange: () => void): Ma
     const before = open?.before ?? read();
     const next = command(before);
     if (next === before && !open) return;
-    open ??= { step, before };
-    write(next);
+    open ??= { step, before, newFilmsOn: readNewFilmsOn() };
+    write(next, before, open.newFilmsOn);
   }
 
   function move(way: 'undo' | 'redo'): void {
@@ -101,7 +110,7 @@ export function createMappingEditor(copy: WorkingCopy, onChange: () => void): Ma
     cancel() {
       const cancelled = open;
       open = null;
-      if (cancelled) write(cancelled.before);
+      if (cancelled) write(cancelled.before, cancelled.before, cancelled.newFilmsOn);
       return cancelled !== null;
     },
     get canUndo() {

@@ -96,6 +96,34 @@ test('a drag is one step, and one that leads back to its beginning is none', () 
   assert.equal(editor.document(), first);
 });
 
+test('new films go to the output that was chosen for them, whatever its name becomes', () => {
+  const copy = createWorkingCopy(() => {});
+  const editor = createMappingEditor(copy, () => {});
+  const settings = {
+    video: {
+      outputProfiles: [
+        { id: 'a', name: 'Stage' },
+        { id: 'b', name: 'Side' },
+      ],
+    },
+    cueDefaults: { routing: { videoOutput: 'Side' } },
+  };
+  copy.load({ ok: true, path: '', settings });
+  const newFilmsOn = () => copy.document.cueDefaults.routing.videoOutput;
+  const type = (name: string) =>
+    editor.go('name', (mapping) => withItemName(mapping, { outputId: 'b', layer: null }, name));
+  // On its way, it has the name of the other one.
+  for (const name of ['Stag', 'Stage', 'Stage left']) type(name);
+  assert.equal(newFilmsOn(), 'Stage left');
+  editor.undo();
+  assert.equal(newFilmsOn(), 'Side');
+  editor.redo();
+  assert.equal(newFilmsOn(), 'Stage left');
+  type('Back');
+  editor.cancel();
+  assert.equal(newFilmsOn(), 'Stage left');
+});
+
 test('another show takes the outputs with it, and one step back brings the mapping again', () => {
   const copy = createWorkingCopy(() => {});
   const editor = createMappingEditor(copy, () => {});
