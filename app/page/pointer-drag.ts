@@ -46,3 +46,30 @@ export function followPointer(
   element.classList.add('is-dragging');
   return finish;
 }
+
+/** A press that moves no further than this on the screen is a click: no hand is quite still. */
+const CLICK_PX = 2;
+
+/** Where something can be dragged to. */
+export type Way = 'sideways' | 'anywhere';
+
+/**
+ * As `followPointer`, for what a click must not move: `move` is called once the pointer has left the
+ * place of its press, and only by a way that the drag can go.
+ */
+export function followDrag(
+  element: HTMLElement,
+  press: PointerEvent,
+  way: Way,
+  { move, end }: PointerDrag,
+): () => void {
+  let isDrag = false;
+  return followPointer(element, press, {
+    move(event) {
+      const down = way === 'anywhere' ? event.screenY - press.screenY : 0;
+      isDrag ||= Math.hypot(event.screenX - press.screenX, down) > CLICK_PX;
+      if (isDrag) move(event);
+    },
+    end,
+  });
+}

@@ -17,7 +17,7 @@ export interface EnvelopeCurve {
   draw(cue: Cue | null): void;
   topsOf: TopsOf;
   /** What can be dragged under this name; null when that is no gain point. */
-  gripOf(name: string): Grip | null;
+  gripOf(cue: Cue, name: string): Grip | null;
   /** Selects the point of this name; nothing when no point has it. */
   select(name: string | null): void;
   /** The selected point, as long as it is there. */
@@ -29,6 +29,8 @@ export interface EnvelopeCurve {
 }
 
 const PREFIX = 'gain ';
+const idIn = (name: string) => (name.startsWith(PREFIX) ? name.slice(PREFIX.length) : null);
+
 /** Two points that are nearer to each other couldn't be told apart. */
 const SAME_PERCENT = 0.08;
 
@@ -53,7 +55,7 @@ export function createEnvelopeCurve(editor: Editor, view: View, preview: Preview
   }
 
   function select(name: string | null): void {
-    const id = name?.startsWith(PREFIX) ? name.slice(PREFIX.length) : null;
+    const id = name === null ? null : idIn(name);
     if (id === selectedId) return;
     selectedId = id;
     editor.drawSoon();
@@ -100,13 +102,16 @@ export function createEnvelopeCurve(editor: Editor, view: View, preview: Preview
       });
     },
 
-    gripOf(name) {
-      if (!name.startsWith(PREFIX)) return null;
-      const id = name.slice(PREFIX.length);
+    gripOf(cue, name) {
+      const id = idIn(name);
+      const point = keyframesOf(cue).find((keyframe) => keyframe.id === id);
+      if (!point) return null;
       return {
         label: 'Move gain point',
-        move(cue, { percent, top }) {
-          const keyframes = keyframesOf(cue);
+        way: 'anywhere',
+        at: { percent: point.percent, top: gainToTopPercent(point.gainDb) / 100 },
+        move(moved, { percent, top }) {
+          const keyframes = keyframesOf(moved);
           const dragged = keyframes.findIndex((keyframe) => keyframe.id === id);
           const keyframe = keyframes[dragged];
           if (!keyframe) return null;

@@ -1,21 +1,24 @@
-import { followPointer } from '../../../page/pointer-drag';
+import { followDrag, type Way } from '../../../page/pointer-drag';
 import type { Cue, CueFields } from '../../show-model';
 import type { Editor } from './editor';
 import type { EnvelopeCurve } from './envelope';
 import { showGainMenu } from './gain-menu';
 import type { Markers } from './markers';
 import type { Preview } from './preview';
-import type { View } from './view';
+import type { Place, View } from './view';
 
 /** Something on the waveform that can be dragged. */
 export interface Grip {
   /** What undo calls the drag. */
   label: string;
+  way: Way;
+  /** Where its line or its point is. For a line, any height will do. */
+  at: Place;
   /**
    * The fields that the cue gets when the grip is dragged to this place; null when the grip is
    * gone.
    */
-  move(cue: Cue, place: { percent: number; top: number }): CueFields | null;
+  move(cue: Cue, place: Place): CueFields | null;
 }
 
 interface Parts {
@@ -33,8 +36,13 @@ export function createHandles(editor: Editor, view: View, { envelope, markers, p
   const { show } = services;
 
   function drag(press: PointerEvent, cue: Cue, grip: Grip): void {
-    const move = (event: PointerEvent) => {
-      const fields = show.homeOf(cue) ? grip.move(cue, view.placeOf(event)) : null;
+    // A grip stands beside its line, which stays as far from the pointer as it was.
+    const line = view.pointOf(grip.at);
+    const right = line.clientX - press.clientX;
+    const down = line.clientY - press.clientY;
+    const move = ({ clientX, clientY }: PointerEvent) => {
+      const place = view.placeOf({ clientX: clientX + right, clientY: clientY + down });
+      const fields = show.homeOf(cue) ? grip.move(cue, place) : null;
       if (!fields) return letGo();
       const isNews = Object.entries(fields).some(
         ([name, value]) => JSON.stringify(cue[name as keyof Cue]) !== JSON.stringify(value),
@@ -42,17 +50,17 @@ export function createHandles(editor: Editor, view: View, { envelope, markers, p
       if (!isNews) return;
       show.gesture(press, () => show.edit({ undo: grip.label }, (write) => write.cue(cue, fields)));
     };
-    const letGo = followPointer(wave, press, { move });
-    move(press);
+    const letGo = followDrag(wave, press, grip.way, { move });
   }
 
-  function gripAt({ target }: Event): { grip: Grip; name: string } | null {
+  function gripAt({ target }: Event): { grip: Grip; name: string; isPoint: boolean } | null {
     const element = target instanceof Element && target.closest<HTMLElement>('[data-grip]');
     const cue = editor.cue();
     if (!element || !cue) return null;
     const name = element.dataset.grip ?? '';
-    const grip = envelope.gripOf(name) ?? markers.gripOf(cue, name);
-    return grip && { grip, name };
+    const point = envelope.gripOf(cue, name);
+    const grip = point ?? markers.gripOf(cue, name);
+    return grip && { grip, name, isPoint: point !== null };
   }
 
   wave.addEventListener('pointerdown', (event) => {
@@ -65,7 +73,7 @@ export function createHandles(editor: Editor, view: View, { envelope, markers, p
   });
   wave.addEventListener('contextmenu', (event) => {
     const found = gripAt(event);
-    if (!found || !envelope.gripOf(found.name)) return;
+    if (!found?.isPoint) return;
     envelope.select(found.name);
     showGainMenu(event, envelope);
   });

@@ -66,7 +66,8 @@ export function createMarkers({ services }: Editor, view: View): Markers {
     const x = view.xOf(percent);
     if (x === null) return nothing;
     const text = name.toUpperCase();
-    return html`<div class="cue-boundary ${name}" style="left: ${x}px">
+    const isFlipped = !view.hasRoom(x, name === 'in' ? 'right' : 'left');
+    return html`<div class="cue-boundary ${name} ${isFlipped ? 'is-flipped' : ''}" style="left: ${x}px">
       <span class="grip" data-grip=${name} role="slider" aria-label="${text} marker" aria-valuenow=${percent}>${text}</span>
     </div>`;
   }
@@ -75,7 +76,8 @@ export function createMarkers({ services }: Editor, view: View): Markers {
     const x = view.xOf(percent);
     if (x === null) return nothing;
     const isLocked = cueLoopIsEnabled(cue);
-    return html`<div class="cue-marker ${isLocked ? 'is-locked' : ''}" style="left: ${x}px">
+    const isFlipped = !view.hasRoom(x, 'right');
+    return html`<div class="cue-marker ${isLocked ? 'is-locked' : ''} ${isFlipped ? 'is-flipped' : ''}" style="left: ${x}px">
       <span class="grip" data-grip="marker ${index}" role="slider" aria-label="M${index + 1} marker" aria-valuenow=${percent} aria-disabled=${isLocked}>M${index + 1}</span>
       <input
         type="text"
@@ -116,12 +118,16 @@ export function createMarkers({ services }: Editor, view: View): Markers {
         const move = (moved: Cue, { percent }: { percent: number }): CueFields => ({
           cueEditorMarkers: { ...pointsOf(moved), [name]: percent },
         });
-        return { label: `Move ${name.toUpperCase()} marker`, move };
+        const at = { percent: pointsOf(cue)[name], top: 0 };
+        return { label: `Move ${name.toUpperCase()} marker`, way: 'sideways', at, move };
       }
       const index = Number(name.replace('marker ', ''));
-      if (cueLoopIsEnabled(cue) || !pointsOf(cue).markers[index]) return null;
+      const marker = pointsOf(cue).markers[index];
+      if (cueLoopIsEnabled(cue) || !marker) return null;
       return {
         label: 'Move timeline marker',
+        way: 'sideways',
+        at: { percent: marker.percent, top: 0 },
         move(moved, { percent }) {
           const points = pointsOf(moved);
           const dragged = points.markers[index];

@@ -16,10 +16,21 @@ import {
   zoomByWheel,
 } from './viewport';
 
+/** A share of the media, and how far down the waveform, from 0 to 1. */
+export interface Place {
+  percent: number;
+  top: number;
+}
+
+/** As a `MouseEvent` has it. */
+type PagePoint = Pick<MouseEvent, 'clientX' | 'clientY'>;
+
 /** The waveform with its ruler and its playhead, as far as the zoom shows them. */
 export interface View {
   /** Where a share of the media lies in the view, on whole pixels of the screen; null outside. */
   xOf(percent: number): number | null;
+  /** Whether a grip beside this place has room in the view, to the right of it or to its left. */
+  hasRoom(x: number, side: 'right' | 'left'): boolean;
   /**
    * The points without those that lie on the same pixel as one before them: a show may hold
    * thousands. `topOf` tells how far down a point is, from 0 to 1; without it they lie in one row.
@@ -30,13 +41,18 @@ export interface View {
   ): Point[];
   /** The same as `xOf`; for a place outside of the view, its nearer side. */
   edgeOf(percent: number): number;
-  /** What of the media lies under the pointer, and how far down it is, from 0 to 1. */
-  placeOf(event: MouseEvent): { percent: number; top: number };
+  /** The nearest place on the waveform to a point of the page. */
+  placeOf(point: PagePoint): Place;
+  /** Where a place lies on the page, also when the zoom doesn't show it. */
+  pointOf(place: Place): PagePoint;
   draw(cue: Cue | null, topsOf: TopsOf): void;
 }
 
 /** How far down the envelope runs in each of `count` columns, from one share of the media on. */
 export type TopsOf = (cue: Cue, from: number, to: number, count: number) => Float32Array | null;
+
+/** As wide as the widest grip. */
+const GRIP_PX = 40;
 
 export function createView(editor: Editor, preview: Preview): View {
   const { services, analyses, wave } = editor;
@@ -154,6 +170,7 @@ export function createView(editor: Editor, preview: Preview): View {
       const isSeen = x >= 0 && x <= width;
       return isSeen ? Math.round(x * devicePixelRatio) / devicePixelRatio : null;
     },
+    hasRoom: (x, side) => (side === 'left' ? x : width - x) >= GRIP_PX,
     withoutCovered(points, topOf = () => 0) {
       const taken = new Set<string>();
       return points.filter((point) => {
@@ -170,6 +187,13 @@ export function createView(editor: Editor, preview: Preview): View {
       return {
         percent: percentAtX(viewport, width, clientX - box.left),
         top: Math.min(1, Math.max(0, (clientY - box.top) / Math.max(1, box.height))),
+      };
+    },
+    pointOf({ percent, top }) {
+      const box = wave.getBoundingClientRect();
+      return {
+        clientX: box.left + xOfPercent(viewport, width, percent),
+        clientY: box.top + top * box.height,
       };
     },
     draw(shown, topsOf) {

@@ -1,5 +1,5 @@
 import { formatDuration } from '../../../morvane-core/time-text';
-import { followPointer } from '../../../page/pointer-drag';
+import { followDrag } from '../../../page/pointer-drag';
 import type { Needs } from '../../services';
 import { getCueDelayInSeconds } from '../../show-model';
 import type { Block } from './layout';
@@ -15,9 +15,6 @@ export interface DelayDrag {
   /** The click that comes now only ends a drag, and selects nothing. */
   readonly isOver: boolean;
 }
-
-/** A press that moves less than this is a click. */
-const LEAST_PX = 2;
 
 export function createDelayDrag(
   { show, editInProgress }: Needs<'show' | 'editInProgress'>,
@@ -45,11 +42,10 @@ export function createDelayDrag(
       const own = { block, start: block.start };
       dragged = own;
       hasMoved = false;
-      followPointer(press.currentTarget, press, {
+      followDrag(press.currentTarget, press, 'sideways', {
         move({ clientX }) {
+          hasMoved = true;
           const delta = clientX - press.clientX;
-          hasMoved ||= Math.abs(delta) > LEAST_PX;
-          if (!hasMoved) return;
           own.start = Math.max(block.baseStart, block.start + delta / pixelsPerSecond);
           drawSoon();
         },

@@ -68,9 +68,16 @@ export function drawEq(canvas: HTMLCanvasElement, view: EqView): void {
 const labelOf = (node: Node) => (node === 'hpf' ? 'H' : String(node + 1));
 
 function fitToScreen(canvas: HTMLCanvasElement): void {
-  const ratio = Math.min(2, Math.max(1, devicePixelRatio));
-  const width = Math.max(LEAST_SIZE.width, Math.round(canvas.clientWidth * ratio));
-  const height = Math.max(LEAST_SIZE.height, Math.round(canvas.clientHeight * ratio));
+  const { clientWidth, clientHeight } = canvas;
+  if (clientWidth === 0 || clientHeight === 0) return;
+  // One ratio for both sides, or a low canvas is drawn out of shape and pressed beside its nodes.
+  const ratio = Math.max(
+    Math.min(2, Math.max(1, devicePixelRatio)),
+    LEAST_SIZE.width / clientWidth,
+    LEAST_SIZE.height / clientHeight,
+  );
+  const width = Math.round(clientWidth * ratio);
+  const height = Math.round(clientHeight * ratio);
   if (canvas.width !== width) canvas.width = width;
   if (canvas.height !== height) canvas.height = height;
 }

@@ -10,7 +10,7 @@ import {
   normalizeCueProcessorEffects,
   SOUNDING_BAND,
 } from '../../../morvane-core/sound/processor-effects';
-import { followPointer } from '../../../page/pointer-drag';
+import { followDrag } from '../../../page/pointer-drag';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
 import type { PlayerGraphs } from '../outputs/player-graphs';
@@ -152,7 +152,7 @@ export function createEqEditor(services: EqNeeds, graphs: PlayerGraphs): EqEdito
     if (node === null) return;
     if (node !== 'hpf') selectedBand = node;
     draw();
-    followPointer(canvas, event, {
+    followDrag(canvas, event, node === 'hpf' ? 'sideways' : 'anywhere', {
       move: (move) => show.gesture(event, () => drag(node, move)),
       end: draw,
     });
