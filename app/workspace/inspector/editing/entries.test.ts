@@ -15,12 +15,13 @@ import { createMidiFields } from '../actions/midi';
 import { createTimecodeFields } from '../actions/timecode';
 import { cueEditorFields } from '../fields/cue-editor';
 import { createTargetField, generalFields } from '../fields/general';
+import { createRoutingFields } from '../fields/routing';
 import { runModeFields } from '../fields/run-mode';
 import { createTriggerFields } from '../fields/triggers';
 import { createEntering } from './enter';
 import { BULK_MIXED_VALUE, type Entry, type Field, readEntry, viewField } from './field';
 
-const noSettings = {} as Parameters<typeof createMidiFields>[0];
+const noSettings = {} as Parameters<typeof createRoutingFields>[0];
 const fields: readonly Field[] = [
   ...generalFields,
   ...runModeFields,
@@ -30,6 +31,7 @@ const fields: readonly Field[] = [
   ...fadeFields,
   ...createMidiFields(noSettings),
   ...createTimecodeFields(noSettings),
+  ...createRoutingFields(noSettings),
 ];
 const cueOf = (cue: Partial<Cue>) =>
   ({ id: '1', number: '1', name: 'One', type: 'Hold', armed: true, color: '', ...cue }) as Cue;
@@ -229,6 +231,13 @@ test('several cues show what they share, and take what all of them can take', ()
   const looped = view('propCueLoopEnabled', { type: 'Audio' }, { type: 'Group' });
   assert.equal(looped.hint, 'This field is not compatible with every selected cue');
 
+  const films = [['left', 'sky'], ['left']].map((selectedVideoZoneIds): Partial<Cue> => {
+    return { type: 'Video', videoPlaybackMode: 'selected-zones', selectedVideoZoneIds };
+  });
+  // Empty boxes would take the left zone from both with the next tick.
+  assert.equal(view('propSelectedZones', ...films).value, '["left","sky"]');
+  assert.equal(view('propVideoPlaybackMode', ...films, { type: 'Video' }).value, null);
+
   const valuesOf = (changes: ReadonlyMap<Cue, CueFields> | undefined) =>
     changes && [...changes.values()];
   assert.deepEqual(valuesOf(enter('propPreWait', '00:05', early, late)), [{ preWait: '00:05' }]);
@@ -239,12 +248,23 @@ test('several cues show what they share, and take what all of them can take', ()
   ] as const) {
     assert.equal(enter(id, entered, { type: 'Audio' }, { type: 'Group' }), undefined, id);
   }
-  // In the morning for one, in the evening for the other: 13 o'clock is neither's.
+  // In the morning for one, in the evening for the other: no half of the day is shown for both.
   const times = (['am', 'pm'] as const).map((clockTriggerPeriod, at) => ({
     startRules: { clockTriggerPeriod, clockTriggerTime: at === 0 ? '09:00:00' : '21:00:00' },
   }));
-  assert.equal(enter('propClockTriggerTime', '13', ...times), undefined);
-  assert.equal(enter('propClockTriggerTime', '8', ...times)?.size, 2);
+  for (const [cues, entered, stored] of [
+    [times, '8', '08:00:00'],
+    [times, '18:30', '18:30:00'],
+    [times.slice(1), '8', '20:00:00'],
+    [times.slice(1), '18:30', undefined],
+  ] as const) {
+    const found = valuesOf(enter('propClockTriggerTime', entered, ...cues));
+    const expected = stored && cues.map(() => stored);
+    assert.deepEqual(
+      found?.map(({ startRules }) => startRules?.clockTriggerTime),
+      expected,
+    );
+  }
 });
 
 test('a target in the digits of another keyboard is the cue of that number, unless one is called so', () => {

@@ -18,11 +18,18 @@ export interface Field<Value extends Entry = Entry> {
   readonly types: 'all' | readonly CueType[];
   /** Whether several cues can get it at once. */
   readonly several?: true;
+  /**
+   * Where several cues differ, the control shows the property of the one that was selected last, in
+   * place of nothing: else an entry would take away what nobody saw.
+   */
+  readonly showsLast?: true;
   /** Whether each letter is stored, or what was entered when the field is left. */
   readonly stored: 'typing' | 'leaving';
   show(cue: Cue): Value;
   /** What the entry changes, with all that goes with it; undefined when it can't be read. */
   enter(cue: Cue, entered: Value): CueFields | undefined;
+  /** How the property is shown and entered while these are selected, where that depends on all. */
+  among?(cues: readonly Cue[]): Field;
   /** What a list or a group of boxes offers for this cue. */
   choices?(cue: Cue | undefined): readonly Choice[];
   /** The row of the field is hidden while the cue has no use for it. */
@@ -59,7 +66,8 @@ export interface FieldView {
 
 const NOT_FOR_ALL = 'This field is not compatible with every selected cue';
 
-export function viewField(field: Field, cues: readonly Cue[]): FieldView {
+export function viewField(described: Field, cues: readonly Cue[]): FieldView {
+  const field = described.among?.(cues) ?? described;
   const [first] = cues;
   const isHidden = first !== undefined && !cues.every((cue) => field.isUsed?.(cue) ?? true);
   const disabled = (value: Entry | null, hint = '') => ({
@@ -78,7 +86,7 @@ export function viewField(field: Field, cues: readonly Cue[]): FieldView {
   const value = field.show(first);
   const isMixed = cues.some((cue) => field.show(cue) !== value);
   return {
-    value: isMixed ? null : value,
+    value: isMixed && !field.showsLast ? null : value,
     isDisabled: isLocked(field, cues),
     isHidden,
     hint: isMixed ? 'Multiple Values' : '',
@@ -90,10 +98,11 @@ export function viewField(field: Field, cues: readonly Cue[]): FieldView {
  * A cue that holds it already is left out.
  */
 export function readEntry(
-  field: Field,
+  described: Field,
   cues: readonly Cue[],
   entered: Entry,
 ): ReadonlyMap<Cue, CueFields> | undefined {
+  const field = described.among?.(cues) ?? described;
   if (entered === BULK_MIXED_VALUE || !isForAll(field, cues)) return undefined;
   if (cues.length > 1 && !field.several) return undefined;
   if (isLocked(field, cues)) return undefined;

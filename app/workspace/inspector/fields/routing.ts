@@ -65,6 +65,7 @@ export function createRoutingFields({
       id: 'propSelectedZones',
       types: VIDEO,
       several: true,
+      showsLast: true,
       stored: 'leaving',
       isUsed: (cue) => getVideoPlaybackMode(cue) === 'selected-zones',
       show: (cue) => JSON.stringify(ensureVideoSelectedZones(cue)),

@@ -64,6 +64,30 @@ const dayFields = (['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'] as const).m
   });
 });
 
+/**
+ * A time of day, shown and read in this period. Where several cues differ in theirs, none is shown
+ * beside the time, and 18:30 has to be the same for all.
+ */
+function clockTimeField(period: ClockPeriod): Field {
+  return textField({
+    id: 'propClockTriggerTime',
+    types: 'all',
+    several: true,
+    stored: 'leaving',
+    among: (cues) => clockTimeField(sharedPeriodOf(cues) ?? '24h'),
+    show: (cue) => automationClockFrom24Hour(clockTimeOf(cue), period),
+    enter(cue, text) {
+      const clockTriggerTime = automationClockTo24Hour(text, period);
+      return clockTriggerTime ? withRules(cue, { clockTriggerTime }) : undefined;
+    },
+  });
+}
+
+function sharedPeriodOf(cues: readonly Cue[]): ClockPeriod | undefined {
+  const [period, ...others] = new Set(cues.map(periodOf));
+  return others.length === 0 ? period : undefined;
+}
+
 /** The cue's hot key. Only the buttons "Capture" and "Clear" write it. */
 export const hotKeyField = textField({
   id: 'propHotCueKey',
@@ -86,17 +110,7 @@ export function createTriggerFields(
       clockTriggerTime: clockTimeOf(cue),
       clockDays: clockDaysOf(cue),
     })),
-    textField({
-      id: 'propClockTriggerTime',
-      types: 'all',
-      several: true,
-      stored: 'leaving',
-      show: (cue) => automationClockFrom24Hour(clockTimeOf(cue), periodOf(cue)),
-      enter(cue, text) {
-        const clockTriggerTime = automationClockTo24Hour(text, periodOf(cue));
-        return clockTriggerTime ? withRules(cue, { clockTriggerTime }) : undefined;
-      },
-    }),
+    clockTimeField('24h'),
     textField({
       id: 'propClockTriggerPeriod',
       types: 'all',
