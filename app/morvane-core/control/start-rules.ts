@@ -86,6 +86,11 @@ export function getDefaultAutomationOscMessage(cueNumber: string): string {
   return `/Tavolen/${cueNumber.trim()}/Play`;
 }
 
+/** The address that starts this cue, and that the inspector shows. */
+export function getAutomationOscAddress(cue: { number: string; startRules?: Rules }): string {
+  return cue.startRules?.oscAddress || getDefaultAutomationOscMessage(cue.number);
+}
+
 /** The address as it is compared, without slashes at its end; '' when it is none. */
 export function normalizeAutomationOscAddress(address: unknown): string {
   const text = String(address ?? '').trim();

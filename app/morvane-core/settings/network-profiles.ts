@@ -1,3 +1,4 @@
+import { withPlainDigits } from '../time-text';
 import { defaultNetworkProfile } from './defaults';
 import { choice } from './kinds';
 import { MOST_PROFILES, takeId } from './profile-list';
@@ -50,7 +51,7 @@ function cleanNetworkProfile(value: unknown, at: number): NetworkProfile {
       mode: ALLOWED_DEVICES.read(allowed.mode),
       // Several addresses may have been typed into one line.
       manualAllowList: namesOf(
-        listOf(allowed.manualAllowList, Infinity).flatMap((line) => textOf(line).split(/[\s,;]/)),
+        listOf(allowed.manualAllowList, Infinity).flatMap((line) => textOf(line).split(/[\s,;،؛]/)),
       ),
       trustedDeviceIds: namesOf(allowed.trustedDeviceIds),
     },
@@ -63,10 +64,10 @@ const portOf = (value: unknown, fallback: number) =>
 
 /**
  * An address, or the name of a host. Copied from a page or a mail, it often comes with a blank or an
- * invisible sign at its end, and would be found nowhere.
+ * invisible sign at its end, and would be found nowhere. An Arabic keyboard has digits of its own.
  */
 function hostOf(value: unknown): string {
-  return textOf(value).replace(/^[\s\p{Cf}]+|[\s\p{Cf}]+$/gu, '');
+  return withPlainDigits(textOf(value)).replace(/^[\s\p{Cf}]+|[\s\p{Cf}]+$/gu, '');
 }
 
 function namesOf(list: unknown): string[] {

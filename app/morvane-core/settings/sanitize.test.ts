@@ -72,12 +72,14 @@ test('what is copied or typed beside an address is no part of it', () => {
     {
       localIp: ' 10.0.0.2',
       osc: { outputHost: 'desk.local\u00a0\n' },
-      allowedDevices: { manualAllowList: ['\u200b10.0.0.7\t', ' ', '::1, 10.0.0.8;10.0.0.9 '] },
+      allowedDevices: {
+        manualAllowList: ['\u200b10.0.0.7\t', ' ', '::1, 10.0.0.8;10.0.0.9 ', '١٠.٠.٠.٥، ۱۰.۰.۰.۶'],
+      },
     },
   ]);
   assert.deepEqual(
     [profile?.localIp, profile?.osc.outputHost, profile?.allowedDevices.manualAllowList],
-    ['10.0.0.2', 'desk.local', ['10.0.0.7', '::1', '10.0.0.8', '10.0.0.9']],
+    ['10.0.0.2', 'desk.local', ['10.0.0.7', '::1', '10.0.0.8', '10.0.0.9', '10.0.0.5', '10.0.0.6']],
   );
 });
 

@@ -1,5 +1,6 @@
 import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
+import type { Cue } from '../../show-model';
 import { dispatchShortcutAction } from '../shortcut-actions';
 import type { Listeners } from '../start-rules/listeners';
 import { type OscErrorCode, oscError } from './messages';
@@ -32,11 +33,18 @@ export function createOscCommands(
     },
   };
 
+  /** The cues of the visible list that are called so; when none is, 70 also means the cue "٧٠". */
+  function findCalled(number: string): readonly Cue[] {
+    const { show } = services;
+    const cues = listeners.find({ number }).filter((cue) => show.homeOf(cue) === show.visible);
+    const plain = (text: string) => text.trim().toLowerCase();
+    const exact = cues.filter((cue) => plain(cue.number) === plain(number));
+    return exact.length > 0 ? exact : cues;
+  }
+
   async function runForCue({ kind, number }: CueRequest): Promise<void> {
-    const { show, playback, cueList } = services;
-    const cues = listeners
-      .find({ number: decodeOscCueIdentifier(number) })
-      .filter((cue) => show.homeOf(cue) === show.visible);
+    const { playback, cueList } = services;
+    const cues = findCalled(decodeOscCueIdentifier(number));
     if (kind === 'start') {
       const [first, ...others] = cues;
       if (!first) return answerMistake('cue_not_found', number);

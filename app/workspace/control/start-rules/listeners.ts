@@ -1,6 +1,7 @@
 import { automationClockTo24Hour } from '../../../morvane-core/control/clock-time';
 import { getHotKeyName } from '../../../morvane-core/control/key-holder';
 import {
+  getAutomationOscAddress,
   normalizeAutomationMidiAssignment,
   normalizeAutomationOscAddress,
 } from '../../../morvane-core/control/start-rules';
@@ -10,11 +11,13 @@ import {
   parseTimecodeToFrameNumber,
   type TimecodeFrameRate,
 } from '../../../morvane-core/control/timecode';
+import { withPlainDigits } from '../../../morvane-core/time-text';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
 
 /** Something that cues can wait for, or be called by. */
 export type Call =
+  /** "٧٠" and "70" are one number here. */
   | { number: string }
   | { oscAddress: string }
   /** As `getHotKeyName` names it. */
@@ -104,7 +107,7 @@ export function createListeners(services: Needs<'show'>): Listeners {
 function getCallsFor(cue: Cue): Call[] {
   const rules = cue.startRules ?? {};
   const calls: Call[] = [{ number: cue.number }];
-  const oscAddress = normalizeAutomationOscAddress(rules.oscAddress);
+  const oscAddress = normalizeAutomationOscAddress(getAutomationOscAddress(cue));
   if (rules.oscTriggerEnabled && oscAddress) calls.push({ oscAddress });
   const hotKey = getHotKeyName(rules);
   if (hotKey) calls.push({ hotKey });
@@ -134,7 +137,7 @@ export function getTimecodeTriggerFrame(
 }
 
 function keyOf(call: Call): string {
-  if ('number' in call) return `number ${call.number.trim().toLowerCase()}`;
+  if ('number' in call) return `number ${withPlainDigits(call.number).trim().toLowerCase()}`;
   if ('oscAddress' in call) return `osc ${call.oscAddress}`;
   if ('hotKey' in call) return `key ${call.hotKey}`;
   if ('timeOfDay' in call) return `time ${call.timeOfDay}`;

@@ -16,7 +16,8 @@ test('an OSC address starts all cues that have it, in whichever list, and is no 
   const rule = { oscTriggerEnabled: true, oscAddress: '/tavolen/go/' };
   const show = openControlledShow({
     cues: [hold('1', {}), hold('2', rule), hold('3', { ...rule, oscTriggerEnabled: false })],
-    otherCues: [hold('4', rule)],
+    // As older versions stored an emptied address: it starts by the one that the inspector shows.
+    otherCues: [hold('4', rule), hold('5', { oscTriggerEnabled: true, oscAddress: '' })],
   });
   const { services, clock, osc, journal, cue } = show;
   services.cueList.selectCue(cue('1'));
@@ -37,8 +38,9 @@ test('an OSC address starts all cues that have it, in whichever list, and is no 
   services.show.undoCueEdit();
   osc('/rain');
   osc('/tavolen/go');
+  osc('/Tavolen/5/Play');
   await clock.move(0);
-  assert.deepEqual(started(journal), ['2.000 started 2', '2.000 started 4']);
+  assert.deepEqual(started(journal), ['2.000 started 2', '2.000 started 4', '2.000 started 5']);
 });
 
 test('a cue whose key does something else says what, until that has another key', () => {

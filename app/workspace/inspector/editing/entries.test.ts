@@ -125,6 +125,12 @@ test('an entry changes its own properties, and what goes with them', () => {
     ],
     ['propTimecodeTriggerValue', 'x', {}, undefined],
     ['propOscAddress', '/go', {}, { startRules: { oscAddress: '/go', oscAddressAuto: false } }],
+    [
+      'propOscAddress',
+      '',
+      { number: '7', startRules: { oscAddress: '/go', oscAddressAuto: false } },
+      { startRules: { oscAddress: '/Tavolen/7/Play', oscAddressAuto: true } },
+    ],
 
     ['propAudioActionType', 'fade-in', audio, {}],
     [

@@ -7,7 +7,10 @@ import {
   normalizeAutomationClockPeriod,
 } from '../../../morvane-core/control/clock-time';
 import { NO_KEY } from '../../../morvane-core/control/key-holder';
-import { getDefaultAutomationOscMessage } from '../../../morvane-core/control/start-rules';
+import {
+  getAutomationOscAddress,
+  getDefaultAutomationOscMessage,
+} from '../../../morvane-core/control/start-rules';
 import { normalizeTimecodeValue } from '../../../morvane-core/control/timecode';
 import type { Cue, CueFields } from '../../show-model';
 import { boxField, type Choice, type Field, textField } from '../editing/field';
@@ -35,8 +38,6 @@ const clockTimeOf = ({ startRules }: Cue) =>
 const timecodeOf = ({ startRules }: Cue) => startRules?.timecodeTriggerValue || '00:00:00:00';
 const periodOf = (cue: Cue): ClockPeriod =>
   getShownClockPeriod(clockTimeOf(cue), cue.startRules?.clockTriggerPeriod);
-const oscAddressOf = ({ startRules, number }: Cue) =>
-  startRules?.oscAddress || getDefaultAutomationOscMessage(number);
 
 function withRules(cue: Cue, rules: Rules): CueFields {
   return { startRules: { ...cue.startRules, ...rules } };
@@ -154,15 +155,20 @@ export function createTriggerFields(
     }),
 
     switchField('propOscTriggerEnabled', 'oscTriggerEnabled', (cue) => ({
-      oscAddress: oscAddressOf(cue),
+      oscAddress: getAutomationOscAddress(cue),
     })),
     textField({
       id: 'propOscAddress',
       types: 'all',
       several: true,
       stored: 'typing',
-      show: oscAddressOf,
-      enter: (cue, oscAddress) => withRules(cue, { oscAddress, oscAddressAuto: false }),
+      show: getAutomationOscAddress,
+      // An emptied field brings back the standard address, which follows the cue's number.
+      enter: (cue, text) =>
+        withRules(cue, {
+          oscAddress: text.trim() ? text : getDefaultAutomationOscMessage(cue.number),
+          oscAddressAuto: !text.trim(),
+        }),
     }),
   ];
 }
