@@ -1,12 +1,14 @@
 import { withPlainDigits } from '../morvane-core/time-text';
 
-const NUMBERS = 'input:is([type="number"], [inputmode])';
+/** The fields in which a number, a time or a level is typed. */
+export const NUMBERS = 'input:is([type="number"], [inputmode])';
 
 /**
  * Lets a comma enter a point in numbers, and digits of every script their own; lets the wheel scroll
- * the page over them.
+ * the page over them. The click that leads into a number selects it.
  */
 export function bindNumberFields(): void {
+  selectByClick();
   document.addEventListener('beforeinput', (event) => {
     const { data, target } = event;
     if (!data || !isNumberField(target)) return;
@@ -30,6 +32,23 @@ export function bindNumberFields(): void {
     },
     { passive: true },
   );
+}
+
+/**
+ * Selects all of a number with the click that gives it the focus, as Tab does: else what is typed
+ * would join what stands there. What a drag has selected stays.
+ */
+function selectByClick(): void {
+  let before: Element | null = null;
+  const rememberFocus = () => {
+    before = document.activeElement;
+  };
+  document.addEventListener('pointerdown', rememberFocus, { capture: true });
+  // A click on the label of a field is followed by one on the field.
+  document.addEventListener('click', ({ target }) => {
+    if (target === before || target !== document.activeElement || !isNumberField(target)) return;
+    if (String(getSelection()) === '') target.select();
+  });
 }
 
 function isNumberField(target: EventTarget | null): target is HTMLInputElement {

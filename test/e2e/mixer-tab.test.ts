@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { type RunningTavolen, startTavolen } from '../support/app';
+import { typeNumber } from '../support/build-cues';
 import { captureSound } from '../support/capture';
 import { makeMedia } from '../support/media';
 import { runMenu, selectCue, startWithShow } from '../support/steps';
@@ -37,8 +38,7 @@ const strip = (output: number) => page.locator(`.mixer-strip[data-output="${outp
 
 async function type(field: string, text: string, output?: number): Promise<void> {
   const scope = output === undefined ? page : strip(output);
-  await scope.locator(field).fill(text);
-  await page.keyboard.press('Enter');
+  await typeNumber(scope.locator(field), text);
 }
 
 test('the mixer writes what was changed and nothing else, for the cue that was shown', async () => {
@@ -53,7 +53,7 @@ test('the mixer writes what was changed and nothing else, for the cue that was s
   await page.keyboard.press('Enter');
   await type('.output-db', '-6', 2);
   await type('.source-left', '17', 2);
-  await type('#mixerSourceDbText', '');
+  await type('#mixerSourceDbText', 'x');
   await until('the new level', () => {
     const level = 0.5 * 10 ** (-6 / 20);
     // Both sides reach this output now.

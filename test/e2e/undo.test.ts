@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import path from 'node:path';
 import { test } from 'node:test';
-import type { Locator, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { startTavolen } from '../support/app';
-import { addCue, dragGrip, type Entries, enter } from '../support/build-cues';
+import { addCue, dragGrip, type Entries, enter, typeNumber } from '../support/build-cues';
 import { makeMedia } from '../support/media';
 import { newProject, runMenu, saveShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
@@ -46,10 +46,6 @@ test('a show that is built by hand is undone to its beginning, change by change,
   };
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key);
-  };
-  const write = async (field: Locator, text: string) => {
-    await field.fill(text);
-    await press('Enter');
   };
 
   type Change = () => Promise<unknown>;
@@ -113,7 +109,7 @@ test('a show that is built by hand is undone to its beginning, change by change,
       await strip('.output-fader').focus();
       await press('ArrowDown', 'ArrowUp');
     },
-    () => write(page.locator('#mixerAssignLeft'), '3'),
+    () => typeNumber(page.locator('#mixerAssignLeft'), '3'),
     async () => {
       const box = await strip('.output-fader').boundingBox();
       assert.ok(box);
@@ -123,8 +119,8 @@ test('a show that is built by hand is undone to its beginning, change by change,
       await page.mouse.move(x, box.y + box.height * 0.6, { steps: 5 });
       await page.mouse.up();
     },
-    () => write(strip('.output-db'), '-6'),
-    () => write(strip('.source-left'), '1'),
+    () => typeNumber(strip('.output-db'), '-6'),
+    () => typeNumber(strip('.source-left'), '1'),
     async () => {
       await strip('.out-name').dblclick();
       await page.keyboard.type('Stage');

@@ -1,6 +1,7 @@
 /** Builds cues as the operator does: with the buttons, the inspector and the mouse. */
 import assert from 'node:assert/strict';
 import type { Locator, Page } from 'playwright-core';
+import { NUMBERS } from '../../app/page/number-field';
 import { drawn } from './steps';
 import { until } from './until';
 
@@ -26,17 +27,28 @@ export async function addCue(page: Page, type: string, entries: Entries): Promis
 /** Opens the tab on which the field stands. */
 export async function enter(page: Page, id: string, entry: string | true): Promise<void> {
   const field = page.locator(`#${id}`);
-  const { tab, kind } = await field.evaluate((element) => ({
-    tab: element.closest('.tab-content')?.id,
-    kind: element.tagName,
-  }));
+  const { tab, kind } = await field.evaluate(
+    (element, numbers) => ({
+      tab: element.closest('.tab-content')?.id,
+      kind: element.matches(numbers) ? 'number' : element.tagName,
+    }),
+    NUMBERS,
+  );
   await page.locator(`[role="tab"][aria-controls="${tab}"]`).click();
   if (entry === true) await field.check();
   else if (kind === 'SELECT') await choose(field, entry);
+  else if (kind === 'number') await typeNumber(field, entry);
   else {
     await field.fill(entry);
     await field.press('Enter');
   }
+}
+
+/** Clicks into the number and types: what stood there has to go by itself. */
+export async function typeNumber(field: Locator, text: string): Promise<void> {
+  await field.click();
+  await field.page().keyboard.type(text);
+  await field.press('Enter');
 }
 
 /** Chooses the first entry that has this text in it, once it is there. */

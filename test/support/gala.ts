@@ -1,7 +1,7 @@
 /** A gala with cues of every type, built through the pages alone. */
 import type { Page } from 'playwright-core';
 import type { RunningTavolen } from './app';
-import { addCue, choose, dragGrip } from './build-cues';
+import { addCue, choose, dragGrip, typeNumber } from './build-cues';
 import { makeMedia } from './media';
 import { changeSettings, leaveBy, runMenu, selectCue } from './steps';
 import { until } from './until';
@@ -88,8 +88,7 @@ export async function buildCues(page: Page): Promise<void> {
   await add('Section', { propName: 'Act one' });
   await add('Audio', inHouse('Song', song));
   await page.getByRole('tab', { name: 'Mixer' }).click();
-  await page.locator('[data-output="3"] .source-left').fill('1');
-  await page.keyboard.press('Enter');
+  await typeNumber(page.locator('[data-output="3"] .source-left'), '1');
   await add('Audio', {
     ...inHouse('Speech', song),
     propAudioActionType: 'Duck Audio',

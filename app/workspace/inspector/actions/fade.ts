@@ -1,13 +1,15 @@
 import { clampCueSourceMixerDb, formatCueSourceMixerDb } from '../../../morvane-core/sound/levels';
-import { formatDuration, readTypedSeconds } from '../../../morvane-core/time-text';
+import { formatDuration, readTypedSeconds, withPlainDigits } from '../../../morvane-core/time-text';
 import { type Field, textField } from '../editing/field';
 
 const FADE = ['Fade'] as const;
 const SILENCE = -100;
 
-/** A level as it is typed: nothing, "-∞" and what is no number mean silence. */
-function parseFadeGainDbFromInspector(text: string): number {
-  return clampCueSourceMixerDb(text, SILENCE);
+/** A level as it is typed. Nothing and "-∞" mean silence, and what is no level means nothing. */
+function parseFadeGainDbFromInspector(text: string): number | undefined {
+  const level = withPlainDigits(text).replaceAll('−', '-').replace(/db/i, '').trim();
+  if (/^(-?(∞|inf(inity)?))?$/i.test(level)) return SILENCE;
+  return /^[+-]?(\d+\.?\d*|\.\d+)$/.test(level) ? clampCueSourceMixerDb(Number(level)) : undefined;
 }
 
 export const fadeFields: readonly Field[] = [
@@ -33,6 +35,9 @@ export const fadeFields: readonly Field[] = [
     several: true,
     stored: 'leaving',
     show: ({ fadeGainDb = SILENCE }) => formatCueSourceMixerDb(fadeGainDb),
-    enter: (_cue, text) => ({ fadeGainDb: parseFadeGainDbFromInspector(text) }),
+    enter(_cue, text) {
+      const fadeGainDb = parseFadeGainDbFromInspector(text);
+      return fadeGainDb === undefined ? undefined : { fadeGainDb };
+    },
   }),
 ];

@@ -164,6 +164,8 @@ test('an entry changes its own properties, and what goes with them', () => {
     ],
     ['propControlFadeDb', '-6 dB', { type: 'Fade' }, { fadeGainDb: -6 }],
     ['propControlFadeDb', 'inf', { type: 'Fade', fadeGainDb: -6 }, { fadeGainDb: -100 }],
+    ['propControlFadeDb', '', { type: 'Fade', fadeGainDb: -6 }, { fadeGainDb: -100 }],
+    ['propControlFadeDb', '−∞-6', { type: 'Fade', fadeGainDb: -6 }, undefined],
     ['propMidiActionVelocity', '0', { type: 'MIDI' }, { midiVelocity: 1 }],
     ['propMidiActionVelocity', '', { type: 'MIDI' }, undefined],
 
