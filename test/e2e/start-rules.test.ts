@@ -207,6 +207,10 @@ test('a pad that is GO is learnt for a cue: it plays nothing, and one undo takes
   // Another cue ends it.
   await selectCue(page, 'First');
   await says('Not Assigned');
+  await capture.click();
+  await says('Select MIDI Profile');
+  await page.locator('#propMidiProfile').selectOption('pads');
+  await says('Not Assigned');
   await selectCue(page, 'Second');
   await capture.click();
   await says('Move MIDI control');
@@ -232,6 +236,9 @@ test('a pad that is GO is learnt for a cue: it plays nothing, and one undo takes
   const settings = await app.page('settings');
   const pause = settings.locator('[data-shortcut="midi.pause"]');
   await pause.getByRole('button', { name: 'Capture' }).click();
+  await pause.getByText('Move MIDI control').waitFor();
+  // Another choice of the device doesn't end it. Without one, the device of GO is heard.
+  await settings.getByLabel('Device').selectOption('None');
   await pause.getByText('Move MIDI control').waitFor();
   await strike(0x90, 60, 100);
   await pause.getByText('Duplicate assignment').waitFor();

@@ -149,10 +149,12 @@ export function createShortcutsPage({
         ),
       ],
       write(chosen) {
+        const learning = actions.find((action) => waiting?.row === `midi.${action}`);
         stopWaiting();
         const input = inputs.find(({ id }) => id === chosen);
         chooseInput(input?.id ?? '', input?.name ?? '');
-        listInputs();
+        if (learning) waitForControl(learning);
+        else listInputs();
       },
     });
   }

@@ -24,14 +24,24 @@ export interface MidiCapture {
 
 const ASSIGNMENT = 'propMidiAssignment';
 
+interface Asked {
+  readonly cue: Cue;
+  readonly profileId: string;
+  /** Ends the capture; null when it has failed. */
+  readonly learning: AbortController | null;
+  /** What the row says in place of the cue's control. */
+  said: string;
+}
+
+const profileOf = ({ startRules }: Cue) => startRules?.midiProfileId ?? '';
+
 export function createMidiCapture(
   services: Needs<'control' | 'settings' | 'show'>,
   { store }: Entering,
   drawSoon: () => void,
 ): MidiCapture {
-  let capture: AbortController | null = null;
-  /** What the row says in place of the cue's control. */
-  let message = '';
+  /** The cue for which a control is learnt, or couldn't be, with the profile that it had then. */
+  let asked: Asked | null = null;
 
   function trace(stage: string, details: object): void {
     if (!services.settings.document.advanced.developer.debugMessages) return;
@@ -39,22 +49,22 @@ export function createMidiCapture(
   }
 
   function end(reason: string, said = ''): void {
-    if (capture) trace('Capture consumer released', { reason });
-    capture?.abort();
-    capture = null;
-    message = said;
+    if (asked?.learning) trace('Capture consumer released', { reason });
+    asked?.learning?.abort();
+    asked = asked && said ? { ...asked, learning: null, said } : null;
     drawSoon();
   }
 
   async function start([cue]: readonly Cue[]): Promise<void> {
     end('new-capture');
     if (!cue) return;
-    const profileId = cue.startRules?.midiProfileId;
+    const profileId = profileOf(cue);
     trace('Capture click received', { cueId: cue.id, profileId });
+    const learning = new AbortController();
+    const own: Asked = { cue, profileId, learning, said: '' };
+    asked = own;
     if (!profileId) return end('no-profile', 'Select MIDI Profile');
 
-    const own = new AbortController();
-    capture = own;
     drawSoon();
     const isListening = await services.control.learnMidi(
       profileId,
@@ -66,15 +76,22 @@ export function createMidiCapture(
         store(new Map([[cue, { startRules }]]), 'Capture Automation MIDI trigger');
         trace('Cue updated', { cueId: cue.id });
       },
-      own.signal,
+      learning.signal,
     );
-    if (capture !== own) return;
+    if (asked !== own) return;
     if (!isListening) return end('no-input', 'Profile Offline');
     trace('Capture consumer acquired', { profileId });
     // The operator is only asked now: until the capture listens, the pad may still be GO.
-    message = 'Move MIDI control…';
+    own.said = 'Move MIDI control…';
     drawSoon();
   }
+
+  // With another profile, the capture goes on there, and what was said of the old one isn't so.
+  services.show.onChange(() => {
+    if (!asked || profileOf(asked.cue) === asked.profileId) return;
+    if (asked.learning) void start([asked.cue]);
+    else end('other-profile');
+  });
 
   return {
     start,
@@ -83,14 +100,16 @@ export function createMidiCapture(
       id: ASSIGNMENT,
       read: ({ startRules = {} }) => ({
         text:
-          message || formatAutomationMidiAssignment(normalizeAutomationMidiAssignment(startRules)),
+          asked?.said ||
+          formatAutomationMidiAssignment(normalizeAutomationMidiAssignment(startRules)),
       }),
     },
     draw() {
-      findElement(ASSIGNMENT).classList.toggle('capturing', capture !== null);
+      const isLearning = Boolean(asked?.learning);
+      findElement(ASSIGNMENT).classList.toggle('capturing', isLearning);
       const button = findElement('propMidiCapture', HTMLButtonElement);
-      button.textContent = capture ? 'Listening…' : 'Capture';
-      if (capture) button.disabled = true;
+      button.textContent = isLearning ? 'Listening…' : 'Capture';
+      if (isLearning) button.disabled = true;
     },
   };
 }
