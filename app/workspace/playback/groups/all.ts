@@ -1,4 +1,10 @@
-import { type Cue, getDurationSeconds, getPlayableGroupChildren } from '../../show-model';
+import {
+  type Cue,
+  getCueDelayInSeconds,
+  getCueTypeRecord,
+  getDurationSeconds,
+  getPlayableGroupChildren,
+} from '../../show-model';
 import type { Engine } from '../engine';
 import { isOverAfter } from '../run/place-in-run';
 import { endPhaseAfter, type GroupPlay, type Run } from '../run/run';
@@ -52,9 +58,10 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
   function startChildren(atSeconds: number): Run[] {
     const how = { parent: run, start: run.start, playedBy: run.playedBy, atSeconds };
     const cues = show.homeOf(run.cue)?.cues ?? [];
-    return getPlayableGroupChildren(run.cue, cues)
-      .filter((child) => !isOverAfter(child, atSeconds))
-      .flatMap((child) => engine.scheduleCue(child, how) ?? []);
+    return getPlayableGroupChildren(run.cue, cues).flatMap((child) => {
+      if (actsFirst(child)) return engine.scheduleCue(child, { ...how, atSeconds: 0 }) ?? [];
+      return isOverAfter(child, atSeconds) ? [] : (engine.scheduleCue(child, how) ?? []);
+    });
   }
 
   /** The next round begins with the same sounds, so they stay decoded. */
@@ -139,6 +146,15 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
       return getRunning().flatMap((child) => seekChild(engine, child, inPass));
     },
   };
+}
+
+/**
+ * Whether the cue acts as soon as its group begins, also when a jump begins that in its midst: the
+ * song there needs its light. What a Play cue starts would begin at its own beginning, over the song.
+ */
+function actsFirst(cue: Cue): boolean {
+  const takesNoTime = getCueTypeRecord(cue).length === 'nothing';
+  return takesNoTime && cue.type !== 'Play' && getCueDelayInSeconds(cue) === 0;
 }
 
 function hasClock({ mediaStartTime }: Run): boolean {

@@ -351,6 +351,32 @@ test('a seek into a Delay Out leaves the rest of it', async () => {
   }
 });
 
+test('a jump into another group has that act as at its beginning, and starts nothing over its song', async () => {
+  const act = (number: string): ShowCue => ({
+    number,
+    type: 'Group',
+    children: [
+      { ...plays(`${number} song`, 9) },
+      { number: `${number} light`, type: 'OSC' },
+      { number: `${number} second light`, type: 'OSC', preWait: '00:05' },
+      { number: `${number} applause`, type: 'Play', actionCueId: 'X' },
+    ],
+  });
+  const cues = [group('Playlist', 1, { children: [act('1'), act('2')] }), plays('X', 1)];
+  const startedAt = async (to: number) => {
+    const steps: Step[] = [
+      [0, 'go', 'G'],
+      [2, 'seek', 'G', to],
+      [3, 'seek', 'G', to + 1],
+    ];
+    const { journal } = await runShow({ cues, steps });
+    return journal.filter((line) => /started (2 |X)/.test(line)).join(', ');
+  };
+  const first = '0.000 started X, 2.000 started 2 light';
+  assert.equal(await startedAt(12), `${first}, 2.000 started 2 song, 4.000 started 2 second light`);
+  assert.equal(await startedAt(15), `${first}, 2.000 started 2 song`);
+});
+
 test('an endless group does not begin anew when what it plays has stopped itself', async () => {
   const stops = {
     number: 'N',
