@@ -24,6 +24,7 @@ export async function beginMedia(
   late: readonly Run[] = [],
 ): Promise<void> {
   const { clock, transport, video } = engine.services;
+  for (const { run } of ready) engine.endWaitFor(run);
   await untilResumed(leader);
   const there = await bringToPlaces(ready, leader, engine);
   for (const run of there) run.hasBegun = true;

@@ -2,6 +2,7 @@ import type { Needs } from '../services';
 import { createTargets, type Targets } from './actions/target';
 import { type Completion, createCompletion } from './complete';
 import { createGo, type Go } from './go';
+import { createJoinGroup, type JoinGroup } from './join-group';
 import { createLoops, type Loops } from './loops';
 import { createMayStart, type MayStart } from './may-start';
 import { createNextGo, type NextGo } from './next-go';
@@ -28,6 +29,7 @@ export interface Engine
     Completion,
     Pause,
     Seek,
+    JoinGroup,
     Loops,
     MediaPlayer,
     Stop,
@@ -68,6 +70,7 @@ export function createEngine(services: PlaybackServices): Engine {
     ...createCompletion(engine),
     ...createPause(engine),
     ...createSeek(engine),
+    ...createJoinGroup(engine),
     ...createLoops(engine),
     ...createMediaPlayer(engine),
     ...createStop(engine),

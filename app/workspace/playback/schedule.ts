@@ -3,7 +3,6 @@ import {
   type Cue,
   forCueType,
   getCueEditorRuntimeModel,
-  getGroupPlaybackMode,
   isControlCue,
   isDoneAtOnce,
   isGroupCue,
@@ -89,23 +88,10 @@ export function createSchedule(engine: Engine): Schedule {
     }
     moveToPhase(run, 'starting');
     run.startAtSeconds = atSeconds || inPointOf(cue);
-    if (atSeconds > 0) joinGroup(run);
+    if (atSeconds > 0) engine.joinGroup(run);
     setCueRuntimeState(cue, 'PLAYING');
     start(run, !atSeconds && isInPointRough(cue));
     engine.changed();
-  }
-
-  /**
-   * When a jump starts a run in its midst, while others of its group play, its time goes on with
-   * theirs, and it joins them where they are once it is ready.
-   */
-  function joinGroup(run: Run): void {
-    for (let group = run.parent; group; group = group.parent) {
-      if (group.mediaStartTime === null || getGroupPlaybackMode(group.cue) !== 'All') continue;
-      engine.setMediaSeconds(run, run.startAtSeconds);
-      run.goesBy = group.goesBy;
-      return;
-    }
   }
 
   async function start(run: Run, findsInPoint: boolean): Promise<void> {

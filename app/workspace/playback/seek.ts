@@ -3,8 +3,8 @@ import { isMediaCue } from '../show-model';
 import type { Engine } from './engine';
 import { isEnding, isMediaOver } from './run/phase';
 import { type PlaceInRun, placeInRun } from './run/place-in-run';
-import { type Deck, getActiveBranch, type Run } from './run/run';
-import { goOn, standStill } from './run/time';
+import { type Deck, getActiveBranch, type Jump, type Run } from './run/run';
+import { arrive, setOut } from './run/time';
 
 export interface Seek {
   /** Moves the cue, and all that runs in a group, to this second of its card. */
@@ -73,6 +73,7 @@ export function createSeek(engine: Engine): Seek {
     if (run.phase === 'starting') run.startAtSeconds = seconds;
     if (run.phase !== 'starting' || run.hasBegun) return hasPlace(run) ? [{ run, seconds }] : [];
     if (run.mediaStartTime !== null) setMediaSeconds(run, seconds);
+    else if (seconds > 0) engine.joinGroup(run);
     return [];
   }
 
@@ -81,24 +82,14 @@ export function createSeek(engine: Engine): Seek {
     runs: readonly Run[] = sought.map(({ run }) => run),
   ): Promise<void> {
     if (sought.length === 0) return;
-    const jump = {};
-    const leftAt = services.clock.now();
-    for (const run of runs) {
-      run.jump = jump;
-      standStill(run, leftAt);
-    }
+    const jump: Jump = { awaited: new Set() };
+    setOut(runs, jump, services.clock.now());
     for (const { run, seconds } of sought) setMediaSeconds(run, seconds);
     for (const { run } of sought) void tellDecks(run, (deck) => deck.leave?.());
     let followed: Promise<unknown> = Promise.resolve();
     const places = sought.map(({ run, seconds }) => ({ active: run, seconds }));
     await services.transport.seek(places, () => {
-      // A later jump moves what it has taken over.
-      const arrived = runs.filter((run) => run.jump === jump);
-      const arrivedAt = services.clock.now();
-      for (const run of arrived) {
-        run.jump = null;
-        goOn(run, arrivedAt);
-      }
+      const arrived = arrive(runs, jump, services.clock.now());
       followed = tellOthers(sought.filter(({ run }) => arrived.includes(run) && !isMediaOver(run)));
     });
     await followed;
@@ -145,8 +136,11 @@ export function createSeek(engine: Engine): Seek {
     },
 
     async seekActiveBranch(run, seconds) {
+      const getBranch = () => getActiveBranch(run, engine.activeCues());
+      const begun = getBranch().filter(({ phase }) => phase !== 'delay-in');
       const sought = goToSecond(run, seconds);
-      await seekMedia(sought, getActiveBranch(run, engine.activeCues()));
+      if (sought.length > 0) await seekMedia(sought, getBranch());
+      else engine.awaitFirst(getBranch(), begun);
       engine.changed();
     },
   };

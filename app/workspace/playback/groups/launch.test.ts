@@ -82,6 +82,7 @@ test('what a jump starts in a group waits for the sound that is on its way, and 
   const cases: [second: ShowCue, readies: number, steps: Step[], heard: string][] = [
     [late, 0.5, [jump], 'A 3–33, B 3–53'],
     [late, 2, [jump], 'A 3–33, B 4–53'],
+    [late, 2, [[21, 'seek', 'G', 30]], 'A 22–52, B 22–72'],
     [inGroup, 2, [jump], 'A 3–33, B 4–53'],
     [late, 0.5, [jump, [2.1, 'seek', 'G', 40]], 'A 3.1–23.1, B 3.1–43.1'],
     [inGroup, 0.5, [[1, 'pause'], jump, [5, 'resume']], 'A 5–35, B 5.5–55'],
@@ -110,6 +111,45 @@ test('what a jump starts in a group waits for the sound that is on its way, and 
       players.heard.findLast((one) => one.startsWith(number)),
     );
     assert.equal(last.join(', '), heard);
+    assertNothingLeft(show, heard);
+  }
+});
+
+test('a jump that leaves nothing playing leads to where it was made, however slow its song is', async () => {
+  const song = (number: string, preWait: string) => ({
+    ...{ number, type: 'Audio', duration: '01:00', preWait },
+  });
+  const [short, late, later] = [song('A', ''), song('B', '00:20'), song('C', '00:22')];
+  const inGroup = { number: 'N', type: 'Group', preWait: '00:20', children: [song('B', '')] };
+  const pause: Step[] = [
+    [6, 'pause'],
+    [10, 'resume'],
+  ];
+  const [B, C] = [{ readies: 3 }, { readies: 4 }];
+  const fails = { readies: 3, fails: 'No such file' };
+  const cases: [
+    songs: ShowCue[],
+    steps: Step[],
+    heard: string,
+    light: number,
+    media?: Scenario['media'],
+  ][] = [
+    [[late], [], 'B 8–63', 10],
+    [[{ ...short, duration: '00:10' }, late], [], 'A 0–5, B 8–63', 10],
+    [[inGroup], [], 'B 8–63', 10],
+    [[late], [[6, 'seek', 'G', 26]], 'B 8–62', 9],
+    [[late], pause, 'B 10–65', 12],
+    [[late, later], [], 'B 8–63, C 9–65', 10, { B, C }],
+    [[late, later], [], 'C 9–66', 11, { B: fails, C }],
+    [[late], [], '', 10, { B: fails }],
+    [[late], [], '', 22, { B: { readies: 1000 } }],
+  ];
+  for (const [songs, more, heard, light, media = { B }] of cases) {
+    const children = [...songs, { number: 'L', type: 'OSC', preWait: '00:27' }];
+    const steps: Step[] = [[0, 'go', 'G'], [5, 'seek', 'G', 25], ...more];
+    const show = await runShow({ cues: [{ number: 'G', type: 'Group', children }], media, steps });
+    assert.equal(show.players.heard.join(', '), heard);
+    assert.ok(show.journal.includes(`${light}.000 started L`), `${heard}: ${show.journal}`);
     assertNothingLeft(show, heard);
   }
 });

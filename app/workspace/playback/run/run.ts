@@ -28,8 +28,8 @@ export interface Run
   /** The run was paused by itself, not with all that ran. */
   isHeld: boolean;
   goesBy: Run | null;
-  /** The last jump, until the sound has followed. */
-  jump: object | null;
+  /** The last jump, until its sound is there. */
+  jump: Jump | null;
   /** What ends the present phase by time alone. */
   phaseEnd: { cancel: () => void } | null;
   /** What the run plays through. Whoever starts a deck adds it before it begins to exist. */
@@ -55,6 +55,12 @@ export interface Run
   group: GroupPlay | null;
   /** Of a group that plays: its present round. */
   round: Round | null;
+}
+
+/** While a jump is on its way, the time of its runs stands still. */
+export interface Jump {
+  /** What has to be ready for it, where the jump has left nothing else playing. */
+  readonly awaited: Set<Run>;
 }
 
 export interface Round {
