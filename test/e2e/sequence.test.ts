@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import type { RunningTavolen } from '../support/app';
 import { captureSound } from '../support/capture';
 import { makeNoise } from '../support/media';
@@ -55,6 +55,23 @@ test('a block is dragged to its Delay In, and the others follow', async () => {
   assert.ok((await page.locator('.cue-row.selected').innerText()).includes('Group'));
   await page.keyboard.press('Control+z');
   await untilEqual(() => delayIn(1), '00:00');
+});
+
+test('the ruler tells the time of what is in view, and takes the playhead there', async () => {
+  const zoom = (way: 'In' | 'Reset') => page.locator(`#sequenceZoom${way}`).click();
+  await zoom('In');
+  await zoom('In');
+  await block(1).hover();
+  await page.keyboard.down('Shift');
+  await page.mouse.wheel(0, 200);
+  await page.keyboard.up('Shift');
+  const leftOf = async (part: Locator) => (await part.boundingBox())?.x ?? 0;
+  const time = page.locator('#sequenceRuler').getByText('00:03.000');
+  const isNear = async (part: Locator) => Math.abs((await leftOf(part)) - (await leftOf(time))) < 3;
+  await until('a ruler that has scrolled along', () => isNear(block(1)));
+  await time.click({ position: { x: 1, y: 5 } });
+  assert.ok(await isNear(page.locator('#sequencePlayhead')));
+  await zoom('Reset');
 });
 
 test('the playhead enters each block as its cue is heard', async () => {

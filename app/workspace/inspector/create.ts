@@ -2,7 +2,6 @@ import { bindParts } from '../bind-parts';
 import type { Inspector } from '.';
 import { createPanel, type Panel, type PanelNeeds } from './panel';
 import { createTabStrip } from './tab-strip';
-import { bindPropertiesWheelBoundaryGuard } from './wheel-guard';
 
 export function createInspector(services: PanelNeeds): Inspector {
   const { bindTabs, ...tabs } = createTabStrip(services);
@@ -18,7 +17,6 @@ export function createInspector(services: PanelNeeds): Inspector {
             panel = createPanel(services);
           },
         ],
-        ['the wheel over the inspector', bindPropertiesWheelBoundaryGuard],
       ]);
     },
     ...tabs,

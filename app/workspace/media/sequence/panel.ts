@@ -132,7 +132,7 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
     render(
       ticks.map(
         ({ seconds, text }) =>
-          html`<span class=${text ? 'is-labelled' : ''} style="left: ${(seconds - from) * scale}px">${text}</span>`,
+          html`<span class=${text ? 'is-labelled' : ''} style="left: ${seconds * scale}px">${text}</span>`,
       ),
       ruler,
     );
@@ -205,7 +205,7 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
     });
   }
   ruler.addEventListener('click', ({ clientX }) => {
-    const x = clientX - ruler.getBoundingClientRect().left + scroller.scrollLeft;
+    const x = clientX - ruler.getBoundingClientRect().left;
     playheadSeconds = Math.max(0, x) / pixelsPerSecond();
     placePlayhead();
   });

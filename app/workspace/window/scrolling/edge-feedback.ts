@@ -15,11 +15,11 @@ export function initMorvaneElasticEdgeFeedback(clock: Clock): void {
     if (!(content instanceof HTMLElement) || panel.children.length > 1) continue;
     content.classList.add('morvane-elastic-inner');
     let cancel = () => {};
-    const nudge = ({ deltaY }: WheelEvent) => {
-      const { scrollTop, clientHeight, scrollHeight } = panel;
-      const isAtEnd =
-        deltaY < 0 ? scrollTop <= 0 : deltaY > 0 && scrollTop + clientHeight >= scrollHeight - 1;
-      if (!isAtEnd || isCalm.matches || document.querySelector(BUSY)) return;
+    const nudge = (event: WheelEvent) => {
+      const { deltaY, shiftKey } = event;
+      // With Shift, the wheel scrolls sideways.
+      if (deltaY === 0 || shiftKey || isCalm.matches || document.querySelector(BUSY)) return;
+      if (scrolls(panel, event)) return;
       const shift = Math.max(-6, Math.min(-deltaY * 0.035, 6));
       content.style.transform = `translateY(${shift}px)`;
       cancel();
@@ -27,4 +27,20 @@ export function initMorvaneElasticEdgeFeedback(clock: Clock): void {
     };
     panel.addEventListener('wheel', (event) => nudge(event as WheelEvent), { passive: true });
   }
+}
+
+/** Whether this turn moves the panel, or something in it under the pointer. */
+function scrolls(panel: Element, { target, deltaY }: WheelEvent): boolean {
+  let element = target;
+  while (element instanceof Element && panel.contains(element)) {
+    if (canScroll(element, deltaY)) return true;
+    element = element.parentElement;
+  }
+  return false;
+}
+
+function canScroll(element: Element, deltaY: number): boolean {
+  const { scrollTop, clientHeight, scrollHeight } = element;
+  const isAtEnd = deltaY < 0 ? scrollTop <= 0 : scrollTop + clientHeight >= scrollHeight - 1;
+  return !isAtEnd && /auto|scroll/.test(getComputedStyle(element).overflowY);
 }
