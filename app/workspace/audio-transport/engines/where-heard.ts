@@ -11,7 +11,7 @@ export type WhereHeard =
   /** What runs in silence goes along. */
   | 'on its output, which is opened';
 
-/** `others`: on which output those play that run already. */
+/** `others`: the output on whose device those are heard that run already, once it is there. */
 export function findWhereHeard(
   output: FoundOutput,
   now: StreamStatus,
@@ -21,9 +21,11 @@ export function findWhereHeard(
     if (output.isPlayedOnBy(now)) return 'on its output, where the stream is';
     return others ? 'on the device of the others' : 'on its output, which is opened';
   }
+  // When the mixer has died, the stream has gone, and awaits nothing.
+  const isLost = now.lastError && now.deviceId !== undefined;
   // When the system's own choice has gone, the next one may be a device that the audience doesn't hear.
   const awaited = others?.deviceId === '' ? ['', now.deviceId] : [now.deviceId];
-  return others && now.lastError && awaited.includes(output.deviceId)
+  return others && isLost && awaited.includes(output.deviceId)
     ? 'nowhere until the device is back'
     : 'on its output, which is opened';
 }
