@@ -4,7 +4,10 @@ const IMPORTED = {
   Video: ['mp4', 'mov', 'mkv', 'avi', 'webm', 'mpeg', 'mpg'],
 } as const;
 /** Files with these endings make no cue by themselves, but a cue can play them. */
-const ALSO_PLAYED = ['aif', 'aiff', 'caf', 'm4v', 'mka', 'mp2', 'oga', 'ogv', 'opus', 'wma'];
+const ALSO_PLAYED = [
+  ...['ac3', 'aif', 'aifc', 'aiff', 'ape', 'au', 'bwf', 'caf', 'm4b', 'm4v', 'mka', 'mp2', 'oga'],
+  ...['ogv', 'opus', 'rf64', 'w64', 'wave', 'wma', 'wv'],
+];
 const STILL_PICTURES =
   'avif bmp gif heic heif ico jfif jpeg jpg png psd svg tga tif tiff webp'.split(' ');
 
@@ -18,6 +21,11 @@ export function getMediaCueType(name: string): 'Audio' | 'Video' | null {
     IMPORTED[type].some((one) => one === endingOf(name));
   if (isOf('Audio')) return 'Audio';
   return isOf('Video') ? 'Video' : null;
+}
+
+/** Whether a cue can play the file; not every one becomes a cue by itself. */
+export function isPlayedFile(name: string): boolean {
+  return PLAYED_FILES.includes(endingOf(name));
 }
 
 export function isStillPicture(name: string): boolean {

@@ -29,7 +29,7 @@ test('the programs of Linux get names as arguments of their own', () => {
         '--multiple',
         '--separator=\n',
         '--filename=/shows/',
-        '--file-filter=Tavolen Show | *.tavl *.TAVL *.mvane *.MVANE',
+        '--file-filter=Tavolen Show | *.[tT][aA][vV][lL] *.[mM][vV][aA][nN][eE]',
       ],
     ],
     [

@@ -70,9 +70,10 @@ function fileSelection(
   };
 }
 
-/** Letter case counts in a pattern. */
+/** Letter case counts in a pattern, and names end in ".wav", ".WAV" and ".Wav". */
 function patterns(extensions: readonly string[]): string {
-  return extensions.flatMap((one) => [`*.${one}`, `*.${one.toUpperCase()}`]).join(' ');
+  const inAnyCase = (letter: string) => `[${letter}${letter.toUpperCase()}]`;
+  return extensions.map((one) => `*.${one.replace(/[a-z]/g, inAnyCase)}`).join(' ');
 }
 
 /** A single underscore would mark a key that presses the button. */

@@ -1,9 +1,5 @@
 import { errorText } from '../../../morvane-core/error-text';
-import {
-  getMediaCueType,
-  isStillPicture,
-  NO_STILL_PICTURES,
-} from '../../../morvane-core/shows/media-files';
+import { getMediaCueType } from '../../../morvane-core/shows/media-files';
 import { countText } from '../../count-text';
 import type { Needs } from '../../services';
 import {
@@ -14,6 +10,7 @@ import {
   numberByRow,
 } from '../../show-model';
 import type { ImportPlace } from './drop-target';
+import { whyLeftOut } from './left-out';
 
 /** How long the status bar says what was imported, and what was not. */
 const IMPORTED_MS = 2500;
@@ -37,7 +34,11 @@ export async function importMedia(
   try {
     const count = await importMediaFilesAsCues(services, files, place);
     const imported = count > 0 ? `Imported ${countText(count, 'file')}` : '';
-    const leftOut = whyLeftOut(files.filter(({ name }) => !getMediaCueType(name)));
+    const reasons = whyLeftOut(files.map(({ name }) => name));
+    for (const reason of reasons) log(reason);
+    // The status bar has room for one.
+    const several = `${countText(files.length - count, 'file')} left out. The log says why`;
+    const leftOut = reasons.length > 1 ? several : reasons[0];
     const message = [imported, leftOut].filter(Boolean).join(' • ');
     if (message) {
       workspaceWindow.setTemporaryStatusMessage(message, leftOut ? LEFT_OUT_MS : IMPORTED_MS);
@@ -45,11 +46,6 @@ export async function importMedia(
   } catch (error) {
     log(`${failure}: ${errorText(error)}`);
   }
-}
-
-function whyLeftOut(files: readonly File[]): string {
-  if (files.some(({ name }) => isStillPicture(name))) return NO_STILL_PICTURES;
-  return files[0] ? `No sound or film: ${files[0].name}` : '';
 }
 
 /**

@@ -1,4 +1,4 @@
-import { getMediaCueType } from '../../../morvane-core/shows/media-files';
+import { isPlayedFile } from '../../../morvane-core/shows/media-files';
 import { findElement } from '../../../page/find-element';
 import { countText } from '../../count-text';
 import { createDropMark } from '../table/drop-mark';
@@ -70,7 +70,7 @@ export function setupMediaDragDrop(services: ImportNeeds, rowAt: RowAt): void {
     const { target } = getTarget(event);
     leave();
     const files = [...(event.dataTransfer?.files ?? [])];
-    if (!files.some(({ name }) => getMediaCueType(name))) {
+    if (!files.some(({ name }) => isPlayedFile(name))) {
       log('Drag drop ignored: no supported audio/video files');
     }
     importMedia(services, files, target, 'Drag drop import failed');
