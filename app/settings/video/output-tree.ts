@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html';
+import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { VideoLayer } from '../../bridge/requests/video';
 import { MOST_PROFILES } from '../../morvane-core/settings/profile-list';
@@ -23,6 +24,11 @@ export interface OutputTree {
 
 const SIGNS = { zone: '▣', mask: '◩' } as const;
 const NAMES = { zone: 'Zone', mask: 'Mask' } as const;
+
+/** A row that was just added stands in the page only when all has been drawn. */
+function bringIntoView(row: Element | undefined): void {
+  queueMicrotask(() => row?.scrollIntoView({ block: 'nearest' }));
+}
 
 export function createOutputTree(
   { clock, redraw }: Pick<PageNeeds, 'clock' | 'redraw'>,
@@ -71,6 +77,7 @@ export function createOutputTree(
         renamed = selection;
         redraw();
       }}
+      ${isShown ? ref(bringIntoView) : nothing}
     >${selection.layer ? html`<span aria-hidden="true">${SIGNS[selection.layer.type]}</span>` : nothing}<span>${name}</span></button>`;
   }
 
