@@ -123,9 +123,10 @@ export interface PageLoad {
   readonly kind: PageKind;
 }
 
-declare const mayOpenFileDialog: unique symbol;
-/** The page of a request whose row says that it opens a file dialog. These open for no other. */
-export type DialogPage = PageLoad & { readonly [mayOpenFileDialog]: true };
+/** A page with its request, whose row says that it opens a file dialog. These open for no other. */
+export interface DialogPage extends PageLoad {
+  readonly request: keyof Requests;
+}
 
 /** The main process answers each request with exactly one of these, by the name that pages call. */
 export type Handlers = {
@@ -168,4 +169,10 @@ export function failedReply(channel: string, why: unknown): unknown {
 export function handlerName(kind: PageKind, channel: string): keyof Handlers | undefined {
   if (kind === 'output') return isReport(channel) ? channel : undefined;
   return names.get(channel);
+}
+
+/** The page as whoever answers it is given it. */
+export function askingPage(page: PageLoad, channel: string): PageLoad | DialogPage {
+  const request = names.get(channel);
+  return request && 'fileDialog' in requests[request] ? { ...page, request } : page;
 }

@@ -1,5 +1,5 @@
 import type { WebSocket } from 'ws';
-import { failedReply, type Handlers, handlerName, type PageLoad } from './operations';
+import { askingPage, failedReply, type Handlers, handlerName, type PageLoad } from './operations';
 import { ENDED, type Incoming, type Outgoing } from './page-wire';
 import { decodeMessage, encodeMessage } from './wire';
 
@@ -34,7 +34,7 @@ export function createPageConnection(
       const name = handlerName(page.kind, channel);
       if (!name) throw new Error(`This window can't ask for ${channel}.`);
       const handler = handlers[name] as (from: PageLoad, ...args: unknown[]) => unknown;
-      reply(await handler(page, ...args));
+      reply(await handler(askingPage(page, channel), ...args));
     } catch (error) {
       console.warn(`Request "${channel}" of the ${page.kind} window failed:`, error);
       reply(failedReply(channel, error));

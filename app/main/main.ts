@@ -56,6 +56,7 @@ const dialogs = createPageDialogs(
     answers === 'native' ? createDesktopDialogs(appFolder) : createScriptedDialogs(answers),
     () => holdKeys(),
   ),
+  clock,
 );
 const unexpectedErrors = takeUnexpectedErrors(dialogs);
 
@@ -177,6 +178,7 @@ const bridge: BridgeServer = await startBridgeServer(
       dialogs,
       quit: () => quit('before-quit'),
     }),
+    dialogs.handlers,
     createLocaleRequests(windows),
     createSettingsRequests({
       clock,
@@ -219,6 +221,7 @@ const bridge: BridgeServer = await startBridgeServer(
   ),
   await readFile(path.join(appFolder, 'bridge/before-page.js'), 'utf8'),
 );
+windows.onPageGone(dialogs.pageGone);
 windows.onPageGone(audio.pageGone);
 windows.onPageGone(media.pageGone);
 windows.onPageGone(midi.pageGone);

@@ -21,8 +21,6 @@ export function createStartWindowRequests({
   dialogs: Pick<Dialogs, 'showMessageBox'>;
   quit(): void;
 }): Pick<Handlers, 'startWindowAction' | 'getStartWindowData'> {
-  let isChoosing = false;
-
   async function openShow(path: string | Promise<string>, source: string) {
     const opened = await opener.openMorvaneProjectFromShell(path, source);
     if (opened.ok) return opened;
@@ -31,11 +29,7 @@ export function createStartWindowRequests({
   }
 
   async function choose(from: DialogPage) {
-    if (isChoosing) return { ok: false, canceled: true } as const;
-    isChoosing = true;
-    const path = await chooseProject(from).finally(() => {
-      isChoosing = false;
-    });
+    const path = await chooseProject(from);
     return path ? openShow(path, 'start-window') : ({ ok: false, canceled: true } as const);
   }
 

@@ -31,7 +31,7 @@ const packages = createPackages({
   dialogs: {
     showSaveDialog: async () => packageFile,
     showOpenDialog: async () => [packageFile],
-    showMessageBox: async ({ cancelId }) => cancelId,
+    askAboutFile: async (_from, { cancelId }) => cancelId,
   },
   folder: {
     getConfiguredProjectFolder: async () => folder,

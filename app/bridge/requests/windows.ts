@@ -59,6 +59,14 @@ export const windowRequests = {
       payload ?? {},
     ]),
   ),
+  /**
+   * Closes the file dialog that this request of the page has opened, or the question about its file.
+   * False when none is open, and when the command was only given again by a second click.
+   */
+  closeFileDialog: request<boolean>(() => false)(
+    'close-file-dialog',
+    (request: string, why: 'given again' | 'leaving') => [request, why],
+  ),
   getStartupCommand: request<Result<{ command: StartupCommand | null }>>()(
     'get-startup-command',
     () => [],

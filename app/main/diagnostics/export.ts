@@ -38,6 +38,7 @@ export async function exportDiagnostics(
   const target =
     chosen &&
     (await completedPath(
+      from,
       dialogs,
       chosen,
       chosen.replace(/(\.zip)?$/i, (end) => end || '.zip'),

@@ -1,4 +1,5 @@
-import type { Dialogs } from '../../platform/dialogs';
+import type { DialogPage } from '../../bridge/operations';
+import type { PageDialogs } from '../page-dialogs';
 import { isTaken } from './look-at';
 
 const REPLACE = 1;
@@ -9,13 +10,14 @@ const REPLACE = 1;
  * does not answer.
  */
 export async function completedPath(
-  dialogs: Pick<Dialogs, 'showMessageBox'>,
+  from: DialogPage,
+  dialogs: Pick<PageDialogs, 'askAboutFile'>,
   chosen: string,
   path: string,
 ): Promise<string | null> {
   const needsQuestion = (await isTaken(path)) && path !== chosen;
   if (!needsQuestion) return path;
-  const answer = await dialogs.showMessageBox({
+  const answer = await dialogs.askAboutFile(from, {
     kind: 'warning',
     title: 'Replace File',
     message: 'A file of this name already exists. Replace it?',

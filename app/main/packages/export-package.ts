@@ -19,7 +19,7 @@ const EXPORT_ANYWAY = 1;
 const MOST_NAMED = 8;
 
 export interface ExportNeeds {
-  dialogs: PageDialogs;
+  dialogs: Pick<PageDialogs, 'showSaveDialog' | 'askAboutFile'>;
   folder: Pick<ProjectFolder, 'resolveProjectDialogPath'>;
   date: Clock['date'];
   /** Whether the file can be sound or a picture. */
@@ -40,12 +40,13 @@ export async function exportPackage(
     defaultPath: await folder.resolveProjectDialogPath(`${name}.tavlp`),
     filters: [{ name: 'Tavolen Package', extensions: ['tavlp'] }],
   });
-  const filePath = chosen && (await completedPath(dialogs, chosen, withPackageExtension(chosen)));
+  const filePath =
+    chosen && (await completedPath(from, dialogs, chosen, withPackageExtension(chosen)));
   if (!filePath) return { canceled: true };
 
   const media = await findMedia(getLocalMedia(show), mayBeMedia);
   const missingMedia = findMissingMedia(show, new Set(media.map(({ source }) => source)));
-  if (missingMedia.length > 0 && !(await mayLack(dialogs, missingMedia))) {
+  if (missingMedia.length > 0 && !(await mayLack(from, dialogs, missingMedia))) {
     return { canceled: true, missingMedia };
   }
   const createdAt = date().toISOString();
@@ -87,14 +88,18 @@ async function isPackageMedia(folder: string): Promise<boolean> {
   return 'isFile' in (await lookAtFile(path.join(folder, '../manifest.json')));
 }
 
-async function mayLack(dialogs: PageDialogs, missing: readonly MissingMedia[]): Promise<boolean> {
+async function mayLack(
+  from: DialogPage,
+  dialogs: Pick<PageDialogs, 'askAboutFile'>,
+  missing: readonly MissingMedia[],
+): Promise<boolean> {
   const one = missing.length === 1;
   const named = missing
     .slice(0, MOST_NAMED)
     .map(({ cueId, cueName, source }) => `• ${cueName || `Cue ${cueId}`}\n  ${source}`);
   const more = missing.length - named.length;
   if (more > 0) named.push(`…and ${more} more.`);
-  const answer = await dialogs.showMessageBox({
+  const answer = await dialogs.askAboutFile(from, {
     kind: 'warning',
     title: 'Missing Media',
     message: `${missing.length} referenced media file${one ? ' is' : 's are'} missing.`,

@@ -88,7 +88,7 @@ export function createShowFiles({
           defaultPath: await folder.resolveProjectDialogPath(suggestion?.trim() || 'MyShow.tavl'),
           filters: [{ name: 'Tavolen Show', extensions: ['tavl'] }],
         });
-        return chosen && completedPath(dialogs, chosen, withShowExtension(chosen));
+        return chosen && completedPath(from, dialogs, chosen, withShowExtension(chosen));
       },
 
       async saveShow(from, { filePath, ...piece }) {

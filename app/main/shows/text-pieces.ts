@@ -18,7 +18,7 @@ export function createTextCollector(): TextCollector {
 
   return {
     add(from, { data, at, length }) {
-      const pieces = at > 0 && coming?.from === from ? coming.pieces : [];
+      const pieces = at > 0 && coming?.from.id === from.id ? coming.pieces : [];
       if (pieces.reduce((sum, piece) => sum + piece.length, 0) !== at) {
         throw new Error('A piece of the text is missing.');
       }

@@ -1,4 +1,7 @@
-/** The desktop's own dialogs. A dismissed file dialog answers null, a dismissed box its `cancelId`. */
+/**
+ * The desktop's own dialogs. A dismissed file dialog answers null, a dismissed box its `cancelId`. The
+ * `signal` of each takes it away again; it then counts as dismissed.
+ */
 export interface Dialogs {
   showOpenDialog(options: OpenDialogOptions): Promise<string[] | null>;
   /**
@@ -6,7 +9,7 @@ export interface Dialogs {
    * an extension, has to ask again.
    */
   showSaveDialog(options: SaveDialogOptions): Promise<string | null>;
-  /** Answers the index of the button. `signal` takes the box away again; it then counts as dismissed. */
+  /** Answers the index of the button. */
   showMessageBox(options: MessageBoxOptions): Promise<number>;
 }
 
@@ -22,12 +25,14 @@ export interface OpenDialogOptions {
   defaultPath?: string;
   choose: 'file' | 'files' | 'folder';
   filters?: readonly FileFilter[];
+  signal?: AbortSignal;
 }
 
 export interface SaveDialogOptions {
   title: string;
   defaultPath?: string;
   filters?: readonly FileFilter[];
+  signal?: AbortSignal;
 }
 
 export interface MessageBoxOptions {

@@ -29,12 +29,14 @@ export function createDesktopDialogs(appFolder: string): Dialogs {
 
   async function show<Answer>(
     callOf: (program: DialogProgram) => Call<Answer>,
+    dismissed: Answer,
     signal?: AbortSignal,
   ): Promise<Answer> {
     for (const program of programs) {
       try {
         return await run(callOf(program), signal);
       } catch (error) {
+        if (signal?.aborted) return dismissed;
         if (!(error instanceof Error && 'code' in error && error.code === 'ENOENT')) throw error;
       }
     }
@@ -44,24 +46,18 @@ export function createDesktopDialogs(appFolder: string): Dialogs {
   return {
     async showOpenDialog(options) {
       const start = await startAt(options.defaultPath);
-      const paths = await show((program) => program.open(options, start));
+      const paths = await show((program) => program.open(options, start), null, options.signal);
       if (paths?.[0]) lastFolder = dirname(paths[0]);
       return paths;
     },
     async showSaveDialog(options) {
       const start = await startAt(options.defaultPath);
-      const path = await show((program) => program.save(options, start));
+      const path = await show((program) => program.save(options, start), null, options.signal);
       if (path) lastFolder = dirname(path);
       return path;
     },
-    async showMessageBox(options) {
-      try {
-        return await show((program) => program.box(options), options.signal);
-      } catch (error) {
-        if (options.signal?.aborted) return options.cancelId;
-        throw error;
-      }
-    },
+    showMessageBox: (options) =>
+      show((program) => program.box(options), options.cancelId, options.signal),
   };
 }
 

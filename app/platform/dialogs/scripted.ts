@@ -11,14 +11,14 @@ export type Answer = Choice | { answer: Choice; afterMs: number };
 export function createScriptedDialogs(answers: readonly Answer[]): Dialogs {
   const left = [...answers];
 
-  async function answer(options: object, signal?: AbortSignal): Promise<Choice> {
+  async function answer({ signal, ...options }: { signal?: AbortSignal }): Promise<Choice> {
     console.log(`[dialog] ${JSON.stringify(options)}`);
     const next = left.shift() ?? null;
     if (next === null || typeof next !== 'object' || !('afterMs' in next)) return next;
     return setTimeout(next.afterMs, next.answer, { signal }).catch(() => null);
   }
 
-  async function paths(options: object): Promise<readonly string[] | null> {
+  async function paths(options: { signal?: AbortSignal }): Promise<readonly string[] | null> {
     const chosen = await answer(options);
     if (typeof chosen === 'string') return [chosen];
     return typeof chosen === 'number' ? null : chosen;
@@ -32,8 +32,8 @@ export function createScriptedDialogs(answers: readonly Answer[]): Dialogs {
     async showSaveDialog(options) {
       return (await paths(options))?.[0] ?? null;
     },
-    async showMessageBox({ signal, ...options }) {
-      const chosen = await answer(options, signal);
+    async showMessageBox(options) {
+      const chosen = await answer(options);
       return typeof chosen === 'number' ? chosen : options.cancelId;
     },
   };

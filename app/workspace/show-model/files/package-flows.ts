@@ -84,14 +84,15 @@ export function createPackageFlows(
 
   return {
     async exportMorvanePackageFromFileMenu() {
-      await work.once('export', () => {
+      const command = 'exportMorvanePackage';
+      await work.once(command, () => {
         // Keys that are pressed before the dialog of the export is open are meant for that dialog.
         const exporting = exportPackage().finally(services.bridge.holdKeys());
-        return work.finishFirst(run('export', exporting));
+        return work.finishFirst(command, run('export', exporting));
       });
     },
     async importMorvanePackageFromFileMenu() {
-      await work.once('import', () => run('import', importPackage()));
+      await work.once('importMorvanePackage', () => run('import', importPackage()));
     },
   };
 }

@@ -22,7 +22,8 @@ let questions: string[];
 let says: boolean[];
 
 beforeEach(() => {
-  [asked, answers, questions, says] = [[], {}, [], []];
+  // No file dialog is open that a command could close.
+  [asked, answers, questions, says] = [[], { closeFileDialog: async () => false }, [], []];
   clock = createHandClock();
   const bridge = new Proxy({} as PageBridge, {
     get:
@@ -193,7 +194,7 @@ test('whoever changed the show or started a cue since the question is asked agai
     says = [true, false];
     const opening = show.openProject();
     await otherWorkDone();
-    // The same command while its dialog is open.
+    // A second click.
     assert.equal(await show.openProject(), false);
     await happen();
     chosen.come('/shows/Other.tavl');
@@ -202,6 +203,23 @@ test('whoever changed the show or started a cue since the question is asked agai
     assert.deepEqual(questions, ['Open Project', 'Open Project'], what);
     assert.equal(show.file.path, GALA);
   }
+});
+
+test('a command that is given again takes the place of its forgotten dialog', async () => {
+  const { show } = services;
+  const log: string[] = [];
+  services.log = (line) => log.push(line);
+  const forgotten = later<null>();
+  answers.showSaveDialog = () => forgotten.reply;
+  const first = show.saveAs();
+  await otherWorkDone();
+  answers.closeFileDialog = async () => {
+    setImmediate(forgotten.come, null);
+    return true;
+  };
+  answers.showSaveDialog = async () => GALA;
+  assert.deepEqual([await show.saveAs(), await first], [true, false]);
+  assert.deepEqual(log, [`Saved show to ${GALA}`]);
 });
 
 test('a show that comes late replaces nothing', async () => {

@@ -118,7 +118,8 @@ export function createShowFlows(
     const { show, bridge, log } = services;
     const ofShow = openShow;
     const suggestion = show.file.path ? `${show.file.name}.tavl` : 'MyShow.tavl';
-    const path = await work.once('saveAs', () => bridge.showSaveDialog(suggestion));
+    const path = await work.once('showSaveDialog', () => bridge.showSaveDialog(suggestion));
+    if (path === undefined) return false;
     if (!path) {
       log('Save cancelled');
       return false;
@@ -130,8 +131,9 @@ export function createShowFlows(
   return {
     async newProject() {
       confirmTrace('New Project button clicked');
-      const agreement = await work.once('new', () => work.askToLeave('New Project'));
-      if (agreement) work.chose(services.clock.now());
+      const agreement = await work.once('newProject', () => work.askToLeave('New Project'));
+      if (!agreement) return false;
+      work.chose(services.clock.now());
       const isNew = await work.leave(agreement, async () => {
         confirmTrace('New Project executing');
         const { settings, control, log } = services;
@@ -159,7 +161,7 @@ export function createShowFlows(
 
     async openProject() {
       confirmTrace('Open Project button clicked');
-      const chosen = await work.once('open', async () => {
+      const chosen = await work.once('showOpenDialog', async () => {
         const agreement = await work.askToLeave('Open Project');
         if (!agreement) return null;
         confirmTrace('Open Project executing openShow');

@@ -1,3 +1,4 @@
+import { createGate, type Gate } from '../../../morvane-core/gate';
 import { createQueue } from '../../../morvane-core/queue';
 import { within } from '../../../morvane-core/within';
 import { confirmTrace } from '../../confirm-trace';
@@ -10,13 +11,20 @@ import type { Needs } from '../../services';
  */
 export interface ShowWork {
   inTurn<Result>(piece: () => Promise<Result>): Promise<Result>;
-  /** Runs a command's dialog, and answers null when the same one is still open. */
-  once<Answer>(command: string, dialog: () => Promise<Answer | null>): Promise<Answer | null>;
   /**
-   * What ends the workspace waits for this piece before it asks, since the piece would end with it.
-   * The workspace stays open when the piece answers that it has failed.
+   * Runs a command, called like the request that opens its file dialog. That may lie forgotten behind
+   * the window: given again, the command closes it and begins anew. While the first one asks something
+   * in the page, or works, the second is dropped. Whichever of both comes to nothing answers `undefined`.
    */
-  finishFirst(piece: Promise<boolean>): Promise<boolean>;
+  once<Answer>(
+    command: string,
+    run: () => Promise<Answer | null>,
+  ): Promise<Answer | null | undefined>;
+  /**
+   * What ends the workspace waits for this piece of a command before it asks, since the piece would end
+   * with it. The workspace stays open when the piece answers that it has failed.
+   */
+  finishFirst(command: string, piece: Promise<boolean>): Promise<boolean>;
   /** To be called with the time at which the operator has chosen another show. */
   chose(chosenAt: number): void;
   /**
@@ -33,6 +41,12 @@ export interface ShowWork {
   leave(agreement: Agreement | null, piece: () => Promise<boolean>): Promise<boolean>;
 }
 
+/** A command that is under way. */
+interface Given {
+  isGivenAgain: boolean;
+  readonly end: Gate;
+}
+
 const LONGEST_HOLD_MS = 1000;
 
 export function createShowWork(
@@ -41,8 +55,8 @@ export function createShowWork(
   >,
 ): ShowWork {
   const queue = createQueue();
-  const open = new Set<string>();
-  const unfinished = new Set<Promise<unknown>>();
+  const given = new Map<string, Given>();
+  const unfinished = new Map<string, Promise<unknown>>();
   let lastFailure = 0;
   let lastChosen = 0;
   const isRunning = () => services.playback.activeCues().length > 0;
@@ -58,10 +72,22 @@ export function createShowWork(
    * would take the next GO.
    */
   async function finishAll(way: WayOut, askedAt: number): Promise<boolean> {
-    await Promise.all(unfinished);
+    // A piece that still waits for its dialog might do so for ever, with that behind the window.
+    for (const command of unfinished.keys()) {
+      await services.bridge.closeFileDialog(command, 'leaving');
+    }
+    await Promise.all(unfinished.values());
     const reason = lastFailure > askedAt ? 'the package has failed' : overtakenBy(askedAt);
     if (reason) services.log(`${way}: given up, since ${reason} meanwhile.`);
     return reason === null;
+  }
+
+  /** Ends a command that waits for its file dialog, since it was given again; answers whether it does. */
+  async function endDialog(command: string, first: Given): Promise<boolean> {
+    if (!(await services.bridge.closeFileDialog(command, 'given again'))) return false;
+    first.isGivenAgain = true;
+    await first.end.opened;
+    return true;
   }
 
   async function askToLeave(way: WayOut, agreed?: Agreement): Promise<Agreement | null> {
@@ -87,23 +113,31 @@ export function createShowWork(
   return {
     inTurn: queue,
 
-    async once(command, dialog) {
-      if (open.has(command)) return null;
-      open.add(command);
+    async once(command, run) {
+      const first = given.get(command);
+      if (first) {
+        // What is typed until the next dialog is open is meant for that.
+        const isEnded = await endDialog(command, first).finally(services.bridge.holdKeys());
+        if (!isEnded) return undefined;
+      }
+      const own = { isGivenAgain: false, end: createGate() };
+      given.set(command, own);
       try {
-        return await dialog();
+        const answer = await run();
+        return own.isGivenAgain ? undefined : answer;
       } finally {
-        open.delete(command);
+        given.delete(command);
+        own.end.open();
       }
     },
 
-    async finishFirst(piece) {
+    async finishFirst(command, piece) {
       const noted = piece.then((isDone) => {
         if (!isDone) lastFailure = services.clock.now();
-        unfinished.delete(noted);
+        unfinished.delete(command);
         return isDone;
       });
-      unfinished.add(noted);
+      unfinished.set(command, noted);
       return noted;
     },
 
