@@ -12,7 +12,10 @@ test('the start window comes while the drive of the first show is silent', async
   const { showMessageBox } = createScriptedDialogs([]);
   const open = openFirstWindow('/silent/a.tavl', {
     clock,
-    windows: { createStartWindow: async () => void done.push('start window') },
+    windows: {
+      createStartWindow: async () => void done.push('start window'),
+      onPageGone: () => () => {},
+    },
     opener: {
       openMorvaneProjectFromShell: () =>
         new Promise((resolve) => {

@@ -17,7 +17,7 @@ export async function openFirstWindow(
     dialogs,
   }: {
     clock: Pick<Clock, 'after'>;
-    windows: Pick<Windows, 'createStartWindow'>;
+    windows: Pick<Windows, 'createStartWindow' | 'onPageGone'>;
     opener: Pick<ProjectOpener, 'openMorvaneProjectFromShell'>;
     dialogs: Pick<Dialogs, 'showMessageBox'>;
   },
@@ -26,5 +26,5 @@ export async function openFirstWindow(
   const opening = opener.openMorvaneProjectFromShell(show, 'file-association-startup');
   const opened = await within(clock, LONGEST_WAIT_MS, opening);
   if (!opened?.ok) await windows.createStartWindow();
-  opening.then((opened) => opened.ok || tellWhyNotOpened(dialogs, opened));
+  opening.then((opened) => opened.ok || tellWhyNotOpened({ dialogs, windows }, opened));
 }

@@ -14,7 +14,7 @@ export function createStartWindowRequests({
   dialogs,
   quit,
 }: {
-  windows: Pick<Windows, 'createSettingsWindow'>;
+  windows: Pick<Windows, 'createSettingsWindow' | 'onPageGone'>;
   startupState: Pick<StartupState, 'load'>;
   chooseProject: ShowFiles['chooseProject'];
   opener: ProjectOpener;
@@ -24,7 +24,7 @@ export function createStartWindowRequests({
   async function openShow(path: string | Promise<string>, source: string) {
     const opened = await opener.openMorvaneProjectFromShell(path, source);
     if (opened.ok) return opened;
-    tellWhyNotOpened(dialogs, opened);
+    tellWhyNotOpened({ dialogs, windows }, opened);
     return opened.isLate ? ({ ok: false, canceled: true } as const) : opened;
   }
 

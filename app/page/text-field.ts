@@ -1,7 +1,7 @@
 import { bindNumberFields } from './number-field';
 import { bindTextUndo } from './text-undo';
 import { isLeft, takesText } from './typing/fields';
-import { followWriting } from './typing/follow-keys';
+import { followWriting, stopWriting } from './typing/follow-keys';
 
 /**
  * What becomes of a text. Writing begins with the first letter, or when a name is opened where it
@@ -87,6 +87,12 @@ export function leaveText(): void {
   finish();
   const focused = document.activeElement;
   if (focused instanceof HTMLElement && takesText(focused)) focused.blur();
+}
+
+/** The operator has given a command: what they were writing is kept, and the next key isn't for it. */
+export function turnFromText(): void {
+  leaveText();
+  stopWriting();
 }
 
 /**

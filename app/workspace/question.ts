@@ -15,6 +15,8 @@ export type WayOut =
 /** The operator has agreed to leave the open show by this way. */
 export interface Agreement {
   way: WayOut;
+  /** When the command was given. */
+  askedAt: number;
   /** Its changes up to this one may be lost. */
   changes: number;
   /** Cues ran then, and may be stopped. */

@@ -12,6 +12,11 @@ export async function readJsonText(path: string, goesOn = () => {}): Promise<str
   const bytes = await readWhole(path, goesOn).catch((error) => {
     throw readRefusal(path, error);
   });
+  if (bytes.subarray(0, ARCHIVE.length).equals(ARCHIVE)) {
+    throw new Error(
+      `${basename(path)} is a package. In a project, "Import" in the File menu opens it.`,
+    );
+  }
   if (!bytes.some((byte) => byte > BLANK)) throw new Error(`${path} is empty.`);
   if (endsEarly(bytes)) throw new Error(`${path} is cut off. Copy it again.`);
   if (isUtf8(bytes)) return bytes.toString('utf8');
@@ -30,6 +35,8 @@ async function readWhole(path: string, goesOn: () => void): Promise<Buffer> {
 }
 
 const PIECE_LENGTH = 2 ** 20;
+/** Packages begin like all zip archives. */
+const ARCHIVE = Buffer.from('PK');
 /** Signs up to this one show nothing. A power cut can leave a file that is full of zeros. */
 const BLANK = 0x20;
 const [QUOTE, BACKSLASH] = Buffer.from('"\\');

@@ -130,6 +130,10 @@ test('why a show cannot be read stands in words that say what to do', async () =
   const cases: [content: Uint8Array, refusal: string | undefined][] = [
     [whole, undefined],
     [Buffer.from('\uFEFF[]'), undefined],
+    [
+      Buffer.from('PK\x03\x04{'),
+      'Café.tavl is a package. In a project, "Import" in the File menu opens it.',
+    ],
     [Buffer.alloc(0), `${file} is empty.`],
     [Buffer.alloc(512), `${file} is empty.`],
     [whole.subarray(0, -2), cutOff],

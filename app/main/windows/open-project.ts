@@ -56,9 +56,15 @@ export function createProjectOpener({
   };
 }
 
-/** Tells the operator beside the start window, which has no place for it, why no show has opened. */
+/**
+ * Tells the operator beside the start window, which has no place for it, why no show has opened. The
+ * box goes with that window: the next show would take no keys as long as it is open.
+ */
 export function tellWhyNotOpened(
-  dialogs: Pick<Dialogs, 'showMessageBox'>,
+  {
+    dialogs,
+    windows,
+  }: { dialogs: Pick<Dialogs, 'showMessageBox'>; windows: Pick<Windows, 'onPageGone'> },
   { error, isLate }: Extract<Opened, { ok: false }>,
 ): void {
   if (isLate) return;
@@ -72,5 +78,10 @@ export function tellWhyNotOpened(
     defaultId: 0,
     cancelId: 0,
   } as const;
-  dialogs.showMessageBox(box).catch(() => {});
+  const end = new AbortController();
+  const stopWaiting = windows.onPageGone(({ kind }) => kind === 'start' && end.abort());
+  dialogs
+    .showMessageBox({ ...box, signal: end.signal })
+    .catch(() => {})
+    .finally(stopWaiting);
 }

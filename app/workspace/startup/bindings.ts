@@ -1,6 +1,6 @@
 import { translatePage } from '../../locales/translate-page';
 import { initMorvaneFocusModality } from '../../page/focus-mode';
-import { bindTextFields, leaveText } from '../../page/text-field';
+import { bindTextFields, leaveText, turnFromText } from '../../page/text-field';
 import { bindParts } from '../bind-parts';
 import type { Needs } from '../services';
 import { bindVideoEvents } from './video-events';
@@ -47,7 +47,11 @@ export function bindPage(services: BindingNeeds): void {
     ['menu commands', () => bridge.onMenuAction(workspaceWindow.runMorvaneMenuAction)],
     [
       'the close button',
-      () => bridge.onAppCloseRequest(({ requestId }) => show.answerCloseRequest(requestId)),
+      () =>
+        bridge.onAppCloseRequest(({ requestId }) => {
+          turnFromText();
+          show.answerCloseRequest(requestId);
+        }),
     ],
   ]);
 }

@@ -135,6 +135,34 @@ test('closing waits for a save under way, and asks about what that lacks', async
   }
 });
 
+test('what waits to end the show is given up when a save fails', async () => {
+  const { show, workspaceWindow } = services;
+  await saveAsGala();
+  workspaceWindow.confirm = async () => true;
+  const log: string[] = [];
+  services.log = (line) => log.push(line);
+  answers.showOpenDialog = async () => '/shows/Other.tavl';
+  answers.openShow = async (path = '') => ({ path, data: OTHER });
+  const ends = {
+    'Close Project': () => show.requestMorvaneProjectClose('menu'),
+    Exit: () => show.requestMorvaneExit('menu'),
+    'New Project': () => show.newProject(),
+    'Open Project': () => show.openProject(),
+  };
+  for (const [way, end] of Object.entries(ends)) {
+    const written = later<{ ok: false; error: string }>();
+    answers.saveShow = () => written.reply;
+    const saving = show.saveProject();
+    await otherWorkDone();
+    const ending = end();
+    await clock.move(1000);
+    written.come({ ok: false, error: 'the stick is gone' });
+    await clock.move(1000);
+    assert.deepEqual([await saving, await ending, names()], [false, false, 'Hold Cue 1'], way);
+    assert.equal(log.at(-1), `${way}: given up, since the save has failed meanwhile.`);
+  }
+});
+
 test('the message of a failure ends with what works after it', async () => {
   const { show, workspaceWindow } = services;
   const shown = new Set<string>();

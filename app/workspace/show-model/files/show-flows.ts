@@ -100,8 +100,10 @@ export function createShowFlows(
       } catch (error) {
         // The show's file may be gone with its drive, or this was to be a copy, which isn't there.
         show.edit({ unsaved: false }, (write) => write.file({ saved: false }));
+        work.noteSave(true);
         return failed('Save', `Save error: ${errorText(error)}`);
       }
+      work.noteSave(false);
       const isLatest = show.file.changes === changes;
       show.edit({ unsaved: false }, (write) =>
         write.file(isLatest ? { path, saved: true } : { path }),

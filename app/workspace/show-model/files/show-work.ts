@@ -25,6 +25,8 @@ export interface ShowWork {
    * with it. The workspace stays open when the piece answers that it has failed.
    */
   finishFirst(command: string, piece: Promise<boolean>): Promise<boolean>;
+  /** To be called after each save. When it has failed, what waits to end the show is given up. */
+  noteSave(hasFailed: boolean): void;
   /** To be called with the time at which the operator has chosen another show. */
   chose(chosenAt: number): void;
   /**
@@ -48,6 +50,8 @@ interface Given {
 }
 
 const LONGEST_HOLD_MS = 1000;
+/** Whoever gives a command so soon after a save can't know yet that it has failed. */
+const UNSEEN_MS = 1000;
 
 export function createShowWork(
   services: Needs<
@@ -57,7 +61,8 @@ export function createShowWork(
   const queue = createQueue();
   const given = new Map<string, Given>();
   const unfinished = new Map<string, Promise<unknown>>();
-  let lastFailure = 0;
+  let lastFailedPackage = 0;
+  let lastFailedSave = Number.NEGATIVE_INFINITY;
   let lastChosen = 0;
   const isRunning = () => services.playback.activeCues().length > 0;
 
@@ -66,20 +71,26 @@ export function createShowWork(
     return services.playback.lastStart() > askedAt ? 'a cue was started' : null;
   }
 
+  /** Whether the open show may still end, as was asked for; says why not. */
+  function mayEnd({ way, askedAt }: Pick<Agreement, 'way' | 'askedAt'>, hindrance: string | null) {
+    const isUnseen = lastFailedSave + UNSEEN_MS > askedAt;
+    const reason = isUnseen ? 'the save has failed' : hindrance;
+    if (reason) services.log(`${way}: given up, since ${reason} meanwhile.`);
+    return reason === null;
+  }
+
   /**
-   * Whether the workspace may still end, as was asked for at this time. A package may take many
-   * minutes: when the operator runs a show by then, that would end in the next silence, or a question
-   * would take the next GO.
+   * Waits for what would end with the workspace, and answers what hinders the end by then. A package
+   * may take many minutes: when the operator runs a show by then, that would end in the next silence,
+   * or a question would take the next GO.
    */
-  async function finishAll(way: WayOut, askedAt: number): Promise<boolean> {
+  async function finishAll(askedAt: number): Promise<string | null> {
     // A piece that still waits for its dialog might do so for ever, with that behind the window.
     for (const command of unfinished.keys()) {
       await services.bridge.closeFileDialog(command, 'leaving');
     }
     await Promise.all(unfinished.values());
-    const reason = lastFailure > askedAt ? 'the package has failed' : overtakenBy(askedAt);
-    if (reason) services.log(`${way}: given up, since ${reason} meanwhile.`);
-    return reason === null;
+    return lastFailedPackage > askedAt ? 'the package has failed' : overtakenBy(askedAt);
   }
 
   /** Ends a command that waits for its file dialog, since it was given again; answers whether it does. */
@@ -99,7 +110,7 @@ export function createShowWork(
     within(services.clock, LONGEST_HOLD_MS, saved).finally(services.bridge.holdKeys());
     await saved;
     const endsWorkspace = way === 'Exit' || way === 'Close Project';
-    if (endsWorkspace && !(await finishAll(way, askedAt))) return null;
+    if (!mayEnd({ way, askedAt }, endsWorkspace ? await finishAll(askedAt) : null)) return null;
     services.editInProgress.store();
     const ranBefore = isRunning();
     const mayLeave = await services.workspaceWindow.confirm({ action: 'leave', way, agreed });
@@ -107,7 +118,8 @@ export function createShowWork(
     // A text went on being written below the question.
     services.editInProgress.store();
     if (!mayLeave) return null;
-    return { way, changes: services.show.file.changes, stopsCues: ranBefore && isRunning() };
+    const { changes } = services.show.file;
+    return { way, askedAt, changes, stopsCues: ranBefore && isRunning() };
   }
 
   return {
@@ -133,12 +145,16 @@ export function createShowWork(
 
     async finishFirst(command, piece) {
       const noted = piece.then((isDone) => {
-        if (!isDone) lastFailure = services.clock.now();
+        if (!isDone) lastFailedPackage = services.clock.now();
         unfinished.delete(command);
         return isDone;
       });
       unfinished.set(command, noted);
       return noted;
+    },
+
+    noteSave(hasFailed) {
+      lastFailedSave = hasFailed ? services.clock.now() : Number.NEGATIVE_INFINITY;
     },
 
     chose(chosenAt) {
@@ -154,6 +170,7 @@ export function createShowWork(
       while (agreed) {
         const latest = agreed;
         const done = await queue(async () => {
+          if (!mayEnd(latest, null)) return { result: false };
           // A long import or a file dialog may lie between the question and this moment.
           services.editInProgress.store();
           const { show, playback } = services;

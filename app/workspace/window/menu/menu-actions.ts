@@ -1,7 +1,11 @@
+import { turnFromText } from '../../../page/text-field';
 import { goByFocus, whoseNextKey } from '../../../page/typing/follow-keys';
 import type { Needs } from '../../services';
 
 type MenuNeeds = Needs<'bridge' | 'show' | 'cueList' | 'control'>;
+
+/** These may ask about unsaved changes or running cues, and the next key is for that question. */
+const LEAVING = ['new', 'open', 'import', 'closeProject', 'exit'];
 
 /** Runs a menu entry by its name; does nothing for one that there isn't. */
 export async function runMorvaneMenuAction(services: MenuNeeds, action: string): Promise<void> {
@@ -38,6 +42,7 @@ export async function runMorvaneMenuAction(services: MenuNeeds, action: string):
     viewFullScreen: () => bridge.runMenuRole('morvane-role-toggle-fullscreen'),
   };
   if (!Object.hasOwn(actions, action)) return;
+  if (LEAVING.includes(action)) turnFromText();
   await actions[action]?.();
   // Whoever has opened another show knows that their text has gone with the old one.
   goByFocus();
