@@ -105,6 +105,22 @@ test(
     await screen.type('  ');
     await until('GO', async () => (await signs()) !== running);
 
+    // Of a question that their own command leads to, the operator knows.
+    const commands: [text: string, give: () => Promise<unknown>][] = [
+      ['Snow', () => screen.press('ctrl+n')],
+      ['Hail', () => page.close({ runBeforeUnload: true })],
+    ];
+    for (const [text, give] of commands) {
+      await click(name, 2);
+      await screen.press('ctrl+a');
+      await screen.type(text);
+      await give();
+      await question.waitFor();
+      await screen.press('Escape');
+      await question.waitFor({ state: 'detached' });
+      assert.equal(await name.textContent(), text);
+    }
+
     await screen.press('ctrl+s');
     await page.locator('#statusSaveState', { hasText: 'Saved' }).waitFor();
     await click(rows.last().locator('.cue-name-text'), 2);

@@ -92,6 +92,8 @@ export const showFileRequests = {
     'page holds keys',
   ),
   showOpenTarget: opensFileDialog(chosenPath('show-open-target', () => [])),
+  /** The paths of the files that are to become cues. */
+  showOpenMedia: opensFileDialog(request<string[]>(() => [])('show-open-media', () => [])),
 };
 
 export const packageRequests = {

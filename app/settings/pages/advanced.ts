@@ -10,6 +10,7 @@ import type { PageNeeds, SettingsPage } from '../settings-page';
 
 const LOGGING = 'Enable Logging';
 const COPY = 'Copy Information';
+const EXPORT = 'Export Diagnostics';
 
 /** The page "Advanced". What its buttons do is done at once, and doesn't wait for Apply. */
 export function createAdvancedPage({
@@ -80,7 +81,7 @@ export function createAdvancedPage({
       activeCueCount: null,
     };
     const exported = await ask(
-      'Export Diagnostics',
+      EXPORT,
       () => bridge.exportDiagnostics(snapshot),
       'Unable to export diagnostics.',
     );
@@ -118,7 +119,9 @@ export function createAdvancedPage({
   /** A button that says what it does while its action is under way. */
   function action(title: string, working: string, act: () => void, looks = '') {
     const isUnderWay = underWay.has(title);
-    return html`<button type="button" class="wide ${looks}" ?disabled=${isUnderWay} @click=${act}>
+    // A click brings back a file dialog that lies forgotten behind the window.
+    const isDisabled = isUnderWay && title !== EXPORT;
+    return html`<button type="button" class="wide ${looks}" ?disabled=${isDisabled} @click=${act}>
       ${isUnderWay ? working : title}
     </button>`;
   }
@@ -173,7 +176,7 @@ export function createAdvancedPage({
           ({ diagnostics }) => videoRows(diagnostics),
           'Diagnostics unavailable.',
         ),
-        action('Export Diagnostics', 'Exporting...', exportDiagnostics),
+        action(EXPORT, 'Exporting...', exportDiagnostics),
       )}
       ${section(
         'Settings',

@@ -1,4 +1,5 @@
 import { errorText } from '../../../morvane-core/error-text';
+import { fileNameOf } from '../../../morvane-core/file-address';
 import { getMediaCueType } from '../../../morvane-core/shows/media-files';
 import { countText } from '../../count-text';
 import type { Needs } from '../../services';
@@ -20,13 +21,18 @@ export type ImportNeeds = Needs<
   'bridge' | 'show' | 'settings' | 'media' | 'workspaceWindow' | 'log'
 >;
 
+/** A file that was dropped, or the path of one that was chosen. */
+type Medium = File | string;
+
+const nameOf = (medium: Medium) => (typeof medium === 'string' ? fileNameOf(medium) : medium.name);
+
 /**
  * Imports the files and says in the status bar how many became cues, and why others didn't. What
  * goes wrong stands in the log, after `failure`.
  */
 export async function importMedia(
   services: ImportNeeds,
-  files: readonly File[],
+  files: readonly Medium[],
   place: ImportPlace,
   failure: string,
 ): Promise<void> {
@@ -34,7 +40,7 @@ export async function importMedia(
   try {
     const count = await importMediaFilesAsCues(services, files, place);
     const imported = count > 0 ? `Imported ${countText(count, 'file')}` : '';
-    const reasons = whyLeftOut(files.map(({ name }) => name));
+    const reasons = whyLeftOut(files.map(nameOf));
     for (const reason of reasons) log(reason);
     // The status bar has room for one.
     const several = `${countText(files.length - count, 'file')} left out. The log says why`;
@@ -54,26 +60,28 @@ export async function importMedia(
  */
 async function importMediaFilesAsCues(
   services: ImportNeeds,
-  files: readonly File[],
+  files: readonly Medium[],
   { row, group }: ImportPlace,
 ): Promise<number> {
   const { bridge, show, settings, media, log } = services;
   const list = show.visible;
   const first = BigInt(getNextCueNumber(show.lists));
   const cues = files
-    .flatMap((file) => {
-      const type = getMediaCueType(file.name);
-      return type ? [{ file, type }] : [];
+    .flatMap((medium) => {
+      const type = getMediaCueType(nameOf(medium));
+      return type ? [{ medium, type }] : [];
     })
-    .map(({ file, type }, at) => {
-      const path = bridge.getDroppedFilePath(file);
+    .map(({ medium, type }, at) => {
+      const isDropped = typeof medium !== 'string';
+      const path = isDropped ? bridge.getDroppedFilePath(medium) : medium;
+      const name = nameOf(medium);
       const given = {
         type,
         number: String(first + BigInt(at)),
-        name: file.name.replace(/\.[^.]*$/, '') || 'Media Cue',
-        file: path || file.name,
+        name: name.replace(/\.[^.]*$/, '') || 'Media Cue',
+        file: path || name,
         // A file that comes from no folder exists in this page alone.
-        ...(!path && { fileBlob: file, fileObjectUrl: URL.createObjectURL(file) }),
+        ...(isDropped && !path && { fileBlob: medium, fileObjectUrl: URL.createObjectURL(medium) }),
       };
       const cue = createCue(given, settings.document);
       return group ? { ...cue, ...assignCueToGroup(cue, group, list.cues) } : cue;

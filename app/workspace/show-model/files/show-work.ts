@@ -71,7 +71,7 @@ export function createShowWork(
     return services.playback.lastStart() > askedAt ? 'a cue was started' : null;
   }
 
-  /** Whether the open show may still end, as was asked for; says why not. */
+  /** Whether the open show may still end, as was asked for. The log says why not. */
   function mayEnd({ way, askedAt }: Pick<Agreement, 'way' | 'askedAt'>, hindrance: string | null) {
     const isUnseen = lastFailedSave + UNSEEN_MS > askedAt;
     const reason = isUnseen ? 'the save has failed' : hindrance;
