@@ -4,6 +4,7 @@ import path from 'node:path';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { type RunningTavolen, startTavolen } from '../support/app';
+import { typeNumber } from '../support/build-cues';
 import { makeMedia } from '../support/media';
 import { drawn, runMenu, saveShow, selectCue, startWithShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
@@ -75,12 +76,15 @@ test('a name that is typed changes that name alone, unless Escape is pressed, an
 
   await selectCue(page, 'My Fade!');
   await openTab(page, 'Automation');
-  await page.locator('#propControlFadeTime').fill('');
+  const fadeTime = page.locator('#propControlFadeTime');
+  await typeNumber(fadeTime, '1:30');
+  assert.equal(await fadeTime.inputValue(), '90.0');
+  await fadeTime.fill('');
   // As Arabic keyboards have them.
   await page.keyboard.type('٧,٥');
   const saved = (await save(page, file)).find(({ type }) => type === 'Fade');
   assert.equal(saved?.fadeGainTime, 7.5);
-  assert.equal(await page.locator('#propControlFadeTime').inputValue(), '7.5');
+  assert.equal(await fadeTime.inputValue(), '7.5');
 
   await page.locator('.cue-list-tab').dblclick();
   await page.keyboard.type('Act 1');

@@ -96,10 +96,16 @@ test('a fader is heard while it is dragged, stays with its cue, then Space is GO
   assert.equal(await page.evaluate(() => document.activeElement?.tagName), 'BODY');
 });
 
-test('each press on the arrows of Channels adds a strip', async () => {
-  await page.locator('#mixerChannelCount').focus();
+test('each press on the arrows of Channels adds a strip, then Space is GO again', async () => {
+  await type('#mixerChannelCount', '12');
+  await strip(13).waitFor({ state: 'detached' });
+  const box = await page.locator('#mixerChannelCount').boundingBox();
+  assert.ok(box);
+  await page.mouse.click(box.x + box.width * 0.87, box.y + box.height * 0.3);
   await page.keyboard.press('ArrowUp');
-  await strip(13).waitFor();
+  await strip(14).waitFor();
+  await page.keyboard.press('Space');
+  await untilEqual(() => page.locator('#mixerCueTitle').innerText(), 'Third - Third');
 });
 
 test('an output keeps its name for all cues of the show', async (t) => {
