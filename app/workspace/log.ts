@@ -1,22 +1,16 @@
+import type { Clock } from '../morvane-core/clock';
 import { oncePerFrame } from '../page/once-per-frame';
 import type { Log, Needs } from './services';
 
 /** The page keeps so many lines of a long evening. */
 const MOST_LINES = 2000;
 
-const findPanel = () => globalThis.document?.getElementById('drawer');
+/** The browser scrolls by whole pixels, and the heights of lines are none. */
+const NEAR_PX = 4;
 
 export function createLog(services: Needs<'clock' | 'settings'>): Log {
-  // Scrolling has the whole page laid out. GO has no time for that, so it waits for the next
-  // drawing.
-  const scrollSoon = oncePerFrame(services.clock, () => {
-    const panel = findPanel();
-    if (panel) panel.scrollTop = panel.scrollHeight;
-  });
-
-  // The newest line stays in sight when the panel shrinks.
-  const drawer = findPanel();
-  if (drawer) new ResizeObserver(scrollSoon).observe(drawer);
+  const panel = globalThis.document?.getElementById('drawer');
+  const showNewest = panel && followEnd(panel, services.clock);
 
   /** Those since the last other line. */
   const refusals = new Set<string>();
@@ -26,7 +20,6 @@ export function createLog(services: Needs<'clock' | 'settings'>): Log {
     else if (refusals.has(message)) return;
     else refusals.add(message);
     const line = `[${services.clock.date().toLocaleTimeString()}] ${message}`;
-    const panel = findPanel();
     if (!panel) {
       console.log(line);
     } else {
@@ -35,9 +28,39 @@ export function createLog(services: Needs<'clock' | 'settings'>): Log {
       row.dataset.i18nIgnore = '';
       panel.append(row);
       if (panel.childElementCount > MOST_LINES) panel.firstElementChild?.remove();
-      scrollSoon();
+      showNewest?.();
     }
     const { debugMessages } = services.settings.document.advanced.developer;
     if (debugMessages) console.debug('[Tavolen]', message);
   };
+}
+
+/** Answers what brings the newest line in sight, unless the operator has scrolled up to read. */
+function followEnd(panel: HTMLElement, clock: Clock): () => void {
+  /** The newest line when the panel was scrolled to its end. */
+  let shown: Element | null = null;
+  let top = 0;
+  let isRead = false;
+
+  // Scrolling has the whole page laid out. GO has no time for that, so it waits for the next
+  // drawing.
+  const scrollSoon = oncePerFrame(clock, () => {
+    if (isRead || panel.clientHeight === 0) return;
+    panel.scrollTop = panel.scrollHeight;
+    shown = panel.lastElementChild;
+  });
+
+  panel.addEventListener('scroll', () => {
+    const goesUp = panel.scrollTop < top;
+    top = panel.scrollTop;
+    // Further lines may have come since the panel was scrolled to its end.
+    const line = isRead ? panel.lastElementChild : shown;
+    const end = panel.getBoundingClientRect().bottom + NEAR_PX;
+    if (!line || line.getBoundingClientRect().bottom <= end) isRead = false;
+    // While the panel shrinks, its end goes out of sight as well.
+    else if (goesUp) isRead = true;
+  });
+  // The newest line stays in sight when the panel shrinks.
+  new ResizeObserver(scrollSoon).observe(panel);
+  return scrollSoon;
 }

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { startTavolen } from '../support/app';
-import { newProject, runMenu } from '../support/steps';
+import { drawn, newProject, runMenu } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until, untilEqual } from '../support/until';
 
@@ -44,6 +44,31 @@ test('panels keep the sizes that the operator gave them', async (t) => {
   await untilEqual(() => sizes(page), { ...chosen, running: 320 });
   await page.locator('#verticalSplitter').dblclick();
   await untilEqual(() => sizes(page), { ...chosen, running: 220 });
+});
+
+test('the log shows its newest line, unless somebody has scrolled up to read', async (t) => {
+  const app = await startTavolen();
+  t.after(app.close);
+  const page = await newProject(app);
+  const log = page.locator('#drawer');
+  const addLines = async () => {
+    for (let line = 0; line < 20; line += 1) await page.locator('#previewPauseBtn').click();
+    await drawn(page);
+  };
+  const toEnd = () => log.evaluate((el) => el.scrollHeight - el.clientHeight - el.scrollTop);
+  await addLines();
+  await until('the newest line', async () => (await toEnd()) < 2);
+  await log.hover();
+  await page.mouse.wheel(0, -100);
+  await until('an older line', async () => (await toEnd()) > 50);
+  const top = await log.evaluate((el) => el.scrollTop);
+  await addLines();
+  assert.equal(await log.evaluate((el) => el.scrollTop), top);
+  await log.hover();
+  await page.mouse.wheel(0, 10_000);
+  await until('the end again', async () => (await toEnd()) < 2);
+  await addLines();
+  await until('the newest line again', async () => (await toEnd()) < 2);
 });
 
 function sizes(page: Page) {
