@@ -5,7 +5,7 @@ import type { Run } from '../run/run';
 import { createAttempts } from './attempt';
 import { getActiveCueRenderOrder } from './card-order';
 import { showNextCue } from './next-cue';
-import { createPlaces } from './places';
+import { createPlaces, type Place } from './places';
 import { createRefresh } from './refresh';
 import { createRunningCard, type PageCard } from './running-card';
 import { createTimecodeCard } from './timecode-card';
@@ -25,7 +25,15 @@ export function showRunningCues(engine: Engine): void {
   const refresh = createRefresh(engine, cards);
   const attempt = createAttempts();
 
+  function findPlaces(): Place[] {
+    return [...cards].map(([run, { element }]) => {
+      const { top, bottom } = element.getBoundingClientRect();
+      return { run, top, bottom };
+    });
+  }
+
   function draw(): void {
+    const before = findPlaces();
     const runs = getActiveCueRenderOrder(engine.activeCues(), show.homeOf);
     for (const run of cards.keys()) if (!engine.isActiveCueStillRunning(run)) cards.delete(run);
     for (const run of runs) {
@@ -36,8 +44,8 @@ export function showRunningCues(engine: Engine): void {
     }
     const elements = runs.flatMap((run) => cards.get(run)?.element ?? []);
     arrange(list, elements.length > 0 ? elements : [nothing]);
-    places.arrange(runs);
     refresh();
+    places.arrange(before, findPlaces());
   }
 
   /** A press on a card that has just come was aimed at the one that stood there before. */
