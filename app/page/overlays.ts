@@ -17,6 +17,8 @@ export interface Overlay<Answer> {
   focus?: 'first';
   /** What Escape and a press beside the box answer. Without it only the buttons do. */
   dismissed?: Answer;
+  /** Dismisses the box when there is nothing to answer any more. */
+  isOver?: AbortSignal;
   /**
    * The box may stand for days. Films on the same display go before it, and it is there again after
    * them.
@@ -44,7 +46,8 @@ export function isOverlayOpen(): boolean {
  */
 export function openOverlay<Answer>(overlay: Overlay<Answer>): Promise<Answer> {
   const { variant, title, message, detail, content, buttons, focus, dismissed } = overlay;
-  const { staysBehindFilms = false } = overlay;
+  const { staysBehindFilms = false, isOver } = overlay;
+  if (isOver?.aborted && dismissed !== undefined) return Promise.resolve(dismissed);
   const dialog = document.createElement('dialog');
   dialog.className = `morvane-modal-overlay morvane-modal-${variant}`;
   dialog.dataset.morvaneModal = '1';
@@ -62,6 +65,7 @@ export function openOverlay<Answer>(overlay: Overlay<Answer>): Promise<Answer> {
       resolve(value);
     };
     const dismiss = () => dismissed !== undefined && answer(dismissed);
+    isOver?.addEventListener('abort', dismiss, { signal: end.signal });
     const press = (button: OverlayButton<Answer>, click: MouseEvent) => {
       if (click.detail > 1) return;
       if ('answer' in button) answer(button.answer);

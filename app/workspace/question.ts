@@ -1,6 +1,7 @@
 /** What the operator is asked before the show stops or something is lost. */
 export type Question =
-  | { action: 'stopAll'; runningCount: number }
+  /** `isOver` tells that nothing runs any more. */
+  | { action: 'stopAll'; runningCount: number; isOver?: AbortSignal }
   | { action: 'deleteCue'; isGroup: boolean; name: string }
   | { action: 'deleteCuelist'; name: string; cueCount: number }
   /** The open show is to end. What was agreed to isn't asked about again. */

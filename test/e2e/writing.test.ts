@@ -11,7 +11,7 @@ import { windowSystem } from '../support/systems';
 import { temporaryFolder } from '../support/temporary-folder';
 import { until, untilEqual } from '../support/until';
 
-const PADS = { go: 60, stopAll: 61, undo: 62 };
+const PADS = { go: 60, stopAll: 61, undo: 62, stop: 63 };
 
 /** A user-data folder in whose settings the pads do this. */
 function withPads(): string {
@@ -238,4 +238,9 @@ test('a text in the settings answers no question of the workspace', windowSystem
     await screen.type('y');
     return (await name.inputValue()).startsWith('Rainy');
   });
+  // When nothing runs any more, there is nothing left to ask.
+  await pressPad(page, 'stopAll');
+  await question.waitFor();
+  await pressPad(page, 'stop');
+  await question.waitFor({ state: 'detached' });
 });

@@ -1,3 +1,4 @@
+import { oncePerFrame } from '../../page/once-per-frame';
 import { getCueRuntimeState, setCueRuntimeState } from '../show-model';
 import type { Engine } from './engine';
 import { restoreSingleGroupInspectorSelection } from './selected-group';
@@ -5,7 +6,8 @@ import { restoreSingleGroupInspectorSelection } from './selected-group';
 export interface StopAll {
   /**
    * Asks while cues run, then stops all that run by then: those with a stop fade together, after the
-   * longest one, the others at once. What GO starts meanwhile stays. False when the operator said no.
+   * longest one, the others at once. What GO starts meanwhile stays. False when the operator said no,
+   * or all ended before there was an answer.
    */
   stopAll(how?: { skipConfirm?: true; immediate?: true }): Promise<boolean>;
 }
@@ -39,6 +41,21 @@ export function createStopAll(engine: Engine): StopAll {
     return true;
   }
 
+  /** Asks whether all is to stop, as long as anything runs. */
+  function ask(runningCount: number): true | Promise<boolean> {
+    const nothingRuns = new AbortController();
+    // Not with each change: where one cue follows another, there is a moment in which none runs.
+    const lookSoon = oncePerFrame(services.clock, () => {
+      if (engine.activeCues().length === 0) nothingRuns.abort();
+    });
+    const stopLooking = engine.onChange(lookSoon);
+    const question = { action: 'stopAll', runningCount, isOver: nothingRuns.signal } as const;
+    const answer = services.workspaceWindow.confirm(question);
+    if (answer !== true) return answer.finally(stopLooking);
+    stopLooking();
+    return true;
+  }
+
   /** Rows of cues that run are written when these end. */
   function forgetErrors(): void {
     for (const cue of services.show.lists.flatMap(({ cues }) => cues)) {
@@ -51,7 +68,7 @@ export function createStopAll(engine: Engine): StopAll {
       const runningCount = engine.activeCues().length;
       if (skipConfirm || runningCount === 0) return stop(immediate);
       if (asked) return asked;
-      const answer = services.workspaceWindow.confirm({ action: 'stopAll', runningCount });
+      const answer = ask(runningCount);
       if (answer === true) return stop(immediate);
       asked = answer
         .finally(() => {

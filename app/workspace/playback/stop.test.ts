@@ -170,6 +170,27 @@ test('Stop All that is asked for again while its question waits fades out all th
   assertNothingLeft(show);
 });
 
+test('the question of Stop All is over when nothing runs any more, and not where cues follow each other', async () => {
+  const { services, clock, cue } = openShow({
+    cues: [
+      { number: '1', ...audio, autoFollow: true },
+      { number: '2', ...audio },
+    ],
+  });
+  let isOver: AbortSignal | undefined;
+  services.workspaceWindow.confirm = (question) => {
+    if (question.action === 'stopAll') isOver = question.isOver;
+    return new Promise(() => {});
+  };
+  services.playback.playCue(cue('1'));
+  services.playback.stopAll();
+  await clock.move(10_100);
+  assert.ok(services.playback.getActiveCue(cue('2')));
+  assert.equal(isOver?.aborted, false);
+  await clock.move(10_000);
+  assert.equal(isOver?.aborted, true);
+});
+
 test('a voice that never ends holds a shutdown up for 5 s, and the cue is gone at once', async () => {
   const show = openShow({ cues: [{ number: '1', ...audio }] });
   const { services, clock, cue, journal } = show;

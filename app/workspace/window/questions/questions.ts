@@ -44,12 +44,15 @@ export function wordQuestion(question: Question, situation: Situation): Overlay<
   switch (question.action) {
     case 'stopAll':
       if (!confirmations.stopAllRunningCues) return null;
-      return yesOrNo('danger', {
-        title: 'Stop All Running Cues',
-        message: 'This will immediately stop all running cues and playback.',
-        detail: `Running cues: ${question.runningCount}`,
-        confirmText: 'Stop All',
-      });
+      return {
+        ...yesOrNo('danger', {
+          title: 'Stop All Running Cues',
+          message: 'This will immediately stop all running cues and playback.',
+          detail: `Running cues: ${question.runningCount}`,
+          confirmText: 'Stop All',
+        }),
+        isOver: question.isOver,
+      };
 
     case 'deleteCue': {
       if (!confirmations.deleteCue) return null;
