@@ -116,7 +116,7 @@ export function createOutputStream(
         const details = { requestedOutput: wanted, deviceId: now.deviceId };
         services.watchdogLog('native-stream-rebind-deferred-active-voices', details);
         services.log(
-          `"${output.name}" is not opened while other cues play. Until those have ended, every cue is heard on their device.`,
+          `"${output.name}" is not opened while other cues play. Cues go to their own devices once none plays.`,
         );
         return;
       }
