@@ -3,7 +3,7 @@ import { readerOfFields, readerOfList, readNumber, readRecord, readText } from '
 import { choice } from './kinds';
 import { MOST_PROFILES, withOneDefault } from './profile-list';
 import type { AudioEngine, AudioProfile } from './profiles';
-import { choiceOf, listOf, recordOf, sizeOf, textOf } from './stored-values';
+import { choiceOf, isRecord, listOf, recordOf, sizeOf, textOf } from './stored-values';
 
 type ProfileType = 'output' | 'input';
 
@@ -78,7 +78,7 @@ const readDeviceFacts = readerOfFields<AudioProfile>({
  * would be called offline for good.
  */
 function cleanProfile(value: unknown, type: ProfileType, at: number): AudioProfile {
-  const stored = readDeviceFacts(value) ?? {};
+  const { underOtherEngine: before, ...stored } = readDeviceFacts(value) ?? {};
   const fallback = defaultAudioProfile(type);
   const profile = { ...fallback, ...stored };
   const word = type === 'output' ? 'Output' : 'Input';
@@ -103,5 +103,8 @@ function cleanProfile(value: unknown, type: ProfileType, at: number): AudioProfi
     isDefault: Boolean(profile.isDefault),
     status: hasNone ? 'No Device' : 'Ready',
     deviceAvailable: !hasNone,
+    ...(isRecord(before) && {
+      underOtherEngine: cleanProfile({ ...before, underOtherEngine: null }, type, at),
+    }),
   };
 }

@@ -50,6 +50,8 @@ export interface AudioProfile {
   path?: string;
   /** What the driver answered when it was last asked. */
   asioProbe?: Record<string, unknown> | null;
+  /** As the profile was when the other engine was left, with its device there. */
+  underOtherEngine?: AudioProfile;
 
   requestedSampleRate?: number;
   requestedBufferSize?: number;

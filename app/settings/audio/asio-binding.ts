@@ -56,28 +56,47 @@ export function applyAsioDriverOptionToProfile(
   Object.assign(profile, binding, { bufferSize, requestedBufferSize: bufferSize });
 }
 
-/** Brings all profiles into the form of the engine. A device of the other kind is taken away. */
-export function normalizeAllAudioProfilesForEngine(
-  audio: AudioSettings,
-  engine: AudioEngine,
-): void {
+/** Gives all profiles the devices that they had when the selected engine was left. */
+export function normalizeAllAudioProfilesForEngine(audio: AudioSettings): void {
   for (const type of ['output', 'input'] as const) {
-    const none = {
-      ...driverFields(''),
-      [channelsOf[type]]: 0,
-      asioProbe: null,
-      status: NO_AUDIO_DEVICE,
-      deviceAvailable: false,
-    };
-    for (const profile of audio[listOf[type]]) {
-      if (engine === 'asio') {
-        if (!isAsioDevice(profile)) Object.assign(profile, none, { sampleRate: 0 });
-      } else if (profile.driverType === 'ASIO') {
-        const endpoint = { driverType: 'Windows', endpointType: '', endpointName: '' };
-        Object.assign(profile, none, endpoint);
-      }
-    }
+    const list = listOf[type];
+    audio[list] = audio[list].map((profile) =>
+      normalizeAudioProfileForEngine(profile, type, audio.engine),
+    );
   }
+}
+
+/** The profile as it was when this engine was left, else without a device. */
+function normalizeAudioProfileForEngine(
+  profile: AudioProfile,
+  type: ProfileType,
+  engine: AudioEngine,
+): AudioProfile {
+  const isForAsio = profile.driverType === 'ASIO' || isAsioDevice(profile);
+  if (isForAsio === (engine === 'asio')) return profile;
+  const { underOtherEngine: before, ...now } = profile;
+  const { id, name, isDefault } = now;
+  // A mere look at the other engine leaves nothing behind.
+  const isToKeep = now.systemDeviceId !== '' || !before;
+  return {
+    ...(before ?? { ...now, ...noDevice(type, engine) }),
+    id,
+    name,
+    isDefault,
+    ...(isToKeep && { underOtherEngine: now }),
+  };
+}
+
+function noDevice(type: ProfileType, engine: AudioEngine): Partial<AudioProfile> {
+  const endpoint = { driverType: 'Windows', endpointType: '', endpointName: '' } as const;
+  return {
+    ...driverFields(''),
+    ...(engine === 'asio' ? { sampleRate: 0 } : endpoint),
+    [channelsOf[type]]: 0,
+    asioProbe: null,
+    status: NO_AUDIO_DEVICE,
+    deviceAvailable: false,
+  };
 }
 
 /**

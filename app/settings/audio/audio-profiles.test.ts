@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { AudioDevice } from '../../bridge/requests/audio-devices';
 import { pageDocument } from '../../morvane-core/settings/page-document';
-import type { AudioProfile } from '../../morvane-core/settings/profiles';
+import type { AudioEngine, AudioProfile } from '../../morvane-core/settings/profiles';
 import {
   applyAsioDriverOptionToProfile,
   applyAsioProbeToMatchingProfiles,
@@ -12,11 +12,11 @@ import {
 } from './asio-binding';
 import { professionalAudioDeviceNameFromLabel } from './device-names';
 import { deviceOptions, deviceState, type FoundDevices } from './device-options';
-import { createDevicesByEngine } from './devices-by-engine';
 import {
   type AudioSettings,
   audioProfileDisplayName,
   formatProfileOutputLatency,
+  newProfile,
   type Profile,
 } from './profiles';
 import { reconcileAudioProfilesWithDevices } from './reconcile';
@@ -42,6 +42,11 @@ const endpoints = (...output: AudioDevice[]): FoundDevices => ({
 
 const audioWith = (...outputProfiles: object[]): AudioSettings =>
   pageDocument({ audio: { outputProfiles } }).audio;
+
+function choose(audio: AudioSettings, engine: AudioEngine): void {
+  audio.engine = engine;
+  normalizeAllAudioProfilesForEngine(audio);
+}
 
 function outputsOf({ engine, outputProfiles }: AudioSettings, found: FoundDevices) {
   const surroundings = { engine, profiles: outputProfiles, found };
@@ -134,7 +139,7 @@ test('the latency is what a driver tells, else how long the buffer lasts', () =>
 
 test('what a driver answers holds for the profiles that have it, and for no others', () => {
   const audio = audioWith({ id: 'a' }, { id: 'b', systemDeviceId: '1', systemDevice: 'Desk' });
-  normalizeAllAudioProfilesForEngine(audio, 'asio');
+  choose(audio, 'asio');
   const [first, second] = audio.outputProfiles as [Profile, Profile];
   assert.deepEqual([first.systemDeviceId, second.systemDevice], ['', 'No Device']);
 
@@ -159,43 +164,40 @@ test('what a driver answers holds for the profiles that have it, and for no othe
   assert.equal(first.sampleRate, 48000, 'The operator has chosen another rate.');
   bind(none);
   assert.equal(asioStatus(first, 'output', []).text, 'Driver Not Found');
-
-  bind(one);
-  normalizeAllAudioProfilesForEngine(audio, 'wasapi-shared');
-  assert.deepEqual(
-    [first.systemDeviceId, first.driverType, first.asioProbe],
-    ['', 'Windows', null],
-  );
 });
 
-test('a look at the other engine leaves each output its device, rate and channels', () => {
-  const audio = audioWith(
+test('each output has its device, rate and channels again when its engine is chosen again', () => {
+  let audio = audioWith(
     { id: 'default-output', isDefault: true, systemDeviceId: 'default' },
     { id: 'a', name: 'PA', systemDeviceId: '1', sampleRate: 96000, outputChannels: 8 },
   );
   const before = structuredClone(audio);
-  const byEngine = createDevicesByEngine();
-  byEngine.choose(audio, 'asio');
+  choose(audio, 'asio');
+  choose(audio, 'wasapi-shared');
+  assert.deepEqual(audio, before, 'A mere look changes nothing.');
+
   const [, driver] = asioDriverOptions([
     { name: 'One', driverIndex: 0, clsid: '{1}', path: '', status: 'available' },
   ]);
   const pa = () => audio.outputProfiles[1] as AudioProfile;
   assert.ok(driver);
+  choose(audio, 'asio');
   applyAsioDriverOptionToProfile(pa(), 'output', driver);
-  byEngine.choose(audio, 'wasapi-shared');
-  assert.deepEqual(audio, before);
-
-  byEngine.choose(audio, 'asio');
-  assert.equal(pa().systemDeviceId, 'asio:One');
   pa().name = 'Hall';
-  audio.outputProfiles.push({ ...pa(), id: 'b', name: 'Foyer' });
-  byEngine.choose(audio, 'wasapi-shared');
+  audio.outputProfiles.push({ ...newProfile('output', 'b', []), ...driver.binding, name: 'Foyer' });
+  for (const engine of ['wasapi-shared', 'asio', 'wasapi-shared'] as const) {
+    // The settings window was closed meanwhile.
+    audio = pageDocument({ audio: JSON.parse(JSON.stringify(audio)) }).audio;
+    choose(audio, engine);
+    if (engine === 'asio') assert.equal(pa().systemDeviceId, 'asio:One');
+  }
   assert.deepEqual(
-    audio.outputProfiles.map(({ name, systemDeviceId }) => [name, systemDeviceId]),
+    audio.outputProfiles.map((one) => [one.name, one.systemDeviceId, one.outputChannels]),
     [
-      [before.outputProfiles[0]?.name, 'default'],
-      ['Hall', '1'],
-      ['Foyer', ''],
+      ['Default', 'default', 2],
+      ['Hall', '1', 8],
+      ['Foyer', '', 0],
     ],
   );
+  assert.equal(pa().sampleRate, 96000);
 });

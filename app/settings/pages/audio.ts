@@ -2,7 +2,10 @@ import { html, nothing } from 'lit-html';
 import { AUDIO_ENGINE } from '../../morvane-core/settings/audio-profiles';
 import { MOST_PROFILES } from '../../morvane-core/settings/profile-list';
 import type { AudioEngine, AudioProfile } from '../../morvane-core/settings/profiles';
-import { applyAsioDriverOptionToProfile } from '../audio/asio-binding';
+import {
+  applyAsioDriverOptionToProfile,
+  normalizeAllAudioProfilesForEngine,
+} from '../audio/asio-binding';
 import type { AsioDriverQuestions } from '../audio/asio-probe';
 import {
   type AudioDeviceOption,
@@ -10,7 +13,6 @@ import {
   pickAudioDeviceOptionForNewProfile,
 } from '../audio/device-options';
 import type { AudioDevices } from '../audio/device-scan';
-import { createDevicesByEngine } from '../audio/devices-by-engine';
 import { drawProfileCard } from '../audio/profile-card';
 import {
   audioProfileDisplayName,
@@ -31,25 +33,11 @@ const ABOUT_ENGINE: Partial<Record<AudioEngine, string>> = {
 };
 
 export function createAudioPage(
-  {
-    clock,
-    copy,
-    setting,
-    redraw,
-    windowScope,
-  }: Pick<PageNeeds, 'clock' | 'copy' | 'setting' | 'redraw' | 'windowScope'>,
+  { clock, copy, setting, redraw }: Pick<PageNeeds, 'clock' | 'copy' | 'setting' | 'redraw'>,
   devices: AudioDevices,
   drivers: AsioDriverQuestions,
 ): SettingsPage {
   let shown: { type: ProfileType; id: string } = { type: 'output', id: 'default-output' };
-
-  const byEngine = createDevicesByEngine();
-  windowScope.own(
-    copy.onTakeOver((from) => {
-      // Another show has outputs of its own.
-      if (from === 'elsewhere') byEngine.forget();
-    }),
-  );
 
   const audio = () => copy.document.audio;
   const profilesOf = (type: ProfileType): readonly Profile[] => audio()[listOf[type]];
@@ -73,7 +61,10 @@ export function createAudioPage(
   }
 
   async function chooseEngine(engine: AudioEngine): Promise<void> {
-    copy.edit(({ audio }) => byEngine.choose(audio, engine));
+    copy.edit(({ audio }) => {
+      audio.engine = engine;
+      normalizeAllAudioProfilesForEngine(audio);
+    });
     await devices.scan();
     const profile = shownProfile();
     if (profile) await drivers.probe(profile, 'settings-audio-engine-selected');
