@@ -25,6 +25,8 @@ export interface RowsChange {
   moved: readonly Cue[];
   /** What was selected in the list. */
   selection: { before: CueSelection; after: CueSelection };
+  /** The cue that GO had come to in the list, if it played. */
+  playing: Cue | undefined;
 }
 
 export type Direction = 'undo' | 'redo';

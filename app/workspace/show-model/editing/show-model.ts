@@ -62,7 +62,9 @@ export function createShowModel(
         { keepOrder: false },
         () => edit(how, change),
         ({ step, undo, begunIn }, written) => {
-          const entry = undo ? wayBack(state, step, undo, begunIn) : null;
+          const entry = undo
+            ? wayBack(state, step, services.playback.playingOf, undo, begunIn)
+            : null;
           if (!entry) return;
           const label = `${entry.label} of ${nameCues(written, step)}`;
           history.push(hasRows(entry) ? entry : { ...entry, label, gesture });
@@ -88,8 +90,9 @@ export function createShowModel(
     if (entry) {
       run(
         { keepOrder: true },
-        () => goBack(state, entry),
-        ({ step }) => history.follow(direction, wayBack(state, step, entry.label)),
+        () => goBack(state, entry, services.playback.playingOf),
+        ({ step }) =>
+          history.follow(direction, wayBack(state, step, services.playback.playingOf, entry.label)),
       );
     }
     const name = direction === 'undo' ? 'Undo' : 'Redo';
@@ -124,7 +127,7 @@ export function createShowModel(
       const entries = history.entriesOf(given);
       if (entries.length === 0) return;
       const restoreAll = () => {
-        for (const entry of entries) goBack(state, entry);
+        for (const entry of entries) goBack(state, entry, services.playback.playingOf);
       };
       run({ keepOrder: true }, restoreAll, () => history.forget(given));
     },

@@ -1,0 +1,58 @@
+import type { Cue } from '../cue/cue';
+import { isPlayableCue } from '../cue/cue-types';
+import type { CueSelection } from '../show';
+import { getLeader } from './keep-next-go';
+import { getFollowers } from './next-cue';
+import { selectOnly } from './selection';
+
+/** Selects what GO plays next when a step is taken back. */
+
+export interface Standing {
+  rows: readonly Cue[];
+  selection: CueSelection;
+  /** The cue that the GO of this selection has come to, if it plays. */
+  playing: Cue | undefined;
+}
+
+export interface TakenBack {
+  /** The rows without the step. */
+  rows: readonly Cue[];
+  /** What goes back to the place from which it was dragged. */
+  moved: readonly Cue[];
+  /** The cue that the GO before the step has come to by now, if it plays. */
+  playing: Cue | undefined;
+}
+
+/**
+ * Cues have followed each other since the step, so what was next before it may have played, or not be
+ * the next by far. Where GO has led, the first cue is next that was to come then, or is now.
+ */
+export function takeBackNextGo(before: Standing, now: Standing, undone: TakenBack): CueSelection {
+  const { selection } = before;
+  if (selection.lead?.go === undefined) return selection;
+  const { rows, moved, playing } = undone;
+  const isNext = (cue: Cue) => !moved.includes(cue) && isPlayableCue(cue);
+  const toCome = [...getCuesToCome(before), ...getCuesToCome(now).filter(isNext)];
+  const followers = playing ? getFollowers(playing, rows) : [];
+  const waiting = new Set(toCome.filter((cue) => !followers.includes(cue)));
+  const reached = findReached(now, undone);
+  const next = rows.slice(reached ? rows.indexOf(reached) + 1 : 0).find((cue) => waiting.has(cue));
+  if (!next) return selection;
+  const lead = { go: selection.lead.go, reached: reached ?? selection.lead.reached };
+  return next === selection.current ? { ...selection, lead } : selectOnly(next, lead);
+}
+
+/** What follows by itself, and the next GO. */
+function getCuesToCome({ rows, selection, playing }: Standing): Cue[] {
+  const { current, lead } = selection;
+  const leader = getLeader(selection, rows, playing);
+  const followers = leader ? getFollowers(leader, rows) : [];
+  return current && !lead?.isEnd ? [...followers, current] : followers;
+}
+
+/** The last row that has had its turn, of those that keep their place. */
+function findReached({ rows, selection, playing }: Standing, undone: TakenBack): Cue | undefined {
+  const last = getLeader(selection, rows, playing) ?? selection.lead?.reached;
+  const played = last ? rows.slice(0, rows.indexOf(last) + 1) : [];
+  return played.findLast((cue) => undone.rows.includes(cue) && !undone.moved.includes(cue));
+}
