@@ -1,5 +1,6 @@
 import type { DialogPage, Handlers, PageLoad } from '../bridge/operations';
 import type { Clock } from '../morvane-core/clock';
+import { createGate, type Gate } from '../morvane-core/gate';
 import type {
   Dialogs,
   MessageBoxOptions,
@@ -27,7 +28,8 @@ export interface PageDialogs extends Pick<Dialogs, 'showMessageBox'> {
 const SECOND_CLICK_MS = 1000;
 
 export function createPageDialogs(dialogs: Dialogs, clock: Pick<Clock, 'now'>): PageDialogs {
-  let open: { from: DialogPage; openedAt: number; end: AbortController } | null = null;
+  let open: { from: DialogPage; openedAt: number; end: AbortController; closed: Gate } | null =
+    null;
   const gone = new Set<PageLoad['id']>();
 
   function close(): void {
@@ -48,12 +50,14 @@ export function createPageDialogs(dialogs: Dialogs, clock: Pick<Clock, 'now'>): 
     // Its folder may have been looked up until now.
     if (gone.has(from.id)) return dismissed;
     close();
-    const own = { from, openedAt: clock.now(), end: new AbortController() };
+    const end = new AbortController();
+    const own = { from, openedAt: clock.now(), end, closed: createGate() };
     open = own;
     try {
-      return await show(own.end.signal);
+      return await show(end.signal);
     } finally {
       if (open === own) open = null;
+      own.closed.open();
     }
   }
 
@@ -61,7 +65,11 @@ export function createPageDialogs(dialogs: Dialogs, clock: Pick<Clock, 'now'>): 
     from: DialogPage,
     show: (signal: AbortSignal) => Promise<Chosen | null>,
   ): Promise<Chosen | null> {
-    return isOpenFor(from, from.request) && hasJustOpened() ? null : alone(from, show, null);
+    if (!isOpenFor(from, from.request) || !hasJustOpened()) return alone(from, show, null);
+    // The page holds its keys until this is answered, and the click has given it those back that it
+    // held for the dialog.
+    await open?.closed.opened;
+    return null;
   }
 
   return {
