@@ -24,7 +24,7 @@ export function showRecentProjects(
       @dblclick=${() => open(path)}
       @keydown=${(event: KeyboardEvent) => press(event, path)}
     >
-      <b data-i18n-ignore>${fileNameOf(path) || 'Untitled'}</b>
+      <b class="free-text" data-i18n-ignore>${fileNameOf(path) || 'Untitled'}</b>
       <span class="quiet">${at === 0 ? 'Most recent' : 'Recent project'}</span>
       <span class="quiet file-path" data-i18n-ignore title=${path}>${path}</span>
     </div>`;

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { startTavolen } from '../support/app';
-import { leaveBy, selectCue, startWithShow } from '../support/steps';
+import { drawn, leaveBy, selectCue, startWithShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 
 const setLocale = (page: Page, code: string) =>
@@ -47,13 +47,24 @@ test('a language reaches every window, lasts, and leaves names alone', async (t)
 
 test('an Arabic name runs from the right in its fields, and begins in sight beside its number', async (t) => {
   const name = 'المشهد الثالث من الفصل الثاني: GO بعد العاصفة الطويلة';
+  const song = `${name} (2)`;
   const [app, page] = await startWithShow({
-    cues: [{ number: '3', name, type: 'Hold', duration: '10:00' }],
+    cues: [
+      { number: '3', name, type: 'Hold', duration: '10:00' },
+      { id: 'G', number: 'G', name: 'Group', type: 'Group' },
+      { number: 'A4', name: song, type: 'Audio', parentId: 'G', level: 1 },
+    ],
   });
   t.after(app.close);
   await selectCue(page, name);
   await page.keyboard.press('Space');
   await page.locator('.running-cue-name').waitFor();
+  const titles: [title: string, cue: string, tab: string][] = [
+    ['.running-cue-title', name, 'basics'],
+    ['#selectedCueName', name, 'basics'],
+    ['#mixerCueTitle', song, 'levels'],
+    ['.sequence-name .cue-title', 'Group', 'timeline'],
+  ];
   const fields = ['propName', 'propNotes', 'selectedCueNotes', 'propFile'];
   for (const locale of ['en', 'ar']) {
     await setLocale(page, locale);
@@ -65,7 +76,10 @@ test('an Arabic name runs from the right in its fields, and begins in sight besi
     assert.deepEqual(ways.slice(0, 3), ['plaintext', 'plaintext', 'plaintext'], locale);
     assert.notEqual(ways[3], 'plaintext', locale);
 
-    for (const title of ['.running-cue-title', '#selectedCueName']) {
+    for (const [title, cue, tab] of titles) {
+      await selectCue(page, cue);
+      await page.locator(`[aria-controls="tab-${tab}"]`).click();
+      await drawn(page);
       const hidden = await page.evaluate((title) => {
         const [number, name] = document.querySelectorAll(`${title} > :not(.glyph)`);
         const text = [...(name?.childNodes ?? [])].find((node) => node instanceof Text);

@@ -91,7 +91,7 @@ test('a fader is heard while it is dragged, stays with its cue, then Space is GO
   await page.locator('.cue-row').nth(1).dispatchEvent('click');
   await page.mouse.move(x, box.y + box.height * 0.9, { steps: 5 });
   await page.mouse.up();
-  await untilEqual(() => page.locator('#mixerCueTitle').innerText(), 'Second - Second');
+  await untilEqual(() => page.locator('#mixerCueTitle').textContent(), 'Second - Second');
   assert.equal(await strip(1).locator('.output-db').inputValue(), '0.0');
   assert.equal(await page.evaluate(() => document.activeElement?.tagName), 'BODY');
 });

@@ -57,7 +57,16 @@ export function audioProfileDisplayName(
   const isUnnamed =
     device === '' || device === NO_AUDIO_DEVICE || /^default( audio)? device$/i.test(device);
   const isNamed = says(name) === says(device) || says(name).endsWith(` - ${says(device)}`);
-  return isUnnamed || isNamed ? name : `${name} - ${device}`;
+  return isUnnamed || isNamed ? name : inOrder(`${name} - ${device}`);
+}
+
+/**
+ * Lets each part of "name - device → output" keep its place, also beside one that runs from the
+ * right. Lists of choices take no markup, but these marks, which can't be seen.
+ */
+function inOrder(text: string): string {
+  const runsFromRight = /[\p{Script=Arabic}\p{Script=Hebrew}]/u.test(text);
+  return runsFromRight ? text.replace(/^| - | → /g, '\u200e$&\u200e') : text;
 }
 
 /** How many channels a device has that doesn't tell, guessed by its name. */

@@ -78,7 +78,7 @@ export function createOutputTree(
         redraw();
       }}
       ${isShown ? ref(bringIntoView) : nothing}
-    >${selection.layer ? html`<span aria-hidden="true">${SIGNS[selection.layer.type]}</span>` : nothing}<span>${name}</span></button>`;
+    >${selection.layer ? html`<span aria-hidden="true">${SIGNS[selection.layer.type]}</span>` : nothing}<span class="free-text">${name}</span></button>`;
   }
 
   function drawOutput(output: VideoOutputProfile, at: number) {

@@ -18,7 +18,7 @@ export function drawPreviewHead(editor: MappingEditor, tools: Tools) {
   const { width, height } = parseVideoProfileResolution(output.resolution);
   return html`<div class="preview-head">
       <h2>
-        <span data-i18n-ignore title=${output.name}>${output.name}</span>
+        <span class="free-text" data-i18n-ignore title=${output.name}>${output.name}</span>
         <span data-ltr>${width} × ${height}</span>
       </h2>
       <span class="badge">${readRoutingPreview(output.id)}</span>

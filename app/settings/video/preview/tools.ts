@@ -174,5 +174,5 @@ function pointsText(points: readonly Point[]): string {
 
 function nameOf({ name }: { name: string }, { x, y, width }: Box) {
   const place = `left: ${x}px; top: ${y}px; max-width: ${Math.max(0, width)}px`;
-  return html`<span class="layer-name" data-i18n-ignore style=${place}>${name}</span>`;
+  return html`<span class="layer-name free-text" data-i18n-ignore style=${place}>${name}</span>`;
 }

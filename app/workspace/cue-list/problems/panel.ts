@@ -100,7 +100,7 @@ export function createProblemsPanel(
       <span class="warning-icon" role="img" aria-label=${warning.title}>⚠</span>
       <span data-i18n-ignore>${cue.number || String(row).padStart(3, '0')}</span>
       <span aria-hidden="true">${getCueTypeIcon(cue)}</span>
-      <span data-i18n-ignore>${cue.name || 'Untitled Cue'}</span>
+      <span class="free-text" data-i18n-ignore>${cue.name || 'Untitled Cue'}</span>
       <span>${warning.message}</span>
       <span>${warning.code === 'audio_routing' ? setting : nothing}</span>
     </div>`;

@@ -35,7 +35,7 @@ export const cells = (view: RowView) => html`<span class="cue-status">
     ${view.fold ? expander(view) : html`<span class="cue-expander"></span>`}
     <span class="cue-name-text free-text" title=${RENAME} .textContent=${view.name}></span>
   </span>
-  <span class="cue-action" .textContent=${view.target}></span>
+  <span class="cue-action free-text" .textContent=${view.target}></span>
   <span class="cue-delay-in" .textContent=${view.delayIn}></span>
   <span class="cue-duration" .textContent=${view.duration}></span>
   <span class="cue-delay-out" .textContent=${view.delayOut}></span>

@@ -50,7 +50,7 @@ export function showListTabs(
     return html`<button
       type="button"
       role="tab"
-      class="cue-list-tab"
+      class="cue-list-tab free-text"
       data-i18n-ignore
       data-cue-list=${id}
       aria-selected=${list === show.visible}

@@ -1,4 +1,5 @@
 import { formatDurationPrecise } from '../../../morvane-core/time-text';
+import { getTitle } from '../../cue-title';
 import {
   type Cue,
   getCueDelayInSeconds,
@@ -104,9 +105,5 @@ export function describeBlock({ child, start, seconds }: Block): string {
     ['Post-Wait', getCueDelayOutSeconds(child)],
   ];
   const times = lines.map(([label, time]) => label.padEnd(11) + formatDurationPrecise(time));
-  return [getChildText(child), ...times].join('\n');
-}
-
-export function getChildText({ number, name }: Cue): string {
-  return `${number ? number.padStart(2, '0') : '--'} - ${name || 'Untitled Cue'}`;
+  return [getTitle(child), ...times].join('\n');
 }

@@ -3,6 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { formatDurationPrecise } from '../../../morvane-core/time-text';
 import { findElement } from '../../../page/find-element';
 import { oncePerFrame } from '../../../page/once-per-frame';
+import { drawTitle, getTitle, getTitleNumber } from '../../cue-title';
 import type { Needs } from '../../services';
 import { type Cue, getCueEditorRuntimeModel, getCueTypeIcon } from '../../show-model';
 import type { Analyses } from '..';
@@ -13,7 +14,6 @@ import {
   type Block,
   describeBlock,
   formatVisibleSpan,
-  getChildText,
   getPageStart,
   getSequence,
   getSequenceVisibleSeconds,
@@ -98,16 +98,15 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
   function row(block: Block) {
     const { child } = block;
     const { current } = show.visible.selection;
-    const text = getChildText(child);
     return html`<div class="sequence-row ${child === current ? 'is-selected' : ''}">
-      <button type="button" class="sequence-name" title=${text} @click=${() => select(child)}>
-        ${getCueTypeIcon(child)} <span>${text}</span>
+      <button type="button" class="sequence-name" title=${getTitle(child)} @click=${() => select(child)}>
+        ${getCueTypeIcon(child)} <span class="cue-title">${drawTitle(child)}</span>
       </button>
-      ${sequence?.mode === 'Random' ? nothing : drawBlock(block, text)}
+      ${sequence?.mode === 'Random' ? nothing : drawBlock(block)}
     </div>`;
   }
 
-  function drawBlock(block: Block, text: string) {
+  function drawBlock(block: Block) {
     const { child, seconds } = block;
     const start = drag.startOf(block) ?? block.start;
     const left = start * pixelsPerSecond();
@@ -120,7 +119,7 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
       @click=${() => drag.isOver || select(child)}
     >
       ${child.type === 'Audio' ? html`<canvas></canvas>` : nothing}
-      <span>${text.split(' - ')[0]} · ${formatDurationPrecise(start)}</span>
+      <span>${getTitleNumber(child)} · ${formatDurationPrecise(start)}</span>
     </div>`;
   }
 

@@ -1,5 +1,7 @@
+import { render } from 'lit-html';
 import { clampCueSourceMixerDb, formatCueSourceMixerDb } from '../../../morvane-core/sound/levels';
 import { findElement } from '../../../page/find-element';
+import { drawTitle } from '../../cue-title';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
 import { getCueOutputAssignment } from '../levels/routes';
@@ -23,6 +25,8 @@ export function createSourcePanel(
 ): SourcePanel {
   const { show, mixer, editInProgress } = services;
   const input = (id: IdInHtml) => findElement(id, HTMLInputElement);
+  const title = findElement('mixerCueTitle');
+  title.replaceChildren();
   const meter = findElement('mixerSourceMeter');
   const fader = input('mixerSourceDb');
 
@@ -61,8 +65,7 @@ export function createSourcePanel(
 
   return {
     draw(cue) {
-      const number = (cue.number || '--').padStart(2, '0');
-      findElement('mixerCueTitle').textContent = `${number} - ${cue.name || 'Untitled Cue'}`;
+      render(drawTitle(cue), title);
       fader.valueAsNumber = mixer.getEffectiveCueSourceMixerDb(cue);
       for (const draw of [drawLevel, drawLeft, drawRight, drawCount]) draw();
     },

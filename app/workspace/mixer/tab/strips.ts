@@ -66,7 +66,7 @@ function createStrip(
   render(
     html`<header title="Double-click to rename">
         <b data-i18n-ignore>${output}</b>
-        <span class="out-name" data-i18n-ignore tabindex="0"></span>
+        <span class="out-name free-text" data-i18n-ignore tabindex="0"></span>
       </header>
       <div class="meter-bar" aria-hidden="true"></div>
       <input class="output-fader" type="range" min="-60" max="10" step="0.1" />

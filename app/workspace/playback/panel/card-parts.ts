@@ -6,10 +6,10 @@ import type { Run } from '../run/run';
 
 export function cardHead(engine: Engine, run: Run, glyph = ''): TemplateResult {
   return html`<header>
-    <span class="running-cue-title" data-i18n-ignore>
+    <span class="cue-title running-cue-title" data-i18n-ignore>
       ${glyph && html`<span class="glyph">${glyph}</span>`}
       <span class="running-cue-number"></span>
-      <span class="running-cue-name free-text"></span>
+      <span class="running-cue-name"></span>
     </span>
     ${createRunningCueCloseButton(engine, run)}
   </header>`;
