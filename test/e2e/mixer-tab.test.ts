@@ -105,7 +105,7 @@ test('each press on the arrows of Channels adds a strip, then Space is GO again'
   await page.keyboard.press('ArrowUp');
   await strip(14).waitFor();
   await page.keyboard.press('Space');
-  await untilEqual(() => page.locator('#mixerCueTitle').innerText(), 'Third - Third');
+  await untilEqual(() => page.locator('#mixerCueTitle').textContent(), 'Third - Third');
 });
 
 test('an output keeps its name for all cues of the show', async (t) => {
