@@ -20,7 +20,7 @@ export type PageBridge = {
 } & {
   /** The workspace's name for `loadSettings`. */
   getRuntimeSettings(): ReturnType<PageBridge['loadSettings']>;
-  /** Where a dropped or chosen file lies; empty when nobody can tell. */
+  /** Where a dropped file lies; empty when nobody can tell. */
   getDroppedFilePath(file?: File | null): string;
   /**
    * Lets keys do nothing until the page is clicked or the function that is returned is called: they

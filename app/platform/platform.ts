@@ -117,7 +117,7 @@ export interface HiddenPage {
 
 /** What the desktop offers inside a page. */
 export interface PageDesktop {
-  /** Where a dropped or chosen file lies; empty when nobody can tell. */
+  /** Where a dropped file lies; empty when nobody can tell. */
   pathOf(file: File): string;
   /** Hears each text that the application hands to this page. */
   onText(listener: (text: string) => void): void;

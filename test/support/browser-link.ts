@@ -30,8 +30,7 @@ async function connect(portFile: string): Promise<Browser | undefined> {
   if (!port || !address) return undefined;
   // A browser that was killed has left its file behind.
   const browser = await chromium
-    // Local, so that a file given to `setInputFiles` has its path.
-    .connectOverCDP(`ws://127.0.0.1:${port}${address}`, { isLocal: true })
+    .connectOverCDP(`ws://127.0.0.1:${port}${address}`)
     .catch(() => undefined);
   // Without a listener Playwright itself would answer the pages' closing questions.
   for (const context of browser?.contexts() ?? []) context.on('dialog', () => {});

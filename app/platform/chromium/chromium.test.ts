@@ -23,13 +23,11 @@ test('a page has its desktop before its first script, and keeps what it stores',
 
 test('a page knows where files lie as soon as it hears of them', async (t) => {
   const { page, profile } = await openPage(t, {
-    content: '<input type="file" multiple>',
     script: `
       paths = [];
       const note = (files) => paths.push(...[...files].map(desktop.pathOf));
       addEventListener('dragover', (event) => event.preventDefault());
-      addEventListener('drop', (event) => note(event.dataTransfer.files));
-      addEventListener('change', (event) => note(event.target.files));`,
+      addEventListener('drop', (event) => note(event.dataTransfer.files));`,
   });
   const files = ['Türklingel.wav', 'a b.png'].map((name) => path.join(profile, name));
   for (const file of files) writeFileSync(file, '');
@@ -40,9 +38,7 @@ test('a page knows where files lie as soon as it hears of them', async (t) => {
     await browser.send('Input.dispatchDragEvent', { type, x: 100, y: 100, data });
   }
   await until('the dropped files', () => page.evaluate('paths.length === 2'));
-  await page.setInputFiles('input', files);
-  await until('the chosen files', () => page.evaluate('paths.length === 4'));
-  assert.deepEqual(await page.evaluate('paths'), [...files, ...files]);
+  assert.deepEqual(await page.evaluate('paths'), files);
 });
 
 test('a key of the View menu is reported unless the page took it', async (t) => {
@@ -68,10 +64,10 @@ interface OpenPage {
 /** Opens a window on a desktop of its own. `script` runs before the page, with its `desktop`. */
 async function openPage(
   t: TestContext,
-  { profile = temporaryFolder(), content = '', script }: Partial<Record<string, string>>,
+  { profile = temporaryFolder(), script }: Partial<Record<string, string>>,
 ): Promise<OpenPage> {
   const file = path.join(profile, 'page.html');
-  writeFileSync(file, `<!doctype html>${content}`);
+  writeFileSync(file, '<!doctype html>');
   const desktop = await startChromium({
     profile,
     displays: [{ x: 0, y: 0, width: 1920, height: 1080 }],

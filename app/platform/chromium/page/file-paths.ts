@@ -5,8 +5,8 @@ import type { PageMessage } from './page-guard';
 export const HELD_FILES = 'desktop.heldFiles';
 
 /**
- * Answers at once where a dropped or chosen file lies. For that, it holds back the event that
- * brings files until their paths are known, and then sends it again.
+ * Answers at once where a dropped file lies. For that, it holds back the event that brings files until
+ * their paths are known, and then sends it again.
  * Runs inside pages, so it uses nothing from outside.
  */
 export function holdFiles(
@@ -17,44 +17,26 @@ export function holdFiles(
   const held: (File[] & { release(...paths: string[]): void })[] = [];
   Object.defineProperty(window, Symbol.for(heldFiles), { value: held });
 
-  /** False when the paths are known already, and the event can go on. */
-  const hold = (event: Event, files: File[], sendAgain: () => void): boolean => {
-    if (files.every((file) => paths.has(file))) return false;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    const release = (...found: string[]) => {
-      for (const [index, file] of files.entries()) paths.set(file, found[index] ?? '');
-      sendAgain();
-    };
-    held.push(Object.assign([...files], { release }));
-    tell({ what: 'files' });
-    return true;
-  };
-
   window.addEventListener(
     'drop',
     (event) => {
       const { target } = event;
       const files = [...(event.dataTransfer?.files ?? [])];
-      hold(event, files, () => {
+      // This is the event that was sent again.
+      if (files.every((file) => paths.has(file))) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      const release = (...found: string[]) => {
+        for (const [index, file] of files.entries()) paths.set(file, found[index] ?? '');
         const dataTransfer = new DataTransfer();
         for (const file of files) dataTransfer.items.add(file);
         const { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey } = event;
         const place = { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey };
         const how = { bubbles: true, cancelable: true, composed: true };
         target?.dispatchEvent(new DragEvent('drop', { ...how, ...place, dataTransfer }));
-      });
-    },
-    true,
-  );
-  window.addEventListener(
-    'change',
-    (event) => {
-      const { target } = event;
-      if (!(target instanceof HTMLInputElement) || !target.files) return;
-      hold(event, [...target.files], () => {
-        target.dispatchEvent(new Event('change', { bubbles: true }));
-      });
+      };
+      held.push(Object.assign([...files], { release }));
+      tell({ what: 'files' });
     },
     true,
   );
