@@ -109,6 +109,19 @@ test('each endpoint can be chosen, and a profile keeps its device while that is 
   }
 });
 
+test('an output of an older show finds its device by the name that the system gives it', () => {
+  const nativeDeviceName = 'Headphones (Desk)';
+  for (const names of [
+    { systemDevice: nativeDeviceName },
+    { systemDevice: 'Desk, phones', nativeDeviceName },
+  ]) {
+    const audio = audioWith({ systemDeviceId: 'of another computer', ...names });
+    const found = endpoints(device('1', 'Speakers (Desk)'), device('2', nativeDeviceName));
+    reconcileAudioProfilesWithDevices(audio, found);
+    assert.equal(audio.outputProfiles[0]?.systemDeviceId, '2');
+  }
+});
+
 test('a device is named by what it is, and a profile by both names', () => {
   const names = {
     'Speakers (Studio(R) Sound)': 'Studio Sound → Speakers',

@@ -57,17 +57,22 @@ export function deviceOptions(
 /** The device of a profile among the options: by its id, or after it was plugged in anew by name. */
 export function findDeviceOption(
   options: readonly AudioDeviceOption[],
-  { systemDeviceId, nativeDeviceId, systemDevice, nativeDeviceName }: Profile,
+  profile: Profile,
 ): AudioDeviceOption | undefined {
-  if (systemDeviceId === '') return undefined;
+  if (profile.systemDeviceId === '') return undefined;
   const devices = options.filter(({ deviceId }) => deviceId !== '');
   return (
-    devices.find(({ deviceId }) => deviceId === systemDeviceId) ??
-    devices.find(({ deviceId }) => deviceId === nativeDeviceId) ??
-    devices.find(({ label }) => label === systemDevice) ??
-    devices.find(({ binding }) => nativeDeviceName && binding.nativeDeviceName === nativeDeviceName)
+    devices.find(({ deviceId }) => deviceId === profile.systemDeviceId) ??
+    devices.find(({ deviceId }) => deviceId === profile.nativeDeviceId) ??
+    devices.find((device) => isCalledAsIn(profile, device))
   );
 }
+
+/** Older shows have the system's own name of a device, or another label for it. */
+const isCalledAsIn = (profile: Profile, { label, binding }: AudioDeviceOption) =>
+  [label, binding.nativeDeviceName].some(
+    (name) => !!name && [profile.systemDevice, profile.nativeDeviceName].includes(name),
+  );
 
 /** For a new profile: the first device that none of the others has, else the first. */
 export function pickAudioDeviceOptionForNewProfile(
@@ -168,7 +173,7 @@ function absentOptions(
     if (isDefault && deviceId === 'default') continue;
     if (hasNone || driverType === 'ASIO') continue;
     const isListed = listed.some(
-      (one) => one.deviceId === deviceId || (one.label === label && !taken.includes(one)),
+      (one) => one.deviceId === deviceId || (isCalledAsIn(profile, one) && !taken.includes(one)),
     );
     if (isListed) continue;
     const binding = {
