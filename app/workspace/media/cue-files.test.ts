@@ -151,6 +151,7 @@ test('a file that was written over is read anew, told when it is another one, an
   assert.deepEqual(await lookAgain(3), [true, 158, true], 'half copied');
   assert.deepEqual(await lookAgain(3), [false, 158, true]);
   assert.deepEqual(await lookAgain(4, 158), [true, 158, false]);
+  assert.ok(log.includes('Cue 1: song.wav is another file now'), 'of the same length');
 });
 
 test('songs that can’t be read leave one line, and those of a show that was left aren’t read', async () => {

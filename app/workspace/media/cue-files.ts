@@ -90,7 +90,7 @@ export function createCueFiles(
         ...factsOf(inspection),
       };
       const isOther = isAtSamePlace && identity && !isSameSize(cue, identity);
-      if (isOther) tellOtherLength(services, cue, seconds);
+      if (isOther) tellOtherFile(services, cue, seconds);
       // What a file tells of itself is no change of the operator's.
       services.show.edit({ unsaved: false }, (write) => write.cue(cue, { ...fields, mvmedia }));
       if (failure) uninspected.add(cue.file || source, failure.error);
@@ -198,10 +198,11 @@ const failureOf = (inspection: Inspection | null) => (inspection?.ok === false ?
  * Each dancer may bring a stick with "music.mp3", and all sticks get the same letter: a cue plays
  * what lies at its place.
  */
-function tellOtherLength({ log }: Needs<'log'>, cue: Cue, seconds: number): void {
-  const before = getExactMediaSeconds(cue);
-  if (!cue.mvmedia?.sourceIdentity || !before) return;
-  const [was, is] = [formatDuration(before), formatDuration(seconds)];
+function tellOtherFile({ log }: Needs<'log'>, cue: Cue, seconds: number): void {
+  if (!cue.mvmedia?.sourceIdentity) return;
   const name = getCueFilePath(cue).split(/[\\/]/).at(-1);
-  if (was !== is) log(`Cue ${cue.number}: ${name} is another file now, ${is} in place of ${was}`);
+  const before = getExactMediaSeconds(cue);
+  const [was, is] = [formatDuration(before ?? 0), formatDuration(seconds)];
+  const lengths = before && was !== is ? `, ${is} in place of ${was}` : '';
+  log(`Cue ${cue.number}: ${name} is another file now${lengths}`);
 }
