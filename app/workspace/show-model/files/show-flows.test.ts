@@ -458,6 +458,12 @@ test('unsaved work is written soon, however long somebody works without a pause'
   reply.come({ ok: true });
   assert.deepEqual(await begun(5), [3], 'what came during a write follows it');
 
+  const main = show.visible;
+  show.addCueList();
+  await begun(5);
+  show.edit({ unsaved: false }, (write) => write.visible(main));
+  assert.deepEqual(await begun(5), [2], 'after a crash, this list is in sight');
+
   // The first list stands twice in a show, so this makes 3 MB, and the next snapshot waits 3 s
   // more.
   const [cue] = show.visible.cues;

@@ -2,10 +2,14 @@ import { errorText } from '../../../morvane-core/error-text';
 import type { Needs } from '../../services';
 import { inSteps, lengthOf, sendInPieces } from '../files/send-text';
 import { showPayloadParts, writeCuesAhead } from '../files/show-payload';
+import type { CueList } from '../show';
 
 const AFTER_CHANGE_MS = 2000;
 
-/** Writes the unsaved work of the open show into its snapshot, soon after each change. */
+/**
+ * Writes the unsaved work of the open show into its snapshot, soon after each change, and when another
+ * list comes in sight: after a crash, GO plays there.
+ */
 export interface SnapshotWriter {
   /** Whose snapshot holds that work, by the show's path; null while there is none. */
   readonly own: string | null;
@@ -24,8 +28,8 @@ export function createSnapshotWriter(
   services: Needs<'bridge' | 'clock' | 'log' | 'settings' | 'show' | 'mixer'>,
 ): SnapshotWriter {
   let own: string | null = null;
-  /** The count of the last change that the snapshot holds. */
-  let held = -1;
+  /** What the snapshot holds: the show up to this change, with this list in sight. */
+  let held: { changes: number; visible: CueList } | null = null;
   /** When the first change came that the snapshot lacks. */
   let lacksSince: number | null = null;
   let restsUntil = 0;
@@ -39,8 +43,9 @@ export function createSnapshotWriter(
   function schedule(): void {
     const { clock, show } = services;
     const { saved, changes, replacing } = show.file;
+    const isHeld = held?.changes === changes && held.visible === show.visible;
     stopWaiting();
-    if (saved || changes === held) {
+    if (saved || isHeld) {
       lacksSince = null;
       return;
     }
@@ -63,7 +68,7 @@ export function createSnapshotWriter(
       length = lengthOf(parts);
       const projectPath = show.file.path ?? '';
       own = projectPath;
-      held = show.file.changes;
+      held = { changes: show.file.changes, visible: show.visible };
       lacksSince = null;
       // The operator may want no snapshots, or save the work meanwhile.
       await sendInPieces(
@@ -75,7 +80,7 @@ export function createSnapshotWriter(
     } catch (error) {
       console.warn('Recovery snapshot failed', error);
       if (!isLetGo()) {
-        held = -1;
+        held = null;
         const risk = 'Recovery error: a crash would take unsaved work along.';
         if (!hasFailed) log(`${risk} ${errorText(error)}`);
         hasFailed = true;
@@ -94,7 +99,7 @@ export function createSnapshotWriter(
     },
     start() {
       services.show.onChange((changes) => {
-        if (changes.some(({ what }) => what === 'file')) schedule();
+        if (changes.some(({ what }) => what === 'file' || what === 'lists')) schedule();
       });
       schedule();
     },
@@ -107,12 +112,14 @@ export function createSnapshotWriter(
       };
     },
     takeOver() {
-      const { path, changes } = services.show.file;
-      [own, held, onItsWay] = [path ?? '', changes, null];
+      const { file, visible } = services.show;
+      own = file.path ?? '';
+      held = { changes: file.changes, visible };
+      onItsWay = null;
       schedule();
     },
     letGo() {
-      [own, held, onItsWay] = [null, -1, null];
+      [own, held, onItsWay] = [null, null, null];
       schedule();
     },
   };
