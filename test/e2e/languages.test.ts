@@ -45,7 +45,7 @@ test('a language reaches every window, lasts, and leaves names alone', async (t)
   assert.equal(await start.innerText('body'), english);
 });
 
-test('an Arabic name runs from the right in its fields, and begins in sight beside its number', async (t) => {
+test('Arabic names run from the right and begin in sight, and faders stay upright beside them', async (t) => {
   const name = 'المشهد الثالث من الفصل الثاني: GO بعد العاصفة الطويلة';
   const song = `${name} (2)`;
   const [app, page] = await startWithShow({
@@ -99,6 +99,13 @@ test('an Arabic name runs from the right in its fields, and begins in sight besi
       assert.deepEqual(hidden, [0, 0], what);
     }
   }
+
+  // Louder is up in every language.
+  await selectCue(page, song);
+  await page.getByRole('tab', { name: 'Mixer' }).click();
+  const fader = page.locator('#mixerSourceDb');
+  await fader.click({ position: { x: 8, y: 20 } });
+  assert.ok(Number(await fader.inputValue()) > -50);
 });
 
 test('what a page adds or changes is translated, unless somebody named it', async (t) => {
