@@ -11,7 +11,9 @@ export function initMorvaneFocusModality(): void {
   document.addEventListener(
     'keydown',
     (event) => {
-      if (NAVIGATION_KEYS.includes(event.key)) classList.add('keyboard-focus-mode');
+      // In an open list they only choose.
+      const isChoosing = event.target instanceof HTMLOptionElement;
+      if (NAVIGATION_KEYS.includes(event.key) && !isChoosing) classList.add('keyboard-focus-mode');
       // The browser presses a button again and again while Enter is held, GO among them.
       if (event.repeat && event.key === 'Enter' && isPressed(event.target)) event.preventDefault();
     },

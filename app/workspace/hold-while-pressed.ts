@@ -14,10 +14,14 @@ export function holdWhilePressed(
   part: HTMLElement,
 ): void {
   function holdUntil(ends: readonly string[], on: EventTarget): void {
+    const isInside = (target: EventTarget | null) =>
+      on instanceof Element && target instanceof Element && on.contains(target);
     const letGo = editInProgress.hold();
     const events = new AbortController();
     const end = (event: Event) => {
       if (event instanceof PointerEvent && event.buttons > 0) return;
+      // In an open list the focus goes from entry to entry.
+      if (event instanceof FocusEvent && isInside(event.relatedTarget)) return;
       events.abort();
       // The click comes right after the pointer is let go.
       clock.after(0, letGo);

@@ -8,7 +8,7 @@ const LOOPBACK = 'Tavolen Loopback';
 
 test('each press of a key or a pad is one command, whatever has the focus', async (t) => {
   // They are still running when the test ends.
-  const cues = Array.from({ length: 4 }, () => ({ type: 'Hold', duration: '10:00' }));
+  const cues = Array.from({ length: 5 }, () => ({ type: 'Hold', duration: '10:00' }));
   const [app, page] = await startWithShow({ cues });
   t.after(app.close);
   const { keyboard } = page;
@@ -49,19 +49,25 @@ test('each press of a key or a pad is one command, whatever has the focus', asyn
   await keyboard.press(' ');
   await untilEqual(() => logged('Starting cue').count(), 3);
 
+  // An open list takes the keys that choose there, and Delete means no cue.
+  await page.locator('#propClockTriggerPeriod').click();
+  for (const key of ['ArrowDown', 'Delete', ' ']) await keyboard.press(key);
+  await untilEqual(() => logged('Starting cue').count(), 4);
+  assert.equal(await page.locator('.cue-row').count(), 5);
+
   const browser = await page.context().newCDPSession(page);
   const arabicS = { key: 'س', code: 'KeyS', modifiers: 2 };
   await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', ...arabicS });
   await logged('Saved show to').waitFor();
 
-  await page.locator('.cue-row').nth(3).click();
+  await page.locator('.cue-row').nth(4).click();
   await page.evaluate(async (deviceId) => {
     const go = { type: 'note', channel: 1, number: 60, deviceId };
     await PageBridge.saveSettings({ shortcuts: { midi: { go } } });
   }, LOOPBACK);
   await until('GO by MIDI', async () => {
     await page.evaluate((id) => PageBridge.midiSendMessage(id, [0x90, 60, 100]), LOOPBACK);
-    return (await logged('Starting cue').count()) > 3;
+    return (await logged('Starting cue').count()) > 4;
   });
 });
 

@@ -22,7 +22,8 @@ export function readFocus(): Focus {
   if (focused === null || focused === body) return 'nothing';
   if (takesText(focused)) return 'text';
   if (isTextField(focused)) return 'read-only';
-  if (focused.matches('select')) return 'list';
+  // The entries of an open list have the focus themselves.
+  if (focused.closest('select')) return 'list';
   return focused.matches('input') ? 'box' : 'command';
 }
 

@@ -1,6 +1,7 @@
 import { withPlainDigits } from '../../morvane-core/time-text';
 import { readPress } from '../../page/typing/fields';
 import { beforeKeys, stopWriting } from '../../page/typing/follow-keys';
+import { bindOpenLists, closeList, getOpenList, isForOpenList } from './open-list';
 
 /** Fields in which a value is picked and not typed. */
 const PICKED =
@@ -21,10 +22,18 @@ export function bindPickedFields(): void {
     if (isByPointer() && field instanceof HTMLElement && field.matches(those)) leaveField(field);
   };
   document.addEventListener('change', ({ target }) => leave(target, PICKED));
+  // A list has the focus back from its entries when it has closed, also behind its change.
+  bindOpenLists((list) => leave(list, PICKED));
   // A list or a colour picker may be closed without a change. So the focus is also taken away when
   // the next key comes, which is then a shortcut. From a button Tab leads on.
   const steppedNumber = followSteps();
   beforeKeys((event) => {
+    const list = getOpenList();
+    if (list) {
+      if (isForOpenList(event, isByPointer())) return;
+      closeList(list);
+      stopWriting();
+    }
     const leadsOn = event.key === 'Tab' || event.key === 'Shift';
     leave(document.activeElement, leadsOn ? PICKED : `${PICKED}, ${PRESSED}`);
     const number = steppedNumber();
