@@ -28,7 +28,7 @@ before(async () => {
     makeMedia({ type: 'mp4', seconds, picture: RED, size: { width: 320, height: 180 }, ...more });
   const film = await video(600, { sound: [440, 440] });
   const shortSound = await video(10, { sound: [440], encoding: ['-af', 'atrim=end=1'] });
-  const damagedSound = await video(4, { sound: ['noise'], encoding: ['-bsf:a', 'noise=1000'] });
+  const damagedSound = await video(10, { sound: ['noise'], encoding: ['-bsf:a', 'noise=1000'] });
   // On a busy machine it takes some seconds until anybody looks.
   const fading = await video(8, {
     type: 'webm',
@@ -72,6 +72,7 @@ before(async () => {
     cue('Fading', fading, { videoOutput: '', postWait: '10:00' }),
     cue('ProRes', proRes),
     cue('Missing', '/nowhere/lost.mp4'),
+    cue('On no zone', await video(4, { picture: GREEN }), { videoOutput: 'Hidden' }),
     cue('Half copied', halfOf(whole)),
     cue('Seen by half', halfOf(await video(8, { type: 'webm', picture: GREEN })), {
       autoFollow: true,
@@ -91,6 +92,10 @@ before(async () => {
       groupLoopEnabled: true,
       groupLoopMode: 'Infinite',
     })),
+    ...allGroup('In rows', [
+      cue('Stage', film, { ...selected('left'), videoOutput: 'Rows' }),
+      cue('Small', green, { ...selected('middle'), videoOutput: 'Rows' }),
+    ]),
     ...allGroup('Same place', [cue('Below', fading), cue('Above', fading)]),
   ];
   const zone = defaultVideoZone();
@@ -117,6 +122,13 @@ before(async () => {
       display: 'Display 2 — 320 × 180 @ 60 Hz',
     },
     { ...side, id: 'third', name: 'Third', display: 'Display 3' },
+    { ...side, id: 'hidden', name: 'Hidden', zones: [{ ...zone, visible: false }] },
+    {
+      ...side,
+      id: 'rows',
+      name: 'Rows',
+      zones: [...side.zones, { ...zone, id: 'middle', x: 640, y: 360, width: 640, height: 360 }],
+    },
   ];
   const show = {
     cues,
@@ -221,6 +233,19 @@ test('a film ends in time though another one takes its place before it is seen',
   await stopAll();
 });
 
+test('films of a group lie as its rows do, also when a later one is ready first', async () => {
+  // By the second GO the show knows that the small one is silent, so that it needs no sound.
+  for (const _ of ['first', 'second']) {
+    await go('In rows');
+    const output = await app.page('output', 'Display 2');
+    await until('the small film above the other', async () => {
+      const [red = 0] = (await pictureOf(output)).data;
+      return red > 200 && ((await middleOf(output))[1] ?? 0) > 200;
+    });
+    await stopAll();
+  }
+});
+
 test('nothing of its earlier frames shows through a film that becomes transparent', async () => {
   await go('Fading');
   const output = await app.page('output', 'Display 1');
@@ -238,6 +263,9 @@ test('a film stays until the next one is seen, and GO brings it back', async () 
     await errorOf(name);
     await seen(output, 'red');
   }
+  await go('On no zone');
+  await page.getByText('Cue On no zone finished').waitFor({ state: 'attached' });
+  await seen(output, 'red');
   await go('Seen by half');
   await seen(output, 'green');
   assert.match(
@@ -288,6 +316,8 @@ test('a looping group turns unseen behind a film, until GO brings it back', asyn
   await go('Sky');
   const output = await app.page('output', 'Display 2');
   await seen(output, 'green');
+  // The group runs, so this GO is refused.
+  await go('Sky');
   await go('Film');
   await seen(output, 'red');
   // By the second one, the first has been there as long as it lasts.

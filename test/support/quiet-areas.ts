@@ -33,7 +33,12 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
       getVoice: () => null,
       ...players.transport,
     },
-    video: { updateLoop: nothing, closeVideoOutputScreen: nothing, ...players.video },
+    video: {
+      updateLoop: nothing,
+      callAgain: nothing,
+      closeVideoOutputScreen: nothing,
+      ...players.video,
+    },
     media: {
       getCueAudioSrc: (cue: Cue) => cue.file || null,
       getCueVideoOutputSrc: (cue: Cue) => cue.file || null,

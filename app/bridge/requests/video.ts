@@ -83,6 +83,8 @@ export interface VideoPlay extends NamedDisplay {
   id: string;
   /** One number for the films of all cues that one GO, or another trigger, has led to. */
   start: number;
+  /** The pictures that lie above this one, by their output ids, also those that have come before it. */
+  below: readonly string[];
   src: string;
   startAtSeconds: number;
   layout: VideoLayout;
@@ -108,8 +110,13 @@ export interface VideoLoop {
   loopOut: number;
 }
 
+export type VideoCommand =
+  | PictureCommand
+  /** The start `by` has called for cues that run already, and that these starts have led to. */
+  | { command: 'call-again'; starts: readonly number[]; by: number };
+
 /** To the pictures that `ids` name. */
-export type VideoCommand = { ids: readonly string[] } & (
+export type PictureCommand = { ids: readonly string[] } & (
   | { command: 'resume' | 'pause' }
   /** `isFollowed`: another film may follow at once. The last picture stays until that is seen. */
   | { command: 'stop'; isFollowed: boolean }

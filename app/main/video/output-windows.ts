@@ -29,7 +29,7 @@ export interface Output {
   readonly display: Display | null;
   /**
    * The pictures that are on the output or on their way there, by their output ids, and whether
-   * there is something to see of each: a Video cue may play a song.
+   * there is something to see of each: a Video cue may play a song, or have no zone that is shown.
    */
   readonly pictures: Map<string, boolean>;
   /** Resolves when there is a window; rejects when there can't be one. */

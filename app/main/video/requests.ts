@@ -7,6 +7,7 @@ import type {
   videoRequests,
 } from '../../bridge/requests/video';
 import type { SettingsDocument } from '../../morvane-core/settings/document';
+import { zonesOfPicture } from '../../morvane-core/video/layer-order';
 import { findNamedDisplay, namesDisplay } from '../../morvane-core/video/named-display';
 import type { Display } from '../../platform/platform';
 import type { PageWindowNeeds } from '../windows/page-window';
@@ -81,6 +82,10 @@ export function createVideo(needs: VideoNeeds): Video {
 
   function tell(command: VideoCommand): void {
     for (const output of cueOutputs.all()) {
+      if (command.command === 'call-again') {
+        output.send('video-output-command', command);
+        continue;
+      }
       // A film that was replaced has left its output, which has to know all the same when its cue ends.
       const isStop = command.command === 'stop';
       const ids = command.ids.filter((id) => isStop || output.pictures.has(id));
@@ -123,7 +128,7 @@ export function createVideo(needs: VideoNeeds): Video {
         if (!src) throw new Error('Its file lies where video outputs can’t reach it.');
         const output = await inOrder(async () => {
           const chosen = await getCueOutput(message);
-          chosen.pictures.set(message.id, true);
+          chosen.pictures.set(message.id, zonesOfPicture(message).length > 0);
           chosen.send('video-output-play', { ...message, src });
           return chosen;
         });
@@ -161,7 +166,7 @@ export function createVideo(needs: VideoNeeds): Video {
         // the system refuses to show one, the cue plays on, and the next picture tries again.
         const output = findOutput(from, report);
         if (report.type === 'ready') {
-          output?.pictures.set(report.id, report.hasPicture);
+          if (!report.hasPicture) output?.pictures.set(report.id, false);
           await output
             ?.show()
             .catch((error) =>

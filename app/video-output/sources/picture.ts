@@ -1,4 +1,4 @@
-import type { VideoCommand, VideoPlay, VideoStatus } from '../../bridge/requests/video';
+import type { PictureCommand, VideoPlay, VideoStatus } from '../../bridge/requests/video';
 import type { Clock } from '../../morvane-core/clock';
 import { errorText } from '../../morvane-core/error-text';
 import type { Shown } from '../composition/composition';
@@ -14,7 +14,7 @@ export interface Picture {
    * Follows a command. Of several that contradict each other the last one counts, also while the
    * video still loads.
    */
-  obey(command: VideoCommand): void;
+  obey(command: PictureCommand): void;
   /** The picture `by` takes the place of this one, whose cue plays on and is told nothing more. */
   tellReplaced(by: string): void;
   end(): void;

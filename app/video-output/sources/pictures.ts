@@ -3,7 +3,7 @@ import type { Clock } from '../../morvane-core/clock';
 import { findElement } from '../../page/find-element';
 import { zonesToShow } from '../composition/composition';
 import { createPicture, type Picture } from './picture';
-import { addFilm, changeFilm, type Films, showFilm } from './who-is-seen';
+import { addFilm, callAgain, changeFilm, type Films, showFilm } from './who-is-seen';
 
 /** By then a film that follows by itself has come to its output. */
 const FOLLOW_MS = 500;
@@ -69,10 +69,11 @@ export function createPictures(clock: Clock) {
 
   return {
     play(message: VideoPlay): void {
-      const { id, start } = message;
+      const { id, start, below } = message;
       const shown = zonesToShow(message);
       const isPartial = shown.zones.length > 0 && !shown.isMasked;
-      films = addFilm(films, { id, start, isPartial });
+      // Where no zone shows it, nobody loses a place to it.
+      if (shown.zones.length > 0) films = addFilm(films, { id, start, below, isPartial });
       const younger = films.slice(films.findIndex((film) => film.id === id) + 1);
       const [above] = younger.flatMap((film) => pictures.get(film.id)?.root ?? []);
       const root = document.createElement('div');
@@ -83,6 +84,10 @@ export function createPictures(clock: Clock) {
 
     /** Has all pictures that the command names follow it in the same moment. */
     command(command: VideoCommand): void {
+      if (command.command === 'call-again') {
+        films = callAgain(films, command);
+        return;
+      }
       for (const id of command.ids) {
         if (command.command === 'stop') stop(id, command.isFollowed);
         else pictures.get(id)?.picture.obey(command);

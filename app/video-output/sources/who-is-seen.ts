@@ -1,8 +1,11 @@
 /** A film on an output, or one that was there. */
 export interface Film {
   readonly id: string;
-  /** The number of the GO, or other start, that has led to the film, and maybe to others. */
-  readonly start: number;
+  /**
+   * The number of the GO, or other start, that has led to the film, and maybe to others. Later starts
+   * that have called for it while it was there stand behind that.
+   */
+  readonly starts: readonly number[];
   /** The film has some rectangular zones for itself, and leaves the others to other films. */
   readonly isPartial: boolean;
   readonly state: FilmState;
@@ -26,10 +29,16 @@ type FilmState =
  */
 export type Films = readonly Film[];
 
+interface NewFilm extends Pick<Film, 'id' | 'isPartial'> {
+  start: number;
+  /** The films that it lies below, whenever they have come. */
+  below: readonly string[];
+}
+
 /** Adds a film, which has to load first. */
-export function addFilm(films: Films, added: Omit<Film, 'state'>): Films {
-  const film: Film = { ...added, state: 'waits' };
-  const at = films.findLastIndex(({ start }) => start === film.start);
+export function addFilm(films: Films, { start, below, ...added }: NewFilm): Films {
+  const film: Film = { ...added, starts: [start], state: 'waits' };
+  const at = films.findLastIndex(({ starts }) => starts.includes(start));
   const last = films[at];
   // A film in zones beside those of the last one has replaced nothing, and keeps only its own.
   const isOlder =
@@ -37,7 +46,9 @@ export function addFilm(films: Films, added: Omit<Film, 'state'>): Films {
     films
       .slice(at + 1)
       .some((other) => isThere(other) && (film.isPartial || !areBeside(other, last)));
-  return films.toSpliced(isOlder ? at + 1 : films.length, 0, film);
+  const place = isOlder ? at + 1 : films.length;
+  const above = films.findIndex((other) => isThere(other) && below.includes(other.id));
+  return films.toSpliced(above < 0 ? place : Math.min(place, above), 0, film);
 }
 
 /**
@@ -51,9 +62,7 @@ export function showFilm(
   const at = films.findIndex((film) => film.id === id);
   const film = films[at];
   if (!film) return { films, by: id, replaced: [] };
-  const younger = films
-    .slice(at + 1)
-    .findLast((other) => other.state === 'seen' && !areBeside(other, film));
+  const younger = findCover(films, film);
   const older = films
     .slice(0, at)
     .filter((other) => isThere(other) && (other.state === 'over' || !areBeside(other, film)));
@@ -67,22 +76,56 @@ export function showFilm(
   return { films: forget(changed), by: (younger ?? film).id, replaced: lost.map(({ id }) => id) };
 }
 
+/**
+ * A later start has called for cues that run already, so what comes of them belongs to that one, too.
+ * It is as old as their films that are there, and replaces those that have replaced them.
+ */
+export function callAgain(
+  films: Films,
+  { starts, by }: { starts: readonly number[]; by: number },
+): Films {
+  return films.map((film) =>
+    haveCommon(film.starts, starts) && isThere(film) && !findCover(films, film)
+      ? { ...film, starts: [...film.starts, by] }
+      : film,
+  );
+}
+
 /** Notes that the cue of a film has ended: `over` while its last picture stays. */
 export function changeFilm(films: Films, id: string, state: 'over' | 'gone'): Films {
   return forget(films.map((film) => (film.id === id ? { ...film, state } : film)));
 }
 
-/** Without the films that are gone, unless the next one of their start has to be as old. */
+/**
+ * Without the films that are gone, unless a film of another start is there, and the next one of theirs
+ * has to be as old as they were.
+ */
 function forget(films: Films): Films {
   return films.filter((film, at) => {
     const younger = films.slice(at + 1);
-    const hasSuccessor = younger.some(({ start }) => start === film.start);
-    return film.state !== 'gone' || (younger.some(isThere) && !hasSuccessor);
+    const hasSuccessor = film.starts.every((start) =>
+      younger.some(({ starts }) => starts.includes(start)),
+    );
+    const hasYounger = younger.some(
+      (other) => isThere(other) && !haveCommon(other.starts, film.starts),
+    );
+    return film.state !== 'gone' || (hasYounger && !hasSuccessor);
   });
+}
+
+/** The film that is seen in place of this one. */
+function findCover(films: Films, film: Film): Film | undefined {
+  return films
+    .slice(films.indexOf(film) + 1)
+    .findLast((other) => other.state === 'seen' && !areBeside(other, film));
 }
 
 function isThere({ state }: Film): boolean {
   return state === 'waits' || state === 'seen' || state === 'over';
+}
+
+function haveCommon(one: readonly number[], other: readonly number[]): boolean {
+  return one.some((start) => other.includes(start));
 }
 
 function areBeside(one: Film, other: Film): boolean {

@@ -37,7 +37,7 @@ export function createVideo(
   const pictures = new Map<ActiveCue, Picture>();
   const { tell, follow } = createFollowing(services);
   const keepInLoop = createLoopClock(services);
-  const toMessage = createToMessage(services);
+  const toMessage = createToMessage(services, pictures);
 
   function findPicture(id: string): Picture | undefined {
     return [...pictures.values()].find((picture) => picture.id === id);
@@ -187,6 +187,11 @@ export function createVideo(
       return own
         .filter(({ replacedBy }) => replacedBy !== '' && !isOwn(replacedBy))
         .map(({ active }) => active);
+    },
+
+    callAgain(starts, by) {
+      if (starts.size === 0) return;
+      bridge.commandVideoOutput({ command: 'call-again', starts: [...starts], by });
     },
 
     showAgain,
