@@ -64,8 +64,8 @@ export function selectBehind(
   rows: readonly Cue[],
 ): CueSelection {
   const next = getNextCueBehind(lead.reached, rows);
-  if (next === selection.current) return { ...selection, lead };
-  return next ? selectOnly(next, lead) : { ...selection, lead: { ...lead, isEnd: true } };
+  if (!next) return { ...selection, lead: { ...lead, isEnd: true } };
+  return next === selection.current ? { ...selection, lead } : selectOnly(next, lead);
 }
 
 /**

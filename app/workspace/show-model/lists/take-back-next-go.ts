@@ -24,8 +24,9 @@ export interface TakenBack {
 }
 
 /**
- * Cues have followed each other since the step, so what was next before it may have played, or not be
- * the next by far. Where GO has led, the first cue is next that was to come then, or is now.
+ * Cues may have followed each other since the step, so what was next before it may have played, or
+ * others may wait above it. Where GO has led, the next one is the first cue that was to come before the
+ * step, or is now, and that nothing leads to.
  */
 export function takeBackNextGo(before: Standing, now: Standing, undone: TakenBack): CueSelection {
   const { selection } = before;
