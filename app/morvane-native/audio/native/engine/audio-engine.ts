@@ -40,8 +40,8 @@ export interface AudioEngine {
 }
 
 /**
- * How soon a mixer thread or sound page that has died is started again. It may die at once each
- * time.
+ * How soon a sound page that has died is started again, or a mixer thread that has lived no longer
+ * than this. They may die at once each time.
  */
 const PAUSE_MS = 500;
 
@@ -66,6 +66,7 @@ export function createAudioEngine(threads: string): AudioEngine {
   const timecode = createTimecodeSessions({ ask, send });
 
   function startThread(connected: AudioHost): void {
+    const startedAt = performance.now();
     thread = startMixerThread(threads, {
       capture: readCapture(connected.args, process.cwd()),
       throughPage: connected.throughPage,
@@ -77,7 +78,9 @@ export function createAudioEngine(threads: string): AudioEngine {
         stream.lost(error);
         timecode.lost(error);
         page?.close();
-        setTimeout(() => host && startThread(connected), PAUSE_MS).unref();
+        // The next cue may follow at once, and is refused while there is no mixer.
+        const pause = performance.now() - startedAt > PAUSE_MS ? 0 : PAUSE_MS;
+        setTimeout(() => host && startThread(connected), pause).unref();
       },
     });
   }
@@ -105,15 +108,18 @@ export function createAudioEngine(threads: string): AudioEngine {
 
   async function openPage(admission: { address: string; protocols: string[] }): Promise<void> {
     const by = thread;
+    let opened: OutputPage | null = null;
     try {
-      page =
+      opened =
         (await host?.openOutputPage(`() => { window.mixer = ${JSON.stringify(admission)}; }`)) ??
         null;
-      await page?.closed;
+      page = opened;
+      await opened?.closed;
     } catch (error) {
       console.warn('The page that plays sound could not be opened:', error);
     }
-    page = null;
+    // The next mixer may have its own by now.
+    if (page === opened) page = null;
     setTimeout(() => by === thread && send({ page: 'gone' }), PAUSE_MS).unref();
   }
 
