@@ -7,6 +7,7 @@ import {
   formatDbValue,
   formatMasterDb,
   normalizeDbValue,
+  readTypedDb,
 } from './levels';
 
 test('levels are read however they are written', () => {
@@ -28,6 +29,20 @@ test('levels are read however they are written', () => {
     assert.equal(normalizeDbValue(value, -7), mixer, `${value}`);
     assert.equal(clampCueSourceMixerDb(value, -7), source, `${value}`);
   }
+});
+
+test('what is typed is a level, silence, or nothing that a cue could get', () => {
+  const cases: [text: string, db: number | undefined][] = [
+    [' −6.5 dB', -6.5],
+    ['+.5', 0.5],
+    ['-٦', -6],
+    ['-∞', -100],
+    ['Inf', -100],
+    ['−∞-6', undefined],
+    ['loud', undefined],
+    ['', undefined],
+  ];
+  for (const [text, db] of cases) assert.equal(readTypedDb(text), db, text);
 });
 
 test('levels become gains, and silence is silent', () => {

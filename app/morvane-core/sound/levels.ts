@@ -1,4 +1,5 @@
 import { textOf } from '../settings/stored-values';
+import { withPlainDigits } from '../time-text';
 
 /**
  * Levels in dB, read however they are written: "-6", "−6 dB", "-∞". Mixer levels are silent at -60,
@@ -52,6 +53,13 @@ export function readDb(value: unknown, silence = -100): number | undefined {
   if (text.includes('∞')) return silence;
   const number = text.match(/-?(\d+(\.\d*)?|\.\d+)/);
   return number ? Number(number[0]) : undefined;
+}
+
+/** The same of what somebody types, where "−∞-6" would silence a cue that was to be heard. */
+export function readTypedDb(text: string): number | undefined {
+  const level = withPlainDigits(text).replaceAll('−', '-').replace(/db/i, '').trim();
+  if (/^-?(∞|inf(inity)?)$/i.test(level)) return -100;
+  return /^[+-]?(\d+\.?\d*|\.\d+)$/.test(level) ? Number(level) : undefined;
 }
 
 function oneDecimal(db: number): string {

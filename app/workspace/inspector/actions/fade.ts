@@ -1,16 +1,13 @@
-import { clampCueSourceMixerDb, formatCueSourceMixerDb } from '../../../morvane-core/sound/levels';
-import { formatDuration, readTypedSeconds, withPlainDigits } from '../../../morvane-core/time-text';
+import {
+  clampCueSourceMixerDb,
+  formatCueSourceMixerDb,
+  readTypedDb,
+} from '../../../morvane-core/sound/levels';
+import { formatDuration, readTypedSeconds } from '../../../morvane-core/time-text';
 import { type Field, textField } from '../editing/field';
 
 const FADE = ['Fade'] as const;
 const SILENCE = -100;
-
-/** A level as it is typed. Nothing and "-∞" mean silence, and what is no level means nothing. */
-function parseFadeGainDbFromInspector(text: string): number | undefined {
-  const level = withPlainDigits(text).replaceAll('−', '-').replace(/db/i, '').trim();
-  if (/^(-?(∞|inf(inity)?))?$/i.test(level)) return SILENCE;
-  return /^[+-]?(\d+\.?\d*|\.\d+)$/.test(level) ? clampCueSourceMixerDb(Number(level)) : undefined;
-}
 
 export const fadeFields: readonly Field[] = [
   textField({
@@ -36,8 +33,8 @@ export const fadeFields: readonly Field[] = [
     stored: 'leaving',
     show: ({ fadeGainDb = SILENCE }) => formatCueSourceMixerDb(fadeGainDb),
     enter(_cue, text) {
-      const fadeGainDb = parseFadeGainDbFromInspector(text);
-      return fadeGainDb === undefined ? undefined : { fadeGainDb };
+      const level = text.trim() === '' ? SILENCE : readTypedDb(text);
+      return level === undefined ? undefined : { fadeGainDb: clampCueSourceMixerDb(level) };
     },
   }),
 ];

@@ -1,5 +1,5 @@
 import { render } from 'lit-html';
-import { clampCueSourceMixerDb, formatCueSourceMixerDb } from '../../../morvane-core/sound/levels';
+import { formatCueSourceMixerDb, readTypedDb } from '../../../morvane-core/sound/levels';
 import { findElement } from '../../../page/find-element';
 import { drawTitle } from '../../cue-title';
 import type { Needs } from '../../services';
@@ -38,9 +38,9 @@ export function createSourcePanel(
   const drawLevel = editInProgress.write(input('mixerSourceDbText'), {
     show: ([cue]) => (cue ? formatCueSourceMixerDb(mixer.getEffectiveCueSourceMixerDb(cue)) : ''),
     store(text, [cue]) {
-      const db = clampCueSourceMixerDb(text, Number.NaN);
+      const db = readTypedDb(text);
       // What can't be read changes nothing: a loud cue could follow a quiet one.
-      if (cue && !Number.isNaN(db)) setLevel(cue, db);
+      if (cue && db !== undefined) setLevel(cue, db);
     },
   });
   const bindAssignment = (side: 'Left' | 'Right', name: 'left' | 'right') =>

@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { formatDbValue, normalizeDbValue } from '../../../morvane-core/sound/levels';
+import { formatDbValue, normalizeDbValue, readTypedDb } from '../../../morvane-core/sound/levels';
 import type { Needs } from '../../services';
 import type { Cue, MixerOutputRoute } from '../../show-model';
 import { getOutputRoute, getRouteTrim } from '../levels/routes';
@@ -93,9 +93,10 @@ function createStrip(
   const drawDb = editInProgress.write(find('output-db'), {
     show: ([cue]) => (cue ? formatDbValue(getOutputRoute(cue, output).gainDb) : ''),
     store(text, [cue]) {
-      const gainDb = normalizeDbValue(text, Number.NaN);
+      const level = readTypedDb(text);
+      if (!cue || level === undefined) return;
       // The strip shows one decimal, and what is shown is stored.
-      if (cue && !Number.isNaN(gainDb)) change(cue, { gainDb: Number(gainDb.toFixed(1)) });
+      change(cue, { gainDb: Number(normalizeDbValue(level).toFixed(1)) });
     },
   });
   const drawSources = (['leftSource', 'rightSource'] as const).map((side) =>
