@@ -43,9 +43,10 @@ test('a picture begins although the system refuses to show its window', async (t
     hasPicture: true,
     isHeard: false,
   } as const;
+  const layout = { width: 1920, height: 1080, zones: [], masks: [], layers: [] };
   for (const id of ['first', 'second']) {
-    const play = { id, display: 'hall', src: 'file:///film.mp4' } as VideoPlay;
-    await handlers.playVideoOutput(page, play);
+    const play = { id, display: 'hall', src: 'file:///film.mp4', layout } as Partial<VideoPlay>;
+    await handlers.playVideoOutput(page, play as VideoPlay);
     await handlers['video-output-status'](page, { ...status, id });
   }
   assert.deepEqual(told, ['first', 'second']);
