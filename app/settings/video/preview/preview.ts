@@ -2,7 +2,7 @@ import { html, render } from 'lit-html';
 import type { PencilOverlay, Point } from '../../../bridge/requests/video';
 import type { Scope } from '../../../morvane-core/scope';
 import { videoLayoutPayloadForProfile } from '../../../morvane-core/video/video-routes';
-import { followPointer } from '../../../page/pointer-drag';
+import { followDrag } from '../../../page/pointer-drag';
 import { createPatternSurfaces } from '../../../page/video/pattern-surfaces';
 import type { MappingEditor } from '../editor';
 import { type Selected, withMask } from '../mapping';
@@ -98,7 +98,7 @@ export function createPreview({ editor, hasPattern, onPencil, redraw }: Options)
   }
 
   function follow(press: PointerEvent, { move, end }: Gesture): void {
-    endDrag = followPointer(viewport, press, {
+    endDrag = followDrag(viewport, press, 'anywhere', {
       move: ({ clientX, clientY }) => move(clientX - press.clientX, clientY - press.clientY),
       end() {
         endDrag = null;
