@@ -14,8 +14,10 @@ export function setupEmptyImportCard(services: ImportNeeds): void {
   refresh();
 
   const choose = async () => {
+    // While the operator chooses files, another list may come in sight.
+    const list = show.visible;
     const paths = await bridge.showOpenMedia();
-    await importMedia(services, paths, atTheEnd(show.visible.cues), 'Import picker failed');
+    await importMedia(services, paths, list, atTheEnd(list.cues), 'Import picker failed');
   };
   card.addEventListener('click', choose);
   card.addEventListener('keydown', (event) => {

@@ -5,6 +5,7 @@ import { countText } from '../../count-text';
 import type { Needs } from '../../services';
 import {
   assignCueToGroup,
+  type CueList,
   createCue,
   getFoldedGroups,
   getNextCueNumber,
@@ -27,18 +28,19 @@ type Medium = File | string;
 const nameOf = (medium: Medium) => (typeof medium === 'string' ? fileNameOf(medium) : medium.name);
 
 /**
- * Imports the files and says in the status bar how many became cues, and why others didn't. What
+ * Imports the files into the list and says in the status bar how many became cues, and why others didn't. What
  * goes wrong stands in the log, after `failure`.
  */
 export async function importMedia(
   services: ImportNeeds,
   files: readonly Medium[],
+  list: CueList,
   place: ImportPlace,
   failure: string,
 ): Promise<void> {
   const { workspaceWindow, log } = services;
   try {
-    const count = await importMediaFilesAsCues(services, files, place);
+    const count = await importMediaFilesAsCues(services, files, list, place);
     const imported = count > 0 ? `Imported ${countText(count, 'file')}` : '';
     const reasons = whyLeftOut(files.map(nameOf));
     for (const reason of reasons) log(reason);
@@ -61,10 +63,10 @@ export async function importMedia(
 async function importMediaFilesAsCues(
   services: ImportNeeds,
   files: readonly Medium[],
+  list: CueList,
   { row, group }: ImportPlace,
 ): Promise<number> {
   const { bridge, show, settings, media, log } = services;
-  const list = show.visible;
   const first = BigInt(getNextCueNumber(show.lists));
   const cues = files
     .flatMap((medium) => {
@@ -87,6 +89,7 @@ async function importMediaFilesAsCues(
       return group ? { ...cue, ...assignCueToGroup(cue, group, list.cues) } : cue;
     });
   if (cues.length === 0) return 0;
+  if (!show.lists.includes(list)) throw new Error(`The list "${list.name}" is gone.`);
 
   show.edit({ undo: 'Drag drop media import' }, (write) => {
     for (const folded of getFoldedGroups(group, list.cues)) write.cue(folded, { collapsed: false });

@@ -73,7 +73,7 @@ export function setupMediaDragDrop(services: ImportNeeds, rowAt: RowAt): void {
     if (!files.some(({ name }) => isPlayedFile(name))) {
       log('Drag drop ignored: no supported audio/video files');
     }
-    importMedia(services, files, target, 'Drag drop import failed');
+    importMedia(services, files, show.visible, target, 'Drag drop import failed');
   }
 
   const inCapture = { capture: true };
