@@ -158,7 +158,11 @@ test('what waits to end the show is given up when a save fails', async () => {
     await clock.move(1000);
     written.come({ ok: false, error: 'the stick is gone' });
     await clock.move(1000);
-    assert.deepEqual([await saving, await ending, names()], [false, false, 'Hold Cue 1'], way);
+    // Nobody who has come as far as the menu by now has read that it failed.
+    const late = end();
+    await clock.move(1000);
+    const ended = [await saving, await ending, await late];
+    assert.deepEqual([...ended, names()], [false, false, false, 'Hold Cue 1'], way);
     assert.equal(log.at(-1), `${way}: given up, since the save has failed meanwhile.`);
   }
 });

@@ -8,7 +8,7 @@ import { emptyShow, readShow } from './read-show';
 import { type ReplaceNeeds, replaceShow } from './replace-show';
 import { inSteps, sendInPieces } from './send-text';
 import { showPayloadParts, writeCuesAhead } from './show-payload';
-import type { ShowWork } from './show-work';
+import { FAILURE_SHOWN_MS, type ShowWork } from './show-work';
 
 export function createShowFlows(
   services: ReplaceNeeds &
@@ -26,7 +26,10 @@ export function createShowFlows(
 
   function failed(command: 'Open' | 'Save', line: string): false {
     services.log(line);
-    forgetFailure = services.workspaceWindow.setTemporaryStatusMessage(`${command} failed`, 3500);
+    forgetFailure = services.workspaceWindow.setTemporaryStatusMessage(
+      `${command} failed`,
+      FAILURE_SHOWN_MS,
+    );
     return false;
   }
 

@@ -50,8 +50,11 @@ interface Given {
 }
 
 const LONGEST_HOLD_MS = 1000;
-/** Whoever gives a command so soon after a save can't know yet that it has failed. */
-const UNSEEN_MS = 1000;
+/**
+ * How long the status bar says that a save has failed. Whoever gives a command until then may not have
+ * read it: they have pressed Ctrl+S, and look for "Close Project" in the menu.
+ */
+export const FAILURE_SHOWN_MS = 3500;
 
 export function createShowWork(
   services: Needs<
@@ -73,7 +76,7 @@ export function createShowWork(
 
   /** Whether the open show may still end, as was asked for. The log says why not. */
   function mayEnd({ way, askedAt }: Pick<Agreement, 'way' | 'askedAt'>, hindrance: string | null) {
-    const isUnseen = lastFailedSave + UNSEEN_MS > askedAt;
+    const isUnseen = lastFailedSave + FAILURE_SHOWN_MS > askedAt;
     const reason = isUnseen ? 'the save has failed' : hindrance;
     if (reason) services.log(`${way}: given up, since ${reason} meanwhile.`);
     return reason === null;
