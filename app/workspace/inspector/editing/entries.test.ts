@@ -236,6 +236,9 @@ test('several cues show what they share, and take what all of them can take', ()
   const mixed = { value: null, isDisabled: false, isHidden: false, hint: 'Multiple Values' };
   assert.deepEqual(view('propPreWait', early, late), mixed);
   assert.equal(view('propName', early, late).hint, 'Select one cue to edit the name');
+  // A heading between the cues has no delay, and doesn't make them differ.
+  const heading = { type: 'Section' } as const;
+  assert.equal(view('propPreWait', early, heading, early).value, '00:02');
   const looped = view('propCueLoopEnabled', { type: 'Audio' }, { type: 'Group' });
   assert.equal(looped.hint, 'This field is not compatible with every selected cue');
 
@@ -248,7 +251,9 @@ test('several cues show what they share, and take what all of them can take', ()
 
   const valuesOf = (changes: ReadonlyMap<Cue, CueFields> | undefined) =>
     changes && [...changes.values()];
-  assert.deepEqual(valuesOf(enter('propPreWait', '00:05', early, late)), [{ preWait: '00:05' }]);
+  assert.deepEqual(valuesOf(enter('propPreWait', '00:05', early, heading, late)), [
+    { preWait: '00:05' },
+  ]);
   for (const [id, entered] of [
     ['propName', 'Two'],
     ['propCueLoopEnabled', true],

@@ -1,4 +1,10 @@
-import { type Cue, type CueFields, type CueType, isOneOf } from '../../show-model';
+import {
+  type Cue,
+  type CueFields,
+  type CueType,
+  isNonPlayableCue,
+  isOneOf,
+} from '../../show-model';
 
 /** What a control shows, or what was entered there. */
 export type Entry = string | boolean;
@@ -14,8 +20,11 @@ export interface Choice {
 export interface Field<Value extends Entry = Entry> {
   /** The id of the control that shows the property. */
   readonly id: IdInHtml;
-  /** The types of cues that have the property. */
-  readonly types: 'all' | readonly CueType[];
+  /**
+   * The types of cues that have the property. "played" are all but Sections: one that is selected
+   * among other cues is passed by.
+   */
+  readonly types: 'all' | 'played' | readonly CueType[];
   /** Whether several cues can get it at once. */
   readonly several?: true;
   /**
@@ -66,7 +75,8 @@ export interface FieldView {
 
 const NOT_FOR_ALL = 'This field is not compatible with every selected cue';
 
-export function viewField(described: Field, cues: readonly Cue[]): FieldView {
+export function viewField(described: Field, selected: readonly Cue[]): FieldView {
+  const cues = withoutHeadings(described, selected);
   const field = described.among?.(cues) ?? described;
   const [first] = cues;
   const isHidden = first !== undefined && !cues.every((cue) => field.isUsed?.(cue) ?? true);
@@ -77,7 +87,7 @@ export function viewField(described: Field, cues: readonly Cue[]): FieldView {
     hint,
   });
   if (!first) return disabled('');
-  const isSeveral = cues.length > 1;
+  const isSeveral = selected.length > 1;
   if (isSeveral && !field.several) {
     const what = field.id === 'propName' ? 'the name' : 'this field';
     return disabled(null, `Select one cue to edit ${what}`);
@@ -99,12 +109,13 @@ export function viewField(described: Field, cues: readonly Cue[]): FieldView {
  */
 export function readEntry(
   described: Field,
-  cues: readonly Cue[],
+  selected: readonly Cue[],
   entered: Entry,
 ): ReadonlyMap<Cue, CueFields> | undefined {
+  const cues = withoutHeadings(described, selected);
   const field = described.among?.(cues) ?? described;
   if (entered === BULK_MIXED_VALUE || !isForAll(field, cues)) return undefined;
-  if (cues.length > 1 && !field.several) return undefined;
+  if (selected.length > 1 && !field.several) return undefined;
   if (isLocked(field, cues)) return undefined;
   const changes = new Map<Cue, CueFields>();
   for (const cue of cues) {
@@ -119,8 +130,12 @@ export function readEntry(
   return changes;
 }
 
+function withoutHeadings({ types }: Field, cues: readonly Cue[]): readonly Cue[] {
+  return types === 'played' ? cues.filter((cue) => !isNonPlayableCue(cue)) : cues;
+}
+
 function isForAll({ types }: Field, cues: readonly Cue[]): boolean {
-  return types === 'all' || cues.every((cue) => isOneOf(types, cue));
+  return typeof types === 'string' || cues.every((cue) => isOneOf(types, cue));
 }
 
 function isLocked(field: Field, cues: readonly Cue[]): boolean {

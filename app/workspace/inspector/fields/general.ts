@@ -95,7 +95,7 @@ export const generalFields: readonly Field[] = [
   delayField('propPostWait', 'postWait'),
   textField({
     id: 'propContinue',
-    types: 'all',
+    types: 'played',
     several: true,
     stored: 'leaving',
     show: ({ autoFollow }) => (autoFollow ? 'Follow' : 'Do not follow'),
@@ -128,7 +128,7 @@ function colorField(id: IdInHtml): Field {
 function delayField(id: IdInHtml, name: 'preWait' | 'postWait'): Field {
   return textField({
     id,
-    types: 'all',
+    types: 'played',
     several: true,
     stored: 'typing',
     show: (cue) => normalizeDelayDurationInput(cue[name], 0),

@@ -46,7 +46,7 @@ function withRules(cue: Cue, rules: Rules): CueFields {
 function switchField(id: IdInHtml, name: Switch, shown: (cue: Cue) => Rules = () => ({})): Field {
   return boxField({
     id,
-    types: 'all',
+    types: 'played',
     several: true,
     show: ({ startRules }) => startRules?.[name] === true,
     enter: (cue, isOn) => withRules(cue, { ...(isOn && shown(cue)), [name]: isOn }),
@@ -57,7 +57,7 @@ const dayFields = (['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'] as const).m
   const day = name.toLowerCase() as Lowercase<typeof name>;
   return boxField({
     id: `propClockDay${name}`,
-    types: 'all',
+    types: 'played',
     several: true,
     show: ({ startRules }) => startRules?.clockDays?.[day] === true,
     enter: (cue, isOn) =>
@@ -72,7 +72,7 @@ const dayFields = (['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'] as const).m
 function clockTimeField(period: ClockPeriod): Field {
   return textField({
     id: 'propClockTriggerTime',
-    types: 'all',
+    types: 'played',
     several: true,
     stored: 'leaving',
     among: (cues) => clockTimeField(sharedPeriodOf(cues) ?? '24h'),
@@ -92,7 +92,7 @@ function sharedPeriodOf(cues: readonly Cue[]): ClockPeriod | undefined {
 /** The cue's hot key. Only the buttons "Capture" and "Clear" write it. */
 export const hotKeyField = textField({
   id: 'propHotCueKey',
-  types: 'all',
+  types: 'played',
   several: true,
   stored: 'leaving',
   show: ({ startRules }) => startRules?.hotCueKey || NO_KEY,
@@ -114,7 +114,7 @@ export function createTriggerFields(
     clockTimeField('24h'),
     textField({
       id: 'propClockTriggerPeriod',
-      types: 'all',
+      types: 'played',
       several: true,
       stored: 'leaving',
       show: periodOf,
@@ -131,7 +131,7 @@ export function createTriggerFields(
     })),
     textField({
       id: 'propTimecodeTriggerValue',
-      types: 'all',
+      types: 'played',
       several: true,
       stored: 'leaving',
       show: timecodeOf,
@@ -146,7 +146,7 @@ export function createTriggerFields(
     switchField('propMidiTriggerEnabled', 'midiTriggerEnabled'),
     textField({
       id: 'propMidiProfile',
-      types: 'all',
+      types: 'played',
       several: true,
       stored: 'leaving',
       show: ({ startRules }) => startRules?.midiProfileId ?? '',
@@ -159,7 +159,7 @@ export function createTriggerFields(
     })),
     textField({
       id: 'propOscAddress',
-      types: 'all',
+      types: 'played',
       several: true,
       stored: 'typing',
       show: getAutomationOscAddress,
