@@ -48,7 +48,7 @@ export function followPointer(
 }
 
 /** A press that moves no further than this on the screen is a click: no hand is quite still. */
-const CLICK_PX = 2;
+export const CLICK_PX = 2;
 
 /** Where something can be dragged to. */
 export type Way = 'sideways' | 'anywhere';

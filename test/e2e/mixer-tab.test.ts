@@ -81,8 +81,11 @@ test('a fader is heard while it is dragged, stays with its cue, then Space is GO
   const box = await fader.boundingBox();
   assert.ok(box);
   const x = box.x + box.width / 2;
-  await page.mouse.move(x, box.y + box.height * 0.15);
+  // At 0 dB, beside the middle of the knob.
+  await page.mouse.move(x, 4 + box.y + 8 + (box.height - 16) / 7);
   await page.mouse.down();
+  await page.mouse.move(x + 1, 5 + box.y + 8 + (box.height - 16) / 7);
+  assert.equal(await fader.inputValue(), '0');
   await page.mouse.move(x, box.y + box.height * 0.6, { steps: 5 });
   await until('less sound', () => sound.lastOn(1) < 0.1);
 

@@ -1,6 +1,7 @@
 import { formatMasterDb } from '../../morvane-core/sound/levels';
 import { findElement } from '../../page/find-element';
 import type { Needs } from '../services';
+import { holdKnob } from './knob';
 import { showLevel } from './meters/meter-scale';
 import type { StereoGains } from './outputs/player-graphs';
 
@@ -26,6 +27,7 @@ export function createMasterPanel(services: Needs<'settings' | 'show' | 'mixer'>
     services.mixer.master.setDb(db);
     services.show.edit({ undo: false }, (write) => write.file({ saved: false }));
   }
+  holdKnob(fader);
   fader.addEventListener('input', () => setMaster(fader.valueAsNumber));
   fader.addEventListener('dblclick', () => setMaster(0));
   fader.addEventListener('blur', showParts);

@@ -1,5 +1,6 @@
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
+import { holdKnob } from '../knob';
 
 /** The level that a fader moves. */
 export interface FaderLevel {
@@ -19,6 +20,7 @@ export function bindFader(
   let pressedFor: Cue | undefined;
   let isMovedByKeys = false;
   let gesture: { cue: Cue; from: number; at: number } | null = null;
+  holdKnob(fader);
   fader.addEventListener('pointerdown', () => {
     [pressedFor] = editInProgress.cues;
     isMovedByKeys = false;
