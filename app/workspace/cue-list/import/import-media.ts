@@ -28,8 +28,8 @@ type Medium = File | string;
 const nameOf = (medium: Medium) => (typeof medium === 'string' ? fileNameOf(medium) : medium.name);
 
 /**
- * Imports the files into the list and says in the status bar how many became cues, and why others didn't. What
- * goes wrong stands in the log, after `failure`.
+ * Imports the files into the list and says in the status bar how many became cues, and why others
+ * didn't. What goes wrong stands in the log, after `failure`.
  */
 export async function importMedia(
   services: ImportNeeds,

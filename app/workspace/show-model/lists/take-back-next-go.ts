@@ -14,7 +14,7 @@ export interface Standing {
   playing: Cue | undefined;
 }
 
-export interface TakenBack {
+interface TakenBack {
   /** The rows without the step. */
   rows: readonly Cue[];
   /** What goes back to the place from which it was dragged. */
