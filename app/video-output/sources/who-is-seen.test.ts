@@ -66,6 +66,16 @@ const cases: [what: string, steps: string, seen: string][] = [
     'turn',
   ],
   [
+    'GO is refused while a logo lies above the sky',
+    'play sky 1 part, play logo 2 part, call 1 3, over sky, play turn 3 part',
+    'logo turn',
+  ],
+  [
+    'the same, and then GO plays a film',
+    'play sky 1 part, play logo 2 part, call 1 3, play film 4, end sky, play turn 3 part',
+    'film',
+  ],
+  [
     'GO is refused for one film of a group, which then turns by itself',
     'play sky 1, call 1 2, play film 3, end sky, play turn 1',
     'film',

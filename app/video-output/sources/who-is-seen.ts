@@ -78,17 +78,22 @@ export function showFilm(
 
 /**
  * A later start has called for cues that run already, so what comes of them belongs to that one, too.
- * It is as old as their films that are there, and replaces those that have replaced them.
+ * It is as old as their films that are there, and replaces those that have replaced them. Where these
+ * lie below others in the same zones, it lies above.
  */
 export function callAgain(
   films: Films,
   { starts, by }: { starts: readonly number[]; by: number },
 ): Films {
-  return films.map((film) =>
+  const called = films.map((film) =>
     haveCommon(film.starts, starts) && isThere(film) && !findCover(films, film)
       ? { ...film, starts: [...film.starts, by] }
       : film,
   );
+  const isCalled = (film: Film) => film.starts.includes(by);
+  const younger = called.slice(called.findIndex(isCalled)).filter((film) => !isCalled(film));
+  if (!younger.some(({ state }) => state === 'seen')) return called;
+  return [...called.filter((film) => !isCalled(film)), ...called.filter(isCalled)];
 }
 
 /** Notes that the cue of a film has ended: `over` while its last picture stays. */
