@@ -8,7 +8,7 @@ type Hold = boolean | 'until-text-ends';
 
 /**
  * Lets keys do nothing in the page while they are meant for a native dialog, until the page is
- * clicked. It has to hear of keys before everybody else.
+ * clicked, or something dropped there. It has to hear of keys before everybody else.
  * Returns how the page itself holds them from the moment in which it asks for a dialog: that takes a
  * while to open, and what is typed meanwhile is meant for it. The end of that changes nothing once
  * the application has held them for the dialog.
@@ -38,7 +38,9 @@ export function holdKeys(pageKeys: string, areHeldNow: boolean): () => () => voi
     heldBy = null;
   };
   window.addEventListener('keydown', refuse, { capture: true });
-  window.addEventListener('pointerdown', giveBack, { capture: true });
+  // Files may come from the dialog itself, dragged into the page.
+  for (const use of ['pointerdown', 'drop'])
+    window.addEventListener(use, giveBack, { capture: true });
 
   return () => {
     const request = {};

@@ -69,7 +69,9 @@ export function guardPage(
   }
 
   window.addEventListener('resize', () => tell({ what: 'resized' }));
-  window.addEventListener('pointerdown', () => tell({ what: 'used', isSeen: true }), true);
+  for (const use of ['pointerdown', 'drop']) {
+    window.addEventListener(use, () => tell({ what: 'used', isSeen: true }), true);
+  }
   // That of the window alone: a question gives its button the focus while the operator is elsewhere.
   window.addEventListener('focus', () => tell({ what: 'used', isSeen: false }));
 
