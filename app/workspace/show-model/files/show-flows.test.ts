@@ -136,9 +136,10 @@ test('closing waits for a save under way, and asks about what that lacks', async
 });
 
 test('what waits to end the show is given up when a save fails', async () => {
-  const { show, workspaceWindow } = services;
+  const { show, settings, workspaceWindow } = services;
   await saveAsGala();
   workspaceWindow.confirm = async () => true;
+  settings.set('confirmations.closeUnsavedProject', false, 'test');
   const log: string[] = [];
   services.log = (line) => log.push(line);
   answers.showOpenDialog = async () => '/shows/Other.tavl';
@@ -165,6 +166,9 @@ test('what waits to end the show is given up when a save fails', async () => {
     assert.deepEqual([...ended, names()], [false, false, false, 'Hold Cue 1'], way);
     assert.equal(log.at(-1), `${way}: given up, since the save has failed meanwhile.`);
   }
+  // Where the operator is asked about unsaved changes, the question says it.
+  settings.set('confirmations.closeUnsavedProject', true, 'test');
+  assert.equal(await show.newProject(), true);
 });
 
 test('the message of a failure ends with what works after it', async () => {

@@ -50,15 +50,19 @@ interface Given {
 }
 
 const LONGEST_HOLD_MS = 1000;
-/**
- * How long the status bar says that a save has failed. Whoever gives a command until then may not have
- * read it: they have pressed Ctrl+S, and look for "Close Project" in the menu.
- */
+/** How long the status bar says that a save has failed. Until then the operator may not have read it. */
 export const FAILURE_SHOWN_MS = 3500;
 
 export function createShowWork(
   services: Needs<
-    'bridge' | 'clock' | 'log' | 'show' | 'playback' | 'workspaceWindow' | 'editInProgress'
+    | 'bridge'
+    | 'clock'
+    | 'log'
+    | 'settings'
+    | 'show'
+    | 'playback'
+    | 'workspaceWindow'
+    | 'editInProgress'
   >,
 ): ShowWork {
   const queue = createQueue();
@@ -76,8 +80,10 @@ export function createShowWork(
 
   /** Whether the open show may still end, as was asked for. The log says why not. */
   function mayEnd({ way, askedAt }: Pick<Agreement, 'way' | 'askedAt'>, hindrance: string | null) {
-    const isUnseen = lastFailedSave + FAILURE_SHOWN_MS > askedAt;
-    const reason = isUnseen ? 'the save has failed' : hindrance;
+    // With the question about unsaved changes switched off, nothing else tells that they would be lost.
+    const { closeUnsavedProject: isAsked } = services.settings.document.confirmations;
+    const knownAt = lastFailedSave + (isAsked ? 0 : FAILURE_SHOWN_MS);
+    const reason = knownAt > askedAt ? 'the save has failed' : hindrance;
     if (reason) services.log(`${way}: given up, since ${reason} meanwhile.`);
     return reason === null;
   }
