@@ -25,9 +25,10 @@ const profile: MidiProfile = {
   send: false,
 };
 
-test('addresses are compared without the slashes at their end', () => {
+test('addresses are compared in plain digits, without the slashes at their end', () => {
   for (const [address, compared] of [
     [' /Tavolen/1/Play// ', '/Tavolen/1/Play'],
+    ['/Tavolen/٧٠/Play', '/Tavolen/70/Play'],
     ['/', '/'],
     ['Tavolen/1', ''],
     [undefined, ''],

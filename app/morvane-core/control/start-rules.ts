@@ -12,6 +12,7 @@ import {
 import { currentMidiProfileId } from '../settings/midi-profiles';
 import type { MidiProfile } from '../settings/profiles';
 import { readDb } from '../sound/levels';
+import { withPlainDigits } from '../time-text';
 import { isAssigned } from './read-control';
 import { type MidiAssignment, type MidiInputMessage, midiControlText } from './shortcuts';
 
@@ -91,9 +92,12 @@ export function getAutomationOscAddress(cue: { number: string; startRules?: Rule
   return cue.startRules?.oscAddress || getDefaultAutomationOscMessage(cue.number);
 }
 
-/** The address as it is compared, without slashes at its end; '' when it is none. */
+/**
+ * The address as it is compared, without slashes at its end; '' when it is none. Devices send plain
+ * digits, also for a cue whose number comes from an Arabic keyboard.
+ */
 export function normalizeAutomationOscAddress(address: unknown): string {
-  const text = String(address ?? '').trim();
+  const text = withPlainDigits(String(address ?? '')).trim();
   return text.startsWith('/') ? text.replace(/(?<=.)\/+$/, '') : '';
 }
 
