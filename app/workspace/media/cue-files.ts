@@ -1,5 +1,6 @@
 import type { SeenFile } from '../../bridge/requests/media';
 import { errorText } from '../../morvane-core/error-text';
+import { fileNameOf } from '../../morvane-core/file-address';
 import { createQueue } from '../../morvane-core/queue';
 import { formatDuration } from '../../morvane-core/time-text';
 import { within } from '../../morvane-core/within';
@@ -200,7 +201,7 @@ const failureOf = (inspection: Inspection | null) => (inspection?.ok === false ?
  */
 function tellOtherFile({ log }: Needs<'log'>, cue: Cue, seconds: number): void {
   if (!cue.mvmedia?.sourceIdentity) return;
-  const name = getCueFilePath(cue).split(/[\\/]/).at(-1);
+  const name = fileNameOf(getCueFilePath(cue));
   const before = getExactMediaSeconds(cue);
   const [was, is] = [formatDuration(before ?? 0), formatDuration(seconds)];
   const lengths = before && was !== is ? `, ${is} in place of ${was}` : '';

@@ -1,3 +1,4 @@
+import { fileNameOf } from '../../morvane-core/file-address';
 import { countText } from '../count-text';
 import type { Needs } from '../services';
 
@@ -26,7 +27,7 @@ export function createFileLines(services: Needs<'clock' | 'log'>, title: string)
     if (!first) return;
     const [path, error] = first;
     const more = files.size - 1;
-    const name = more > 0 ? countText(files.size, 'file') : path.split(/[\\/]/).at(-1);
+    const name = more > 0 ? countText(files.size, 'file') : fileNameOf(path);
     const withError = `${path}: ${error}${more > 0 ? ` (and ${more} more)` : ''}`;
     services.log(`${title}: ${error ? withError : name}`);
     files.clear();
