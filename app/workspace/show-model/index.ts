@@ -26,6 +26,7 @@ export * from './groups/group-lengths';
 export * from './groups/group-mode';
 export * from './groups/group-tree';
 export { followGo, selectBehind } from './lists/keep-next-go';
+export * from './lists/live';
 export type { DropPlace } from './lists/move-rows';
 export * from './lists/next-cue';
 export * from './lists/numbering';
