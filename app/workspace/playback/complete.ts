@@ -118,9 +118,9 @@ export function createCompletion(engine: Engine): Completion {
     // Play cues may go back in the list for ever, as long as time passes on the way.
     const tookTime = engine.timeOf(run) - run.lifecycleStartTime >= SHORTEST_ROUND_MS;
     const playedBy = tookTime ? [] : run.playedBy;
-    const { start, ledBy, advance, call } = run;
-    const how = { suppressSelectionAdvance: true, start, playedBy, ledBy, advance, call } as const;
-    const plays = next !== null && engine.playCue(next, how);
+    const { start, isByHand, ledBy, advance, call } = run;
+    const led = { start, isByHand, playedBy, ledBy, advance, call };
+    const plays = next !== null && engine.playCue(next, { suppressSelectionAdvance: true, ...led });
     tellFollow(next, plays);
     return plays;
   }

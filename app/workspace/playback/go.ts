@@ -38,6 +38,12 @@ export interface GoContext extends GoOptions {
   call?: TimecodeCall | null;
   /** The start that the cue follows from. */
   start?: number;
+  /** The cue follows one to which the operator's GO has led. */
+  isByHand?: boolean;
+}
+
+function isByHand({ triggerSource, startedBy, isByHand = false }: GoContext): boolean {
+  return triggerSource === 'manual' || (startedBy?.isByHand ?? isByHand);
 }
 
 function getTimecodeCall(cue: Cue, { startedBy, call }: GoContext): TimecodeCall | null {
@@ -102,6 +108,7 @@ export function createGo(engine: Engine): Go {
     makeRoom(cue, ledBy);
     const run = engine.scheduleCue(cue, {
       start: getStart(how),
+      isByHand: isByHand(how),
       playedBy: how.playedBy,
       ledBy,
       call: getTimecodeCall(cue, how),

@@ -24,11 +24,30 @@ const cues: ShowCue[] = [
     timecodeMidiProfileId: 'desk',
     timecodeRangeTo: '01:00:00:00',
   },
+  { number: 'light', type: 'Hold', duration: '01:00' },
+  {
+    number: 'scene',
+    type: 'Group',
+    groupPlaybackMode: 'Playlist',
+    children: [
+      { number: 'dawn', type: 'Hold', duration: '01:00' },
+      { ...song, number: 'birds' },
+    ],
+  },
+  { number: 'call', type: 'Play', actionCueId: 'lead' },
+  { number: 'lead', type: 'Hold', duration: '0', autoFollow: true },
+  { ...song, number: 'encore' },
 ];
 
 test('P pauses as long as anything runs, then goes on with all but what was held by itself', async () => {
   const go = (cue: string): Step => [0, 'go', cue];
   const hold = (cue: string): Step => [0, 'pause', cue];
+  const all: Step = [0, 'pause'];
+  const cut = (cue: string): Step => [0, 'cut', cue];
+  const key = (number: string): Step => [
+    0,
+    ({ services, cue }) => services.playback.playCue(cue(number), { triggerSource: 'called' }),
+  ];
   const toB: Step = [0, 'seek', 'act', 70];
   /** What runs behind each P. */
   const cases: [what: string, steps: Step[], runs: string[]][] = [
@@ -51,6 +70,22 @@ test('P pauses as long as anything runs, then goes on with all but what was held
       [go('act'), hold('a'), go('finale'), [0, 'pause'], toB],
       ['act finale b', ''],
     ],
+    ['GO has started another song meanwhile', [go('clowns'), all, go('finale')], ['', 'finale']],
+    ['that one is over', [go('clowns'), all, go('finale'), cut('finale')], ['clowns']],
+    ['its song comes later', [go('clowns'), all, go('scene')], ['', 'scene dawn']],
+    ['a Play cue and Follow have led to it', [go('clowns'), all, go('call')], ['', 'encore']],
+    [
+      'GO has started two, one after the other',
+      [go('clowns'), all, go('finale'), all, go('encore'), cut('encore')],
+      ['finale', '', 'finale'],
+    ],
+    [
+      'what was held before comes last',
+      [go('clowns'), hold('clowns'), go('finale'), all, go('encore'), cut('encore')],
+      ['finale'],
+    ],
+    ['GO has started a light', [go('clowns'), all, go('light')], ['', 'clowns light']],
+    ['a key has started a song', [go('clowns'), all, key('encore')], ['', 'clowns encore']],
     ['timecode refuses to be paused', [go('clowns'), go('mtc')], ['mtc', 'clowns mtc', 'mtc']],
   ];
   for (const [what, steps, runs] of cases) {

@@ -1,7 +1,8 @@
 import { errorText } from '../../morvane-core/error-text';
+import { getCueSubtreeEntries, isOneOf, isPlayableCue, MEDIA_SOURCE_TYPES } from '../show-model';
 import type { Engine } from './engine';
 import { isEnding } from './run/phase';
-import { getActiveBranch, type Run } from './run/run';
+import { getActiveBranch, getRoot, type Run } from './run/run';
 import { goOn, standStill } from './run/time';
 
 export interface Pause {
@@ -11,7 +12,8 @@ export interface Pause {
   resumeCue(): void;
   /**
    * The key P. Pauses all as long as anything runs that can be paused. Else goes on with all but what
-   * is held by itself, and with that when nothing else is paused.
+   * is held by itself, and with that when nothing else is paused. What stood still already when GO
+   * started another song or film waits until that one is over.
    */
   pauseOrResume(): void;
   /**
@@ -101,6 +103,22 @@ export function createPause(engine: Engine): Pause {
     services.log('Paused all active cues');
   }
 
+  /** Nothing runs: tells what of all that is paused stays so when P goes on. */
+  function findWaiting(paused: readonly Run[]): (run: Run) => boolean {
+    const others = paused.filter(({ isHeld }) => !isHeld);
+    if (others.length === 0) return () => false;
+    const chosen = others.map(getRoot).filter((run) => run.isByHand && playsMedia(run));
+    const lastChosenAt = Math.max(...chosen.map(({ startedAt }) => startedAt));
+    return (run) => run.isHeld || (getRoot(run).pausedAt ?? Infinity) < lastChosenAt;
+  }
+
+  /** Whether the run is a sound or film, or a group that holds one. */
+  function playsMedia({ cue }: Run): boolean {
+    const rows = services.show.homeOf(cue)?.cues ?? [];
+    const played = getCueSubtreeEntries(cue, rows.filter(isPlayableCue));
+    return played.some((one) => isOneOf(MEDIA_SOURCE_TYPES, one));
+  }
+
   function resumeCue(): void {
     resume(engine.activeCues());
   }
@@ -121,14 +139,14 @@ export function createPause(engine: Engine): Pause {
       // A group runs by what it plays: while that is held, nobody hears it.
       const heard = runs.filter((group) => !runs.some(({ parent }) => parent === group));
       const paused = heard.filter(isPaused);
-      const held = paused.filter(({ isHeld }) => isHeld);
       const canPause = heard.some((run) => !isPaused(run) && !refused.has(run));
-      if (canPause || paused.length === 0) pauseCue();
-      else if (held.length === paused.length) resumeCue();
-      else {
-        const others = runs.filter(({ isHeld }) => !isHeld);
-        resume(others, held);
+      if (canPause || paused.length === 0) {
+        pauseCue();
+        return;
       }
+      const waits = findWaiting(paused);
+      const resumed = runs.filter((run) => !waits(run));
+      resume(resumed, paused.filter(waits));
     },
 
     async setActiveCuePaused(root, paused) {

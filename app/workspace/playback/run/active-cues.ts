@@ -25,7 +25,7 @@ export interface ActiveCues {
 /** How a cue is started, apart from what the cue itself says. */
 export interface StartOptions
   extends Pick<Run, 'start'>,
-    Partial<Pick<Run, 'parent' | 'playedBy' | 'ledBy' | 'call'>> {
+    Partial<Pick<Run, 'parent' | 'playedBy' | 'ledBy' | 'call' | 'isByHand'>> {
   /** Begins the cue as far on as it would be so many seconds after its start. */
   atSeconds?: number;
   startPaused?: boolean;
@@ -59,7 +59,7 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
       return () => listeners.delete(listener);
     },
 
-    createActiveCue(cue, { start, parent, playedBy, ledBy, call, startPaused = false }) {
+    createActiveCue(cue, { start, parent, startPaused = false, ...how }) {
       const now = services.clock.now();
       lastId += 1;
       const run: Run = {
@@ -73,6 +73,7 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
         stoodStillAt: startPaused ? now : null,
         // What a jump begins in a paused group goes on with the group.
         isHeld: startPaused && parent?.isHeld === true,
+        isByHand: how.isByHand ?? parent?.isByHand ?? false,
         goesBy: null,
         jump: null,
         loopReleased: false,
@@ -87,11 +88,11 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
         decks: [],
         startAtSeconds: 0,
         hasBegun: false,
-        playedBy: playedBy ?? [],
-        ledBy: ledBy ?? [],
+        playedBy: how.playedBy ?? [],
+        ledBy: how.ledBy ?? [],
         advance: null,
         startedAt: now,
-        call: call ?? null,
+        call: how.call ?? null,
         launch: null,
         group: null,
         round: null,

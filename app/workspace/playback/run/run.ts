@@ -27,6 +27,8 @@ export interface Run
   stoodStillAt: number | null;
   /** The run was paused by itself, not with all that ran. */
   isHeld: boolean;
+  /** The operator's GO has started the run, or led to it. */
+  readonly isByHand: boolean;
   goesBy: Run | null;
   /** The last jump, until its sound is there. */
   jump: Jump | null;
@@ -175,6 +177,11 @@ export function noteTurn({ parent }: Run, turn: Turn): void {
 export function endPhaseAfter(run: Run, ms: number, next: () => void): void {
   run.phaseEnd?.cancel();
   run.phaseEnd = { cancel: run.timers.after(ms, next) };
+}
+
+/** The run that the operator, a rule or another cue has started: the outermost group, or itself. */
+export function getRoot(run: Run): Run {
+  return run.parent ? getRoot(run.parent) : run;
 }
 
 /** The run, and all that it started, directly or not, in the order in which they started. */
