@@ -9,7 +9,7 @@ import {
   showOtherList,
   take,
 } from '../../../test/support/run-show';
-import type { Cue } from '../show-model';
+import type { Cue, CueList } from '../show-model';
 
 const hold = { type: 'Hold', duration: '00:01' };
 const bell = { type: 'Audio', duration: '00:10' };
@@ -469,6 +469,83 @@ test('what was to follow and does so no longer is the next at once', async () =>
       const { current } = services.show.visible.selection;
       assert.equal(current?.number, next, `${what}, after ${seconds} s`);
     }
+  }
+});
+
+test('what is pasted or added is the next, unless somebody has clicked on a row since GO', async () => {
+  const group = {
+    type: 'Group',
+    children: [
+      { number: 'a', ...bell },
+      { number: 'b', ...bell },
+    ],
+  };
+  const follows = { autoFollow: true };
+  const paste = ({ services }: RunningShow) => services.show.pasteCueClipboard();
+  const add = ({ services }: RunningShow) => services.show.addCue('Audio');
+  const addGroup = ({ services }: RunningShow) => services.show.addCue('Group');
+  const play = (number: string): Step[] => [
+    [0, 'select', number],
+    [0, go],
+  ];
+  /** Rows 1 to 3, of which 1 was copied. New ones are called 4 and 5. */
+  const cases: [what: string, second: object, rows: string, next: string, ...Step[]][] = [
+    ['a cue is pasted', {}, '1 4 2 3', '4', ...play('1'), [1, paste]],
+    ['when all is over', {}, '1 4 2 3', '4', ...play('1'), [12, paste]],
+    ['two are', {}, '1 4 5 2 3', '4', ...play('1'), [1, paste], [2, paste]],
+    ['one each time', {}, '1 4 5 2 3', '5', ...play('1'), [1, paste], [2, go], [3, paste]],
+    ['one is added', {}, '1 4 2 3', '4', ...play('1'), [1, add]],
+    ['two are, and the last is selected', {}, '1 4 5 2 3', '5', ...play('1'), [1, add], [2, add]],
+    ['one is added, and one pasted', {}, '1 4 5 2 3', '4', ...play('1'), [1, add], [2, paste]],
+    ['the other way round', {}, '1 5 4 2 3', '5', ...play('1'), [1, paste], [2, add]],
+    ['behind one that follows', follows, '1 2 3 4', '4', ...play('2'), [1, paste]],
+    ['behind the last one', {}, '1 2 3 4 5', '4', ...play('3'), [1, paste], [2, paste]],
+    ['behind the last one, added', {}, '1 2 3 4 5', '5', ...play('3'), [1, add], [2, add]],
+    ['in a group', group, '1 2 a 4 b 3', '4', ...play('a'), [1, paste]],
+    ['before a group', group, '1 4 2 a b 3', '4', ...play('1'), [1, paste]],
+    ['a group, beside a child', group, '1 2 a b 4 3', '4', ...play('a'), [1, addGroup]],
+    ['undone', {}, '1 2 3', '2', ...play('1'), [1, paste], [2, 'undo']],
+    ['undone after its GO', {}, '1 2 3', '2', ...play('1'), [1, paste], [2, go], [3, 'undo']],
+    ['done again', {}, '1 4 2 3', '4', ...play('1'), [1, paste], [2, 'undo'], [3, 'redo']],
+    ['a row was clicked on', {}, '1 2 4 3', '4', ...play('1'), [1, 'select', '2'], [2, paste]],
+    ['GO was never pressed', {}, '1 2 4 3', '4', [1, 'select', '2'], [2, paste]],
+  ];
+  for (const [what, second, rows, next, ...steps] of cases) {
+    const cues = ['1', '2', '3'].map((number) => ({
+      ...bell,
+      ...(number === '2' && second),
+      number,
+    }));
+    const copy = ({ services, cue }: RunningShow) => {
+      services.cueList.selectCue(cue('1'));
+      services.show.copySelectedCue();
+    };
+    const { services } = await runShow({ cues, steps: [[0, copy], ...steps], seconds: 13 });
+    const { cues: now, selection } = services.show.visible;
+    const told = [now.map(({ number }) => number).join(' '), selection.current?.number];
+    assert.deepEqual(told, [rows, next], what);
+  }
+});
+
+test('what comes from another list leaves the next GO as it is where a show is played', async () => {
+  const bring = ({ services: { show } }: RunningShow) => {
+    const [main, other] = show.lists as [CueList, CueList];
+    show.transferCues(other, main, other.cues, 'copy');
+  };
+  const cases: [what: string, next: string, ...Step[]][] = [
+    ['a cue runs', '2', [0, 'go', '1'], [1, bring]],
+    ['between two cues', '2', [0, 'go', '1'], [12, bring]],
+    ['a cue runs, and another was clicked on', '3', [0, 'go', '1'], [1, 'select', '3'], [2, bring]],
+    ['the last one runs', '4', [0, 'go', '3'], [1, bring]],
+    ['the last one is over', '4', [0, 'go', '3'], [12, bring], [13, bring]],
+    ['one of the other list runs', '4', [0, play('x')], [1, bring]],
+  ];
+  for (const [what, next, ...steps] of cases) {
+    const [cues, otherCues] = ['123', 'xy'].map((numbers) =>
+      [...numbers].map((number) => ({ ...bell, number })),
+    );
+    const { services } = await runShow({ cues: cues ?? [], otherCues, steps, seconds: 14 });
+    assert.equal(services.show.visible.selection.current?.number, next, what);
   }
 });
 

@@ -28,6 +28,7 @@ export * from './groups/group-tree';
 export { followGo, selectBehind } from './lists/keep-next-go';
 export * from './lists/live';
 export type { DropPlace } from './lists/move-rows';
+export { atTheEnd, insertRows, type RowPlace } from './lists/new-rows';
 export * from './lists/next-cue';
 export * from './lists/numbering';
 export { selectOnly } from './lists/selection';
@@ -56,14 +57,14 @@ export interface CloseFlows {
 
 /** What the operator does with the rows of the visible list. */
 export interface CueEditing {
-  /** Adds a cue at the selected row and selects it. */
+  /** Adds a cue below the selected row, or above it when GO has led there, and selects it. */
   addCue(type: CueType): void;
   /** Asks, then deletes the selected cue, a group with all it holds. False when nothing went. */
   deleteSelectedCue(): Promise<boolean>;
   copySelectedCue(): void;
   /** Copies, then deletes as `deleteSelectedCue` does. */
   cutSelectedCue(): Promise<void>;
-  /** Inserts what was copied after the selected row. */
+  /** Inserts what was copied, at the same place. */
   pasteCueClipboard(): void;
   /** Moves a row beside another or into a group. False when it can't stand there. */
   moveCueByDrag(dragged: Cue, target: Cue, place: DropPlace): boolean;
@@ -94,7 +95,8 @@ export interface CueListEditing {
 export interface CueTransfer {
   /**
    * Moves or copies these cues, with all that their groups hold, to the end of another list and
-   * shows it. False when there is nothing to do.
+   * shows it. They are selected there, unless a show is played in it. False when there is nothing to
+   * do.
    */
   transferCues(
     source: CueList,

@@ -4,17 +4,11 @@ import {
   getGroupLastChildIndex,
   getParentGroupInfo,
   isGroupCue,
+  type RowPlace,
 } from '../../show-model';
 
 /** Where files become cues. */
-export interface ImportPlace {
-  /** The row that the first of the new cues takes. */
-  row: number;
-  /** The group into which they go. */
-  group: Cue | null;
-}
-
-export interface MediaDropTarget extends ImportPlace {
+export interface MediaDropTarget extends RowPlace {
   /** Where the mark stands on the row under the pointer. */
   place: DropPlace;
 }
@@ -37,8 +31,4 @@ export function resolveDropTarget(cues: readonly Cue[], cue: Cue, y: number): Me
   const above = cues[row - 1];
   const groupAbove = y < EDGE && above ? getParentGroupInfo(above, cues) : null;
   return { row, group: group ?? groupAbove, place: 'before' };
-}
-
-export function atTheEnd(cues: readonly Cue[]): ImportPlace {
-  return { row: cues.length, group: null };
 }

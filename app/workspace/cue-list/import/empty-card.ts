@@ -1,5 +1,5 @@
 import { findElement } from '../../../page/find-element';
-import { atTheEnd } from './drop-target';
+import { atTheEnd } from '../../show-model';
 import { type ImportNeeds, importMedia } from './import-media';
 
 /** The card in the place of an empty list: it opens the choice of media files. */

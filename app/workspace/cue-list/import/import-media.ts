@@ -4,14 +4,13 @@ import { getMediaCueType } from '../../../morvane-core/shows/media-files';
 import { countText } from '../../count-text';
 import type { Needs } from '../../services';
 import {
-  assignCueToGroup,
   type CueList,
   createCue,
-  getFoldedGroups,
   getNextCueNumber,
+  insertRows,
   numberByRow,
+  type RowPlace,
 } from '../../show-model';
-import type { ImportPlace } from './drop-target';
 import { whyLeftOut } from './left-out';
 
 /** How long the status bar says what was imported, and what was not. */
@@ -35,7 +34,7 @@ export async function importMedia(
   services: ImportNeeds,
   files: readonly Medium[],
   list: CueList,
-  place: ImportPlace,
+  place: RowPlace,
   failure: string,
 ): Promise<void> {
   const { workspaceWindow, log } = services;
@@ -64,11 +63,11 @@ async function importMediaFilesAsCues(
   services: ImportNeeds,
   files: readonly Medium[],
   list: CueList,
-  { row, group }: ImportPlace,
+  place: RowPlace,
 ): Promise<number> {
   const { bridge, show, settings, media, log } = services;
   const first = BigInt(getNextCueNumber(show.lists));
-  const cues = files
+  const made = files
     .flatMap((medium) => {
       const type = getMediaCueType(nameOf(medium));
       return type ? [{ medium, type }] : [];
@@ -85,16 +84,15 @@ async function importMediaFilesAsCues(
         // A file that comes from no folder exists in this page alone.
         ...(isDropped && !path && { fileBlob: medium, fileObjectUrl: URL.createObjectURL(medium) }),
       };
-      const cue = createCue(given, settings.document);
-      return group ? { ...cue, ...assignCueToGroup(cue, group, list.cues) } : cue;
+      return createCue(given, settings.document);
     });
-  if (cues.length === 0) return 0;
+  if (made.length === 0) return 0;
   if (!show.lists.includes(list)) throw new Error(`The list "${list.name}" is gone.`);
 
-  show.edit({ undo: 'Drag drop media import' }, (write) => {
-    for (const folded of getFoldedGroups(group, list.cues)) write.cue(folded, { collapsed: false });
-    write.rows(list, list.cues.toSpliced(row, 0, ...cues));
+  const cues = show.edit({ undo: 'Drag drop media import' }, (write) => {
+    const placed = insertRows(write, list, made, place);
     for (const [cue, fields] of numberByRow(list.cues, show.lists)) write.cue(cue, fields);
+    return placed;
   });
   await media.updateCueDurationFromSource(cues);
   log(`Imported ${countText(cues.length, 'media file')} by drag and drop`);

@@ -1,9 +1,10 @@
 import { isPlayedFile } from '../../../morvane-core/shows/media-files';
 import { findElement } from '../../../page/find-element';
 import { countText } from '../../count-text';
+import { atTheEnd } from '../../show-model';
 import { createDropMark } from '../table/drop-mark';
 import type { RowAt } from '../table/row-drag';
-import { atTheEnd, resolveDropTarget } from './drop-target';
+import { resolveDropTarget } from './drop-target';
 import { type ImportNeeds, importMedia } from './import-media';
 
 /** Buttons and fields refuse files. */

@@ -6,19 +6,15 @@ import type { Cue } from '../cue/cue';
 import { isGroupCue } from '../cue/cue-types';
 import { createCue } from '../cue/new-cue';
 import { serializeCueForStorage } from '../cue/stored-cue';
-import {
-  assignCueToGroup,
-  getCueSubtreeEntries,
-  getGroupLastChildIndex,
-  getParentGroupInfo,
-} from '../groups/group-tree';
+import { getCueSubtreeEntries } from '../groups/group-tree';
 import { isLive } from '../lists/live';
 import { moveRows } from '../lists/move-rows';
+import { insertRows, placeOfNewCue, selectNewRows } from '../lists/new-rows';
 import { getGoCue } from '../lists/next-cue';
 import { getDefaultCueName, getNextCueNumber } from '../lists/numbering';
 import { changedRange } from '../lists/row-range';
 import { selectOnly } from '../lists/selection';
-import type { CueList, CueSelection } from '../show';
+import type { CueSelection } from '../show';
 import { copyWithin } from './copy-within';
 
 export function createCueEditing(
@@ -31,14 +27,31 @@ export function createCueEditing(
    */
   let clipboard: { cue: Cue; holders: string[] } | null = null;
 
-  function insert(label: string, cue: Cue): void {
+  /** What was added or pasted behind a GO, with the number of that GO. */
+  const newSinceGo = new WeakMap<Cue, { how: 'added' | 'pasted'; go: number }>();
+
+  function insert(label: string, cue: Cue, how: 'added' | 'pasted'): void {
     const { show } = services;
     const list = show.visible;
-    const { row, link } = placeOfNewCue(list, cue);
-    const placed = { ...cue, ...link };
+    const { current, lead } = list.selection;
+    // Several that are pasted keep their order, as do several that are added. An added one comes before
+    // pasted ones: it is selected, and GO would leave them out.
+    const isBefore = (row: Cue) => {
+      const known = newSinceGo.get(row);
+      return (
+        known !== undefined && known.go === lead?.go && (how === 'pasted' || known.how === how)
+      );
+    };
+    const place = placeOfNewCue(list, cue, isBefore);
+    const isNext = lead?.isEnd || list.cues[place.row] === current;
     show.edit({ undo: label }, (write) => {
-      write.rows(list, list.cues.toSpliced(row, 0, placed));
-      write.selection(list, selectOnly(placed));
+      const placed = insertRows(write, list, [cue], place);
+      const [own = cue] = placed;
+      if (lead?.go !== undefined) newSinceGo.set(own, { how, go: lead.go });
+      if (how === 'pasted') selectNewRows(write, list, placed);
+      // The fields of an added cue are to be filled in, also when it isn't the next one for GO.
+      else if (!lead || !isNext) write.selection(list, selectOnly(own));
+      else write.selection(list, selectOnly(own, { go: lead.go, reached: lead.reached }));
     });
   }
 
@@ -87,7 +100,7 @@ export function createCueEditing(
         },
         settings.document,
       );
-      insert('Add cue', cue);
+      insert('Add cue', cue, 'added');
       const row = show.visible.cues.findIndex(({ id }) => id === cue.id);
       log(`Added cue ${cue.number} ${cue.name} (${type}) at index ${row}`);
     },
@@ -109,7 +122,7 @@ export function createCueEditing(
       const [copy] = isHeld ? copyWithin(services, [cue], numbers) : copyCues([cue], numbers);
       if (!copy) return;
       if (!isHeld) holders.push(copy.id);
-      insert('Paste cue', copy);
+      insert('Paste cue', copy, 'pasted');
       services.log('Pasted cue');
     },
 
@@ -143,19 +156,4 @@ function selectAmong({ cues, anchor }: CueSelection, cue: Cue): CueSelection {
   if (cues.length < 2) return selectOnly(cue);
   const others = cues.filter((one) => one !== cue);
   return { current: cue, cues: [...others, cue], anchor: anchor ?? cue };
-}
-
-/**
- * A new cue comes below the selected row. Beside a child of a group it is the next child. Below a
- * group it stands outside, and so does a new group.
- */
-function placeOfNewCue({ cues, selection }: CueList, cue: Cue) {
-  const { current } = selection;
-  if (!current) return { row: cues.length, link: null };
-  const isOutside = isGroupCue(current) || isGroupCue(cue);
-  const group = isOutside ? null : getParentGroupInfo(current, cues);
-  return {
-    row: getGroupLastChildIndex(current, cues) + 1,
-    link: group && assignCueToGroup(cue, group, cues),
-  };
 }

@@ -6,6 +6,7 @@ import { updateAllGroupDurations } from '../groups/group-lengths';
 import { normalizeGroupBehaviorPersistence } from '../groups/group-mode';
 import { normalizeAndCompactGroupOrder } from '../groups/group-order';
 import { keepNextGo } from '../lists/keep-next-go';
+import { isLedByGo } from '../lists/live';
 import { changedRange, isClosed, type RowRange, wholeGroups } from '../lists/row-range';
 import { selectSeen } from '../lists/selection';
 import { followNumbers } from './follow-numbers';
@@ -57,9 +58,8 @@ export function settle(
     if (isSettled && !isRegrouped && !changesNext) continue;
     const isThere = (cue: Cue) => state.homeOf(cue) === list;
     const { selection } = list;
-    const isLed = selection.lead?.go !== undefined && !selection.lead.isEnd;
     // A moved cue stays the next GO if the step has selected it, or the operator before an undo.
-    const moved = step.reselected || (keepOrder && !isLed) ? [] : step.moved;
+    const moved = step.reselected || (keepOrder && !isLedByGo(selection)) ? [] : step.moved;
     const next = keepNextGo(selection, {
       before: before?.rows ?? rows,
       after: rows,

@@ -1,8 +1,16 @@
 import type { CueSelection } from '../show';
 
+/**
+ * Whether GO alone says which cue is the next, since nobody has clicked on a row after it. Behind the
+ * last cue of a list, whatever comes there is the next.
+ */
+export function isLeftToGo({ lead }: CueSelection): boolean {
+  return lead !== undefined && (lead.go !== undefined || lead.isEnd === true);
+}
+
 /** Whether GO has led to the selected cue, and nobody has clicked on a row since. */
-export function isLedByGo({ lead }: CueSelection): boolean {
-  return lead?.go !== undefined && !lead.isEnd;
+export function isLedByGo(selection: CueSelection): boolean {
+  return isLeftToGo(selection) && !selection.lead?.isEnd;
 }
 
 /**
