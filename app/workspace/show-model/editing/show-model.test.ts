@@ -12,7 +12,7 @@ import { createShowModel } from './show-model';
 function openShow(outline: string, otherOutline = 'x') {
   const log: string[] = [];
   const workspaceWindow = { setTemporaryStatusMessage() {} } as unknown as WorkspaceWindow;
-  const playback = { playingOf: () => undefined } as unknown as Playback;
+  const playback = { playingOf: () => undefined, activeCues: () => [] } as unknown as Playback;
   const show = createShowModel({ log: (line) => log.push(line), workspaceWindow, playback });
   const main = show.visible;
   const other: CueList = { id: 'cl_2', name: 'Other', cues: [], selection: NOTHING_SELECTED };
