@@ -1,11 +1,9 @@
 import { translatePage } from '../locales/translate-page';
+import { errorText } from '../morvane-core/error-text';
 import { fileNameOf } from '../morvane-core/file-address';
 import { findElement } from '../page/find-element';
 import { initMorvaneFocusModality } from '../page/focus-mode';
 import { showRecentProjects } from './recent-projects';
-
-const READY = 'Ready';
-const ERROR_SHOWN_MS = 1800;
 
 const actions = [
   { button: 'newProjectBtn', action: 'new', busy: 'Creating project...' },
@@ -24,11 +22,11 @@ async function run(action: string, busy = 'Working...', payload = {}): Promise<v
   try {
     const reply = await PageBridge.startWindowAction(action, payload);
     if (!reply.ok && reply.error) throw new Error(reply.error);
-    say(READY);
+    say('Ready');
   } catch (error) {
     console.error(error);
-    say('Error');
-    setTimeout(say, ERROR_SHOWN_MS, READY);
+    // It stays until the next command: where no dialog can be shown, it stands nowhere else.
+    say(errorText(error));
   }
 }
 

@@ -68,32 +68,30 @@ export interface RecoveryCandidate {
 }
 
 const done = request<Result>();
-/** A path, or null when the operator dismissed the dialog. */
-const chosenPath = request<string | null>(() => null);
+/**
+ * What the operator chooses in a file dialog: null when they dismiss it, and the reason when none can
+ * be shown, since a button that does nothing says nothing.
+ */
+type Choice<Chosen> = Chosen | { error: string } | null;
+const noChoice = (error: string) => ({ error });
 
 export const showFileRequests = {
   showSaveDialog: opensFileDialog(
-    request<string | { error: string } | null>((error) => ({ error }))(
-      'show-save-dialog',
-      (defaultPath?: string) => [defaultPath],
-    ),
+    request<Choice<string>>(noChoice)('show-save-dialog', (defaultPath?: string) => [defaultPath]),
   ),
   saveShow: done('save-show', (piece: TextPiece & { filePath: string }) => [piece]),
-  showOpenDialog: opensFileDialog(chosenPath('show-open-dialog', () => [])),
+  showOpenDialog: opensFileDialog(request<Choice<string>>(noChoice)('show-open-dialog', () => [])),
   /**
    * Reads the show at the path, or one that the operator chooses now. Its drive may take long, so
    * whoever waits for it lets the operator do other things.
    */
   openShow: opensFileDialog(
-    request<ReadShow | { error: string } | null>((error) => ({ error }))(
-      'open-show',
-      (path?: string) => [path],
-    ),
+    request<Choice<ReadShow>>(noChoice)('open-show', (path?: string) => [path]),
     'page holds keys',
   ),
-  showOpenTarget: opensFileDialog(chosenPath('show-open-target', () => [])),
+  showOpenTarget: opensFileDialog(request<Choice<string>>(noChoice)('show-open-target', () => [])),
   /** The paths of the files that are to become cues. */
-  showOpenMedia: opensFileDialog(request<string[]>(() => [])('show-open-media', () => [])),
+  showOpenMedia: opensFileDialog(request<Choice<string[]>>(noChoice)('show-open-media', () => [])),
 };
 
 export const packageRequests = {

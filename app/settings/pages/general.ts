@@ -4,6 +4,7 @@ import type { Language } from '../../locales/languages';
 import { ABOUT } from '../../morvane-core/about';
 import { LANGUAGE } from '../../morvane-core/settings/language';
 import { choiceField, shownField } from '../fields';
+import { showError } from '../messages';
 import { section } from '../section';
 import type { PageNeeds, SettingsPage } from '../settings-page';
 import { installUpdate } from '../update-installer';
@@ -51,7 +52,10 @@ export function createGeneralPage({
 
   async function chooseFolder(): Promise<void> {
     const reply = await bridge.selectProjectFolder();
-    if (!reply.ok) return;
+    if (!reply.ok) {
+      if (!reply.canceled) await showError('No folder was chosen', reply.error ?? '');
+      return;
+    }
     copy.edit(({ project }) => {
       project.defaultProjectFolder = reply.folder;
     });

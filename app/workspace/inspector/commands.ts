@@ -25,7 +25,7 @@ export interface Commands {
 }
 
 export function bindCommands(
-  services: Needs<'bridge' | 'editInProgress'>,
+  services: Needs<'bridge' | 'editInProgress' | 'log'>,
   { enter, store }: Entering,
   targetField: Field,
   hotKey: HotKeyCapture,
@@ -39,7 +39,8 @@ export function bindCommands(
         const path = await services.bridge.showOpenTarget();
         // While the operator chooses a file, another cue may be selected. The file is for the cue
         // that it was asked for.
-        if (path) enter(sourceField, cues, path);
+        if (typeof path === 'string') enter(sourceField, cues, path);
+        else if (path) services.log(`Browse failed: ${path.error}`);
       },
     },
     {

@@ -4,7 +4,7 @@ import { type ImportNeeds, importMedia } from './import-media';
 
 /** The card in the place of an empty list: it opens the choice of media files. */
 export function setupEmptyImportCard(services: ImportNeeds): void {
-  const { show, bridge } = services;
+  const { show, bridge, log } = services;
   const card = findElement('emptyImportCard');
 
   const refresh = () => {
@@ -17,7 +17,9 @@ export function setupEmptyImportCard(services: ImportNeeds): void {
     // While the operator chooses files, another list may come in sight.
     const list = show.visible;
     const paths = await bridge.showOpenMedia();
-    await importMedia(services, paths, list, atTheEnd(list.cues), 'Import picker failed');
+    if (!paths) return;
+    if ('error' in paths) log(`Import picker failed: ${paths.error}`);
+    else await importMedia(services, paths, list, atTheEnd(list.cues), 'Import picker failed');
   };
   card.addEventListener('click', choose);
   card.addEventListener('keydown', (event) => {

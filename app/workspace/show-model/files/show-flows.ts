@@ -175,6 +175,7 @@ export function createShowFlows(
       });
       if (!chosen) return false;
       const { agreement, path } = chosen;
+      if (typeof path === 'object') return failed('Open', `Open error: ${path.error}`);
       const chosenAt = services.clock.now();
       work.chose(chosenAt);
       const read = await services.bridge.openShow(path);
