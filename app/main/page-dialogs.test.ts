@@ -40,6 +40,7 @@ test('there is one file dialog at a time, and none without its page', async () =
     ['another page', 0, () => dialogs.showOpenDialog(other, browse), true, 1],
     ['a question', 0, () => dialogs.askAboutFile(page, { ...box, cancelId: 0 }), true, 1],
     ['the end of another page', 0, () => dialogs.pageGone({ ...other, id: 3 }), false, 1],
+    ['another show', 0, () => dialogs.handlers.closeAnyFileDialog(page), true, 0],
     ['the end of its page', 0, () => dialogs.pageGone(page), true, 0],
   ];
   for (const [what, ms, happen, isClosed, left] of cases) {

@@ -13,7 +13,7 @@ import type {
  * says that it opens one: what is typed before it is there must not run the show.
  *
  * There is one file dialog at a time, since one may lie forgotten behind the window. It ends with its
- * page, and when the next one opens; it then counts as dismissed.
+ * page, when the next one opens, and when another show does; it then counts as dismissed.
  */
 export interface PageDialogs extends Pick<Dialogs, 'showMessageBox'> {
   showOpenDialog(from: DialogPage, options: OpenDialogOptions): Promise<string[] | null>;
@@ -21,7 +21,7 @@ export interface PageDialogs extends Pick<Dialogs, 'showMessageBox'> {
   /** Asks about a file that was chosen. The question takes the place of its file dialog. */
   askAboutFile(from: DialogPage, options: MessageBoxOptions): Promise<number>;
   pageGone(page: PageLoad): void;
-  handlers: Pick<Handlers, 'closeFileDialog'>;
+  handlers: Pick<Handlers, 'closeFileDialog' | 'closeAnyFileDialog'>;
 }
 
 /** Until then the same command is a second click: a dialog takes a moment to appear. */
@@ -92,6 +92,10 @@ export function createPageDialogs(dialogs: Dialogs, clock: Pick<Clock, 'now'>): 
         if (!isOpenFor(from, request) || isSecondClick) return false;
         close();
         return true;
+      },
+      closeAnyFileDialog() {
+        close();
+        return { ok: true };
       },
     },
   };

@@ -67,6 +67,8 @@ export const windowRequests = {
     'close-file-dialog',
     (request: string, why: 'given again' | 'leaving') => [request, why],
   ),
+  /** Closes whatever file dialog is open, or the question about its file, also that of another page. */
+  closeAnyFileDialog: done('close-any-file-dialog', () => []),
   getStartupCommand: request<Result<{ command: StartupCommand | null }>>()(
     'get-startup-command',
     () => [],

@@ -351,16 +351,15 @@ test('a save does not put another show into the file', async () => {
   await saveAsGala();
   const silent = later<void>();
   playback.shutdown = () => silent.reply;
-  const opening = show.loadProjectFromPayload(
-    { path: '/shows/Other.tavl', data: OTHER },
-    { source: 'toolbar' },
-  );
+  const other = chosen('/shows/Other.tavl', OTHER);
+  const opening = show.loadProjectFromPayload(other, { source: 'toolbar' });
   await otherWorkDone();
   const saving = show.saveProject();
   asked = [];
   silent.come();
   assert.deepEqual([await opening, await saving, names()], [true, false, 'Other']);
   assert.ok(!asked.includes('saveShow'));
+  assert.ok(asked.includes('closeAnyFileDialog'), 'it would take the next GO');
 });
 
 test('no cue starts while a show is replaced or closed', async () => {

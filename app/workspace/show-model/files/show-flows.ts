@@ -37,7 +37,10 @@ export function createShowFlows(
   async function opened(event: 'new' | 'opened' | 'recovered'): Promise<void> {
     openShow += 1;
     forgetFailure();
+    // A file dialog that lies forgotten behind the window would take the next GO.
+    const closed = services.bridge.closeAnyFileDialog();
     await snapshots.follow(event);
+    await closed;
   }
 
   async function loadProjectFromPayload(
