@@ -192,6 +192,7 @@ const bridge: BridgeServer = await startBridgeServer(
     createPackages({
       ...shows,
       appFolder,
+      clock,
       dialogs,
       date: clock.date,
       mayBeMedia: media.mayBeMedia,

@@ -6,6 +6,7 @@ import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setTimeout as wait } from 'node:timers/promises';
 import { replaceFile } from '../../app/main/files/replace-file';
 import { createPackages } from '../../app/main/packages/requests';
+import { createSystemClock } from '../../app/morvane-core/clock';
 import { dialogPage } from '../support/page-dialogs';
 import { temporaryFolder } from '../support/temporary-folder';
 import { showFigure, timeOf } from './figures';
@@ -28,6 +29,7 @@ async function makeMedia(count: number): Promise<string[]> {
 
 const packages = createPackages({
   appFolder: path.resolve('build/app'),
+  clock: createSystemClock(),
   dialogs: {
     showSaveDialog: async () => packageFile,
     showOpenDialog: async () => [packageFile],

@@ -6,6 +6,12 @@ export interface ReadShow {
   data: string;
 }
 
+/** One that the operator has chosen. */
+export interface ChosenShow extends ReadShow {
+  /** How long ago that was: its drive may have taken minutes, or a package had to be unpacked. */
+  waitedMs: number;
+}
+
 export interface RecentProject {
   path: string;
   /** ISO 8601; missing in entries that come from older versions. */
@@ -38,7 +44,7 @@ export type PackageExport =
 
 export type ImportedPackage =
   | { canceled: true }
-  | (ReadShow & {
+  | (ChosenShow & {
       canceled: false;
       packagePath: string;
       importFolder: string;

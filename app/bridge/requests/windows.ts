@@ -1,6 +1,6 @@
 import { text } from '../arguments';
 import { opensFileDialog, type Result, request } from '../request';
-import type { RecentProject } from './shows';
+import type { ChosenShow, RecentProject } from './shows';
 
 /** What a workspace does first once it has loaded. */
 export type StartupCommand = {
@@ -9,13 +9,6 @@ export type StartupCommand = {
   /** Counts up with every command; a page drops what isn't newer than the last one it took. */
   number: number;
 } & ({ type: 'new' } | ({ type: 'open-project' } & ChosenShow));
-
-interface ChosenShow {
-  path: string;
-  data: string;
-  /** How long ago the operator chose it: its drive may have taken minutes. */
-  waitedMs: number;
-}
 
 /** The page of the settings window to show. */
 export interface SettingsTarget {

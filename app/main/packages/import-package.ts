@@ -1,4 +1,5 @@
 import type { DialogPage, ReplyOf } from '../../bridge/operations';
+import type { Clock } from '../../morvane-core/clock';
 import { createQueue } from '../../morvane-core/queue';
 import type { PageDialogs } from '../page-dialogs';
 import type { ProjectFolder } from '../shows/project-folder';
@@ -7,6 +8,7 @@ import type { PackageProcess } from './package-process';
 type Imported = ReplyOf<'importMorvanePackage'>;
 
 export interface ImportNeeds {
+  clock: Pick<Clock, 'now'>;
   dialogs: Pick<PageDialogs, 'showOpenDialog'>;
   folder: Pick<ProjectFolder, 'getConfiguredProjectFolder'>;
 }
@@ -16,7 +18,7 @@ export interface ImportNeeds {
  * sound leaves nothing there.
  */
 export function createPackageImport(
-  { dialogs, folder }: ImportNeeds,
+  { clock, dialogs, folder }: ImportNeeds,
   { unpack }: Pick<PackageProcess, 'unpack'>,
 ): (from: DialogPage) => Promise<Imported> {
   const queue = createQueue();
@@ -30,6 +32,9 @@ export function createPackageImport(
     });
     const packagePath = chosen?.[0];
     if (!packagePath) return { ok: true, canceled: true };
-    return { ok: true, ...(await queue(() => unpack({ packagePath, projects }))) };
+    const chosenAt = clock.now();
+    const unpacked = await queue(() => unpack({ packagePath, projects }));
+    // Only the page knows what else was done there since.
+    return { ok: true, ...unpacked, waitedMs: clock.now() - chosenAt };
   };
 }

@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { join, resolve } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { beforeEach, test } from 'node:test';
+import { createHandClock } from '../../../test/support/clock';
 import { answerDialogs, dialogPage as page } from '../../../test/support/page-dialogs';
 import { unzipProgram } from '../../../test/support/systems';
 import { temporaryFolder } from '../../../test/support/temporary-folder';
@@ -24,6 +25,7 @@ beforeEach(() => {
 function packages(...answers: Answer[]) {
   return createPackages({
     appFolder: resolve('build/app'),
+    clock: createHandClock(),
     dialogs: answerDialogs(answers),
     mayBeMedia: async (file) => !file.endsWith('.pem'),
     date: () => new Date('2026-03-01T20:00:00Z'),

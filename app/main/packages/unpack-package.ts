@@ -25,7 +25,7 @@ export interface ToUnpack {
   projects: string;
 }
 
-export type UnpackedPackage = Extract<ImportedPackage, { canceled: false }>;
+export type UnpackedPackage = Omit<Extract<ImportedPackage, { canceled: false }>, 'waitedMs'>;
 
 /** A list of 10,000 media takes a tenth of that, a show of 5,000 cues a fifth. */
 const LARGEST = {

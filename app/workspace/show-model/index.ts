@@ -141,12 +141,15 @@ export interface HowToLoad {
   unsaved?: true;
   /** The operator was asked already. */
   agreement?: Agreement;
-  /** When the operator chose the show, by the clock, if its drive may have taken long since. */
-  chosenAt?: number;
 }
 
 export interface ReadFile {
   /** Null for a show that was never saved. */
   path: string | null;
   data: string;
+  /**
+   * How long ago the operator chose it. What they have begun since, such as the next cue, isn't ended
+   * by a show that comes late.
+   */
+  waitedMs: number;
 }

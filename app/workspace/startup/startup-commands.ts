@@ -9,7 +9,7 @@ import type { Needs } from '../services';
  * has left of it is offered.
  */
 export async function followStartupCommands(
-  services: Needs<'bridge' | 'show' | 'control' | 'playback' | 'clock' | 'log'>,
+  services: Needs<'bridge' | 'show' | 'control' | 'playback' | 'log'>,
   settingsApply: Promise<unknown>,
   firstOpened: () => void,
 ): Promise<void> {
@@ -63,7 +63,7 @@ function createCommandIntake(): (command: StartupCommand) => boolean {
  * Opens a show or a new one. Asks first when the open show has unsaved changes, as the menu does.
  */
 async function runCommand(
-  { show, control, playback, clock, log }: Needs<'show' | 'control' | 'playback' | 'clock' | 'log'>,
+  { show, control, playback, log }: Needs<'show' | 'control' | 'playback' | 'log'>,
   command: StartupCommand,
 ): Promise<void> {
   const { source } = command;
@@ -73,8 +73,7 @@ async function runCommand(
     // Who starts the program again during the show looks for its window. Opening would stop all cues.
     log(`${command.path} is open already. Its cues go on.`);
   } else {
-    const chosenAt = clock.now() - command.waitedMs;
-    await show.loadProjectFromPayload(command, { source, chosenAt });
+    await show.loadProjectFromPayload(command, { source });
   }
 }
 

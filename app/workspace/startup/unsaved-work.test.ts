@@ -112,7 +112,7 @@ for (const [work, way, goBackIn, shown] of cells) {
         await shows.clock.move(5000);
         assert.deepEqual([offered, left()], [[], [work]]);
         await page.show.loadProjectFromPayload(
-          { path: gala, data: readFileSync(gala, 'utf8') },
+          { path: gala, data: readFileSync(gala, 'utf8'), waitedMs: 0 },
           { source: 'toolbar' },
         );
       }
@@ -140,7 +140,7 @@ test('changes that the operator gives up are not offered again', async () => {
   page.show.addCue('Hold');
   await soon('the snapshot', () => left().includes(GALA));
   // As one does to get back to the show as it was saved.
-  const read = { path: gala, data: readFileSync(gala, 'utf8') };
+  const read = { path: gala, data: readFileSync(gala, 'utf8'), waitedMs: 0 };
   assert.equal(await page.show.loadProjectFromPayload(read, { source: 'toolbar' }), true);
   await shows.clock.move(60_000);
   assert.deepEqual([offered, listsOf(page), left()], [[], ['Gala'], []]);

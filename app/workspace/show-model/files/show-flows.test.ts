@@ -61,6 +61,15 @@ function later<Reply>() {
   return { reply, come };
 }
 
+/** A show as it is read just after it was chosen. */
+const chosen = (path: string, data: string) => ({ path, data, waitedMs: 0 });
+
+/** The reply to an import, so long after the package was chosen. */
+const imported = (path: string, data: string, waitedMs = 0) => ({
+  ...({ ok: true, canceled: false, path, data, waitedMs } as const),
+  ...{ mediaCount: 0, missingMedia: [], externalMedia: [], packagePath: '', importFolder: '' },
+});
+
 async function saveAsGala(): Promise<void> {
   answers.showSaveDialog = async () => GALA;
   assert.equal(await services.show.saveAs(), true);
@@ -180,7 +189,7 @@ test('the message of a failure ends with what works after it', async () => {
   };
   const fail = async (what: 'Save' | 'Open') => {
     if (what === 'Save') await show.saveProject();
-    else await show.loadProjectFromPayload({ path: '/bad', data: '{' }, { source: 'toolbar' });
+    else await show.loadProjectFromPayload(chosen('/bad', '{'), { source: 'toolbar' });
     assert.deepEqual([...shown], [`${what} failed`]);
   };
   await saveAsGala();
@@ -206,7 +215,7 @@ test('what is no show leaves the open one as it is, and playing', async () => {
   const noShows = ['{"cues": [', '{}', '[1, 2]', '{"cuelists": [{"id": "cl_1"}]}', 'null', deep];
   for (const data of noShows) {
     const how = { source: 'toolbar' };
-    assert.equal(await show.loadProjectFromPayload({ path: '/bad', data }, how), false, data);
+    assert.equal(await show.loadProjectFromPayload(chosen('/bad', data), how), false, data);
   }
   assert.deepEqual([names(), show.file], ['Hold Cue 1', file]);
 });
@@ -268,23 +277,48 @@ test('a show that comes late replaces nothing', async () => {
     answers.showOpenDialog = async () => path;
     return show.openProject();
   };
+  const late = '/silent/Late.tavl';
+  const data = JSON.stringify([{ name: 'Late' }]);
+  /** Each has a show come 2 s after it was chosen. */
+  const ways = {
+    async Open() {
+      const read = later<{ path: string; data: string }>();
+      answers.openShow = () => read.reply;
+      const opening = open(late);
+      await clock.move(1000);
+      answers.openShow = readAtOnce;
+      return async () => {
+        read.come({ path: late, data });
+        assert.equal(await opening, false);
+      };
+    },
+    async Import() {
+      const unpacked = later<ReturnType<typeof imported>>();
+      answers.importMorvanePackage = () => unpacked.reply;
+      const importing = show.importMorvanePackageFromFileMenu();
+      await clock.move(1000);
+      return async () => {
+        unpacked.come(imported(late, data, 2000));
+        await importing;
+      };
+    },
+  };
   const since: [what: string, happen: () => unknown, names: string][] = [
     ['another show was asked for', () => open('/shows/Quick.tavl'), 'Other'],
     ['another show was asked for', () => show.newProject(), ''],
     ['a cue was started', () => (playback.lastStart = () => clock.now()), ''],
   ];
   says = Array(9).fill(true);
-  for (const [what, happen, shown] of since) {
-    const read = later<{ path: string; data: string }>();
-    answers.openShow = () => read.reply;
-    const opening = open('/silent/Late.tavl');
-    await clock.move(1000);
-    answers.openShow = readAtOnce;
-    await Promise.all([happen(), clock.move(1000)]);
-    read.come({ path: '/silent/Late.tavl', data: JSON.stringify([{ name: 'Late' }]) });
-    assert.equal(await opening, false);
-    assert.equal(names(), shown);
-    assert.equal(log.at(-1), `/silent/Late.tavl came late and was not opened: ${what} meanwhile.`);
+  for (const [way, choose] of Object.entries(ways)) {
+    playback.lastStart = () => 0;
+    for (const [what, happen, shown] of since) {
+      const come = await choose();
+      await Promise.all([happen(), clock.move(1000)]);
+      log.length = 0;
+      await come();
+      assert.equal(names(), shown, way);
+      assert.equal(log[0], `${late} came late and was not opened: ${what} meanwhile.`);
+    }
   }
 });
 
@@ -305,10 +339,7 @@ test('what is being typed when a package has come counts as a change, too', asyn
   assert.ok(cue);
   editInProgress.store = () =>
     show.edit({ undo: 'Edit' }, (write) => write.cue(cue, { name: 'Typed' }));
-  unpacked.come({
-    ...{ ok: true, canceled: false, path: '/shows/Other.tavl', data: OTHER, mediaCount: 0 },
-    ...{ missingMedia: [], externalMedia: [], packagePath: '', importFolder: '' },
-  });
+  unpacked.come(imported('/shows/Other.tavl', OTHER));
   await clock.move(1000);
   await importing;
   assert.deepEqual([questions, names()], [['Import Tavolen Package'], 'Typed']);
@@ -513,11 +544,8 @@ test('a package is opened like any show, and says what it lacks', async () => {
     said.push(message);
     return () => {};
   };
-  const imported = {
-    ...{ ok: true, canceled: false, path: GALA, data: OTHER, mediaCount: 3 },
-    ...{ missingMedia: [{}], externalMedia: [], packagePath: '', importFolder: '' },
-  } as unknown as Awaited<ReturnType<PageBridge['importMorvanePackage']>>;
-  answers.importMorvanePackage = async () => imported;
+  const media = { mediaCount: 3, missingMedia: [{ cueId: '', cueName: '', source: '' }] };
+  answers.importMorvanePackage = async () => ({ ...imported(GALA, OTHER), ...media });
 
   await show.importMorvanePackageFromFileMenu();
   assert.deepEqual([said.splice(0), names()], [[], 'Hold Cue 1']);
@@ -526,7 +554,7 @@ test('a package is opened like any show, and says what it lacks', async () => {
   assert.equal(said.splice(0).at(-1), 'Package imported • 3 media • 1 missing');
   assert.deepEqual([names(), show.file.path, show.file.saved], ['Other', GALA, true]);
 
-  answers.importMorvanePackage = async () => ({ ...imported, data: '{' }) as typeof imported;
+  answers.importMorvanePackage = async () => imported(GALA, '{');
   await show.importMorvanePackageFromFileMenu();
   assert.equal(said.at(-1), 'Open failed');
 });

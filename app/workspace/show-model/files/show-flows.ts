@@ -43,9 +43,10 @@ export function createShowFlows(
     await closed;
   }
 
-  async function loadProjectFromPayload(
-    { path, data }: ReadFile,
-    { source, unsaved, agreement, chosenAt = services.clock.now() }: HowToLoad,
+  async function load(
+    { path, data }: Pick<ReadFile, 'path' | 'data'>,
+    chosenAt: number,
+    { source, unsaved, agreement }: HowToLoad,
   ): Promise<boolean> {
     const { show, control, log } = services;
     const since = work.overtakenBy(chosenAt);
@@ -184,10 +185,10 @@ export function createShowFlows(
       const read = await services.bridge.openShow(path);
       if (!read) return false;
       if ('error' in read) return failed('Open', `Open error: ${read.error}`);
-      return loadProjectFromPayload(read, { source: 'toolbar', agreement, chosenAt });
+      return load(read, chosenAt, { source: 'toolbar', agreement });
     },
 
-    loadProjectFromPayload,
+    loadProjectFromPayload: (read, how) => load(read, services.clock.now() - read.waitedMs, how),
 
     saveProject: async () => (await save(openShow)) ?? saveAs(),
 

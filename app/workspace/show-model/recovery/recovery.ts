@@ -33,7 +33,7 @@ export function createRecovery(
       // that work may come in the place of this one.
       if (!agreement) continue;
       const how = { source: 'project.recovery', unsaved: true, agreement } as const;
-      await show.loadProjectFromPayload({ path: projectPath || null, data }, how);
+      await show.loadProjectFromPayload({ path: projectPath || null, data, waitedMs: 0 }, how);
       return true;
     }
     await bridge.discardRecoveryCandidate(id);
