@@ -62,9 +62,19 @@ export interface TextPiece {
   length: number;
 }
 
+/** Whose unsaved work: that of the show at this path, which is empty for all that were never saved. */
+export type WhoseSnapshot =
+  | { path: string }
+  /** The newest of all, whatever show it is of. */
+  | 'newest'
+  /** The newest one whose show has no file any more. Nobody can open that, and be offered the rest. */
+  | 'newest without a file';
+
 export interface RecoveryCandidate {
   id: string;
   projectPath: string;
+  /** The show was saved, but its file is missing. */
+  hasLostFile: boolean;
   projectName: string;
   savedAt: string;
   data: string;
@@ -135,8 +145,7 @@ export const projectRequests = {
   ]),
   getRecoveryCandidate: request<Result<{ candidate: RecoveryCandidate | null }>>()(
     'project-recovery:get-candidate',
-    /** An empty path means the shows that were never saved; without one any show counts. */
-    (projectPath?: string) => [projectPath ?? null],
+    (whose: WhoseSnapshot = 'newest') => [whose],
   ),
   discardRecoveryCandidate: done('project-recovery:discard', (id?: string) => [id ?? '']),
 };

@@ -2,11 +2,11 @@ import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Handlers } from '../../bridge/operations';
-import type { RecoveryCandidate } from '../../bridge/requests/shows';
+import type { RecoveryCandidate, WhoseSnapshot } from '../../bridge/requests/shows';
 import type { Clock } from '../../morvane-core/clock';
 import { fileNameOf } from '../../morvane-core/file-address';
 import { numberOf, recordOf, textOf } from '../../morvane-core/settings/stored-values';
-import { lookAt } from '../files/look-at';
+import { lookAt, type Seen } from '../files/look-at';
 import { createSnapshotFiles } from './snapshot-files';
 import { createTextCollector } from './text-pieces';
 
@@ -28,26 +28,40 @@ export function createRecoveryStore(needs: {
   const files = createSnapshotFiles(join(needs.userData, 'Recovery'));
   const texts = createTextCollector();
 
+  /**
+   * When the files of shows were written last, as far as they were ever seen: a drive may be gone by
+   * now. A snapshot keeps it, since a network drive has a clock of its own: by ours, a file may seem to
+   * be from the future.
+   */
+  const modified = new Map<string, number>();
+
   async function describe(projectPath: string) {
+    const show = await lookAtShow(projectPath);
+    if (typeof show === 'object') modified.set(projectPath, show.modifiedMs);
     return {
       id: recoveryIdFor(projectPath),
       projectPath,
       projectName: fileNameOf(projectPath) || 'Untitled',
       savedAt: needs.date(),
-      showModifiedMs: await findModified(projectPath),
+      showModifiedMs: modified.get(projectPath) ?? 0,
     };
   }
 
-  /** The newest snapshot that holds more than its show's file; of this show alone when it is named. */
-  async function findCandidate(ofPath: string | null): Promise<RecoveryCandidate | null> {
+  /** The newest of these snapshots that holds more than its show's file. */
+  async function findCandidate(whose: WhoseSnapshot): Promise<RecoveryCandidate | null> {
     for (const found of await files.newestFirst()) {
-      if (ofPath !== null && found.id !== recoveryIdFor(ofPath)) continue;
+      if (typeof whose === 'object' && found.id !== recoveryIdFor(whose.path)) continue;
       const snapshot = await readSnapshot(found.file);
       if (!snapshot) continue;
       const { showModifiedMs, ...candidate } = snapshot;
-      const modifiedMs = await findModified(candidate.projectPath);
+      const { projectPath } = candidate;
+      if (!modified.has(projectPath)) modified.set(projectPath, showModifiedMs);
+      const show = await lookAtShow(projectPath);
+      const hasLostFile = show === 'missing';
+      if (whose === 'newest without a file' && !hasLostFile) continue;
+      const modifiedMs = typeof show === 'object' ? show.modifiedMs : 0;
       const isSaved = modifiedMs > showModifiedMs && modifiedMs >= found.updatedAt;
-      if (!isSaved) return { ...candidate, ...found };
+      if (!isSaved) return { ...candidate, ...found, hasLostFile };
     }
     return null;
   }
@@ -70,9 +84,9 @@ export function createRecoveryStore(needs: {
       await files.clear(recoveryIdFor(showPath));
       return { ok: true };
     },
-    getRecoveryCandidate: async (_from, ofPath) => ({
+    getRecoveryCandidate: async (_from, whose) => ({
       ok: true,
-      candidate: await findCandidate(ofPath),
+      candidate: await findCandidate(whose),
     }),
     async discardRecoveryCandidate(_from, id) {
       await files.clear(id.replace(/[^0-9a-f]/gi, ''));
@@ -94,13 +108,10 @@ function* snapshotText(about: object, pieces: readonly string[]): Generator<stri
   yield '"\n}';
 }
 
-/**
- * When the show's file was written last; 0 when nobody can tell. A snapshot keeps it, since a
- * network drive has a clock of its own: by ours, a file may seem to be from the future.
- */
-async function findModified(showPath: string): Promise<number> {
-  const [show] = showPath ? await lookAt([showPath]) : [];
-  return typeof show === 'object' ? show.modifiedMs : 0;
+/** What stands at the show's path. A show that was never saved has none. */
+async function lookAtShow(showPath: string): Promise<Seen | undefined> {
+  const [show] = await lookAt(showPath ? [showPath] : []);
+  return show;
 }
 
 async function readSnapshot(file: string) {

@@ -3,6 +3,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   symlinkSync,
   utimesSync,
@@ -13,6 +14,7 @@ import { beforeEach, test } from 'node:test';
 import { answerDialogs, dialogPage as page } from '../../../test/support/page-dialogs';
 import { symbolicLinks } from '../../../test/support/systems';
 import { temporaryFolder } from '../../../test/support/temporary-folder';
+import type { WhoseSnapshot } from '../../bridge/requests/shows';
 import type { Answer } from '../../platform/dialogs';
 import { createSettingsManager } from '../settings/settings-manager';
 import { createShows } from './requests';
@@ -185,8 +187,8 @@ test('the newest snapshot that its show lacks is offered until it is decided abo
     const projectPath = name && join(userData, name);
     return handlers.writeRecoverySnapshot(page, { projectPath, ...whole });
   };
-  const candidate = async (ofPath: string | null = null) => {
-    const reply = await handlers.getRecoveryCandidate(page, ofPath);
+  const candidate = async (whose: WhoseSnapshot = 'newest') => {
+    const reply = await handlers.getRecoveryCandidate(page, whose);
     return reply.ok ? reply.candidate : null;
   };
   const isBefore = (file: string, seconds: number) =>
@@ -203,10 +205,12 @@ test('the newest snapshot that its show lacks is offered until it is decided abo
 
   isBefore('Gala.tavl', 10);
   assert.equal((await candidate())?.projectName, 'Gala.tavl');
-  assert.equal((await candidate(''))?.data, 'untitled');
-  assert.equal(await candidate(join(userData, 'Other.tavl')), null);
+  assert.equal((await candidate({ path: '' }))?.data, 'untitled');
+  assert.equal(await candidate({ path: join(userData, 'Other.tavl') }), null);
+  assert.equal(await candidate('newest without a file'), null);
   rmSync(join(userData, 'Gala.tavl'));
   assert.equal((await candidate())?.data, 'Gala.tavl');
+  assert.equal((await candidate('newest without a file'))?.hasLostFile, true);
   await save('Gala.tavl');
   const left = await candidate();
   assert.deepEqual([left?.projectPath, left?.data], ['', 'untitled']);
@@ -216,7 +220,10 @@ test('the newest snapshot that its show lacks is offered until it is decided abo
   // The network drive's clock is an hour ahead of ours.
   const ahead = Date.now() / 1000 + 3600;
   utimesSync(join(userData, 'Gala.tavl'), ahead, ahead);
+  await write('Gala.tavl');
+  renameSync(join(userData, 'Gala.tavl'), join(userData, 'gone'));
   await write('Gala.tavl', 'later');
+  renameSync(join(userData, 'gone'), join(userData, 'Gala.tavl'));
   assert.equal((await candidate())?.data, 'later');
   utimesSync(join(userData, 'Gala.tavl'), ahead, ahead + 1);
   assert.equal(await candidate(), null);
@@ -238,7 +245,7 @@ test('a snapshot comes in pieces, and only the whole one takes the place of the 
       length,
     });
   const kept = async () => {
-    const reply = await handlers.getRecoveryCandidate(page, '');
+    const reply = await handlers.getRecoveryCandidate(page, { path: '' });
     return reply.ok ? reply.candidate?.data : reply;
   };
   await send(0, length - 1);

@@ -139,6 +139,8 @@ export interface HowToLoad {
   source: string;
   /** The show is unsaved from the start: no file holds it like this. */
   unsaved?: true;
+  /** Its file is missing. What stands there later may be another one, so Save asks for a name. */
+  hasLostFile?: boolean;
   /** The operator was asked already. */
   agreement?: Agreement;
 }

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { beforeEach, test } from 'node:test';
 import { createRandom } from '../../../test/support/random';
@@ -74,6 +74,11 @@ const listsOf = ({ show }: Services) =>
 const UNTITLED = 'Untitled';
 const GALA = 'Gala.tavl';
 const loadAgain = startPage;
+/** The stick with the show is broken. */
+const startNewWithoutFile = () => {
+  rmSync(gala);
+  return startNew();
+};
 const startWithOther = () => startWith(other);
 /** Where a snapshot of its own was opened at the start, so that no other one was offered. */
 const fileNewAfterOther = async () => {
@@ -95,6 +100,7 @@ const cells: [work: string, way: string, () => Promise<Services>, shown: string[
   [UNTITLED, 'a start with another show', startWithOther, ['Other']],
   [GALA, 'Load it again', loadAgain, ['Gala']],
   [GALA, 'New Project in the start window', startNew, 'kept'],
+  [GALA, 'New Project in the start window, without its file', startNewWithoutFile, ['']],
   [GALA, 'File > New', fileNew, 'kept'],
   [GALA, 'a start with this show', () => startWith(gala), ['Gala']],
   [GALA, 'a start with another show', startWithOther, ['Other']],
@@ -134,6 +140,18 @@ for (const [work, way, goBackIn, shown] of cells) {
     });
   }
 }
+
+test('a file that is there again is not replaced unasked by the work of a lost one', async () => {
+  opens = () => true;
+  await crash(await startWith(gala), GALA);
+  const { show } = await startNewWithoutFile();
+  await soon('the work', () => !show.file.saved);
+  // As on the stick of somebody else.
+  writeFileSync(gala, 'theirs');
+  // The operator dismisses the dialog.
+  assert.equal(await show.saveProject(), false);
+  assert.equal(readFileSync(gala, 'utf8'), 'theirs');
+});
 
 test('changes that the operator gives up are not offered again', async () => {
   const page = await startWith(gala);

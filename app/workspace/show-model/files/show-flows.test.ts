@@ -417,7 +417,10 @@ test('no cue starts while a show is replaced or closed', async () => {
 test('a snapshot that was offered in vain stays until it is answered', async () => {
   const { show, workspaceWindow } = services;
   const candidate = { id: 'a1', projectPath: '', data: OTHER } as RecoveryCandidate;
-  answers.getRecoveryCandidate = async () => ({ ok: true, candidate });
+  answers.getRecoveryCandidate = async (whose) => ({
+    ok: true,
+    candidate: whose === 'newest without a file' ? null : candidate,
+  });
   /** What was done with snapshots, but for the questions whether there is one. */
   const after = async (road: () => unknown) => {
     asked = [];

@@ -21,6 +21,8 @@ export function createShowFlows(
    * of its own.
    */
   let openShow = 1;
+  /** The path of the open show if its file was missing already when the unsaved work was taken back. */
+  let lostFile: string | null = null;
   /** Ends the message that something has failed, if it still stands there. */
   let forgetFailure = () => {};
 
@@ -36,6 +38,7 @@ export function createShowFlows(
   /** Another show is open now. */
   async function opened(event: 'new' | 'opened' | 'recovered'): Promise<void> {
     openShow += 1;
+    lostFile = null;
     forgetFailure();
     // A file dialog that lies forgotten behind the window would take the next GO.
     const closed = services.bridge.closeAnyFileDialog();
@@ -46,7 +49,7 @@ export function createShowFlows(
   async function load(
     { path, data }: Pick<ReadFile, 'path' | 'data'>,
     chosenAt: number,
-    { source, unsaved, agreement }: HowToLoad,
+    { source, unsaved, hasLostFile, agreement }: HowToLoad,
   ): Promise<boolean> {
     const { show, control, log } = services;
     const since = work.overtakenBy(chosenAt);
@@ -66,7 +69,8 @@ export function createShowFlows(
           const how = { path, saved: !unsaved, reason, source };
           const { stored } = await replaceShow(services, readShow(data), how);
           await opened(isRecovery ? 'recovered' : 'opened');
-          if (path) await services.bridge.rememberProject(path);
+          if (hasLostFile) lostFile = path;
+          else if (path) await services.bridge.rememberProject(path);
           await stored;
           return true;
         } catch (error) {
@@ -94,7 +98,7 @@ export function createShowFlows(
       if (ofShow !== openShow) return failed('Save', 'Save error: another show was opened');
       // The show's path is known only now: the piece of work before this one may have been a "Save
       // As".
-      const path = chosen ?? ownFile(show.file.path);
+      const path = chosen ?? ownFile(show.file.path, lostFile);
       if (!path) return null;
       services.editInProgress.store();
       let changes: number;
@@ -111,6 +115,7 @@ export function createShowFlows(
         return failed('Save', `Save error: ${errorText(error)}`);
       }
       work.noteSave(false);
+      lostFile = null;
       const isLatest = show.file.changes === changes;
       show.edit({ unsaved: false }, (write) =>
         write.file(isLatest ? { path, saved: true } : { path }),
@@ -199,6 +204,6 @@ export function createShowFlows(
 /**
  * The file that Save writes. A file of the former program stays as it is, so Save asks for a name.
  */
-function ownFile(path: string | null): string | null {
-  return path && !/\.mvane$/i.test(path) ? path : null;
+function ownFile(path: string | null, lostFile: string | null): string | null {
+  return path && path !== lostFile && !/\.mvane$/i.test(path) ? path : null;
 }

@@ -1,8 +1,9 @@
+import type { WhoseSnapshot } from '../../../bridge/requests/shows';
 import { createQueue } from '../../../morvane-core/queue';
 import type { Needs } from '../../services';
 import type { Recovery } from '..';
 import type { ShowWork } from '../files/show-work';
-import { type Consequence, NEWEST, type ShowEvent, snapshotsAfter } from './snapshot-rules';
+import { type Consequence, type ShowEvent, snapshotsAfter } from './snapshot-rules';
 import { createSnapshotWriter } from './snapshot-writer';
 
 /** Has the snapshots follow what happens to the open show. */
@@ -21,18 +22,18 @@ export function createRecovery(
   let latest: Consequence['offers'] = [];
 
   /** Answers whether the operator wants the snapshot. Without an answer it stays. */
-  async function offer(whose: string | typeof NEWEST): Promise<boolean> {
+  async function offer(whose: WhoseSnapshot): Promise<boolean> {
     const { bridge, workspaceWindow, show } = services;
-    const reply = await bridge.getRecoveryCandidate(whose === NEWEST ? undefined : whose);
+    const reply = await bridge.getRecoveryCandidate(whose);
     const candidate = reply.ok ? reply.candidate : null;
     if (!candidate) return false;
-    const { id, projectName, projectPath, data } = candidate;
+    const { id, projectName, projectPath, hasLostFile, data } = candidate;
     while (await workspaceWindow.confirm({ action: 'openRecovery', projectName })) {
       const agreement = await work.askToLeave('Open Project');
       // An operator who rather keeps what they have begun since is asked again: the snapshot of
       // that work may come in the place of this one.
       if (!agreement) continue;
-      const how = { source: 'project.recovery', unsaved: true, agreement } as const;
+      const how = { source: 'project.recovery', unsaved: true, hasLostFile, agreement } as const;
       await show.loadProjectFromPayload({ path: projectPath || null, data, waitedMs: 0 }, how);
       return true;
     }

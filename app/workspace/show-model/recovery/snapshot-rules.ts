@@ -1,3 +1,5 @@
+import type { WhoseSnapshot } from '../../../bridge/requests/shows';
+
 /** What happens to the open show, as far as snapshots of unsaved work are concerned. */
 export type ShowEvent =
   /** The page begins, with a show or without one: at a start, and after a crash. */
@@ -11,15 +13,12 @@ export type ShowEvent =
   | 'saved'
   | 'closed';
 
-/** The newest snapshot of all, whatever show it is of. */
-export const NEWEST = Symbol('newest');
-
 /** Snapshots go by the path of their show, which is empty for all that were never saved. */
 export interface Consequence {
   /** Whose snapshot goes, if any. */
   clears: string | null;
   /** Whose snapshots are offered, in this order, until the operator wants one. */
-  offers: readonly (string | typeof NEWEST)[];
+  offers: readonly WhoseSnapshot[];
 }
 
 /**
@@ -36,12 +35,13 @@ export function snapshotsAfter(
 ): Consequence {
   switch (event) {
     case 'started':
-      return { clears: null, offers: [path, NEWEST] };
+      return { clears: null, offers: [{ path }, 'newest'] };
     case 'started new':
-      return { clears: null, offers: [path] };
+      // All others are offered when their show is opened.
+      return { clears: null, offers: [{ path }, 'newest without a file'] };
     case 'new':
     case 'opened':
-      return { clears: own, offers: [path] };
+      return { clears: own, offers: [{ path }] };
     case 'recovered':
     case 'saved':
     case 'closed':
