@@ -1,6 +1,7 @@
 import { errorText } from '../../morvane-core/error-text';
 import { isMediaCue } from '../show-model';
 import type { Engine } from './engine';
+import { setGroupClock } from './groups/seek';
 import { isEnding, isMediaOver } from './run/phase';
 import { type PlaceInRun, placeInRun } from './run/place-in-run';
 import { type Deck, getActiveBranch, type Jump, type Run } from './run/run';
@@ -15,6 +16,10 @@ export interface Seek {
   goToPlace(run: Run, place: PlaceInRun): Sought[];
   /** Moves what is heard and seen in one moment. Until then the time of these runs stands still. */
   seekMedia(sought: readonly Sought[], runs?: readonly Run[]): Promise<void>;
+  /** The time of these runs stands still until `endJump`. */
+  beginJump(jump: Jump, runs: readonly Run[]): void;
+  /** Time goes on, and so does all that isn't a voice. A later jump keeps what it has taken over. */
+  endJump(jump: Jump): Promise<void>;
   /** Where the cue's media stands, in seconds; where it will begin until it is heard or seen. */
   getMediaSeconds(run: Run): number;
   /** For whoever plays a cue: its media stands at this second now. */
@@ -82,17 +87,28 @@ export function createSeek(engine: Engine): Seek {
     runs: readonly Run[] = sought.map(({ run }) => run),
   ): Promise<void> {
     if (sought.length === 0) return;
-    const jump: Jump = { awaited: new Set() };
-    setOut(runs, jump, services.clock.now());
-    for (const { run, seconds } of sought) setMediaSeconds(run, seconds);
-    for (const { run } of sought) void tellDecks(run, (deck) => deck.leave?.());
-    let followed: Promise<unknown> = Promise.resolve();
+    const jump: Jump = { sought, awaited: new Set(), groups: new Map() };
+    beginJump(jump, runs);
+    let followed = Promise.resolve();
     const places = sought.map(({ run, seconds }) => ({ active: run, seconds }));
     await services.transport.seek(places, () => {
-      const arrived = arrive(runs, jump, services.clock.now());
-      followed = tellOthers(sought.filter(({ run }) => arrived.includes(run) && !isMediaOver(run)));
+      followed = endJump(jump);
     });
     await followed;
+  }
+
+  function beginJump(jump: Jump, runs: readonly Run[]): void {
+    setOut(runs, jump, services.clock.now());
+    for (const { run, seconds } of jump.sought) setMediaSeconds(run, seconds);
+    for (const { run } of jump.sought) void tellDecks(run, (deck) => deck.leave?.());
+  }
+
+  async function endJump(jump: Jump): Promise<void> {
+    const arrived = arrive(engine.activeCues(), jump, services.clock.now());
+    for (const [group, seconds] of arrived.length > 0 ? jump.groups : []) {
+      if (group.phase === 'playing') setGroupClock(engine, group, seconds);
+    }
+    await tellOthers(jump.sought.filter(({ run }) => arrived.includes(run) && !isMediaOver(run)));
   }
 
   /** Moves whatever isn't a voice. */
@@ -120,6 +136,8 @@ export function createSeek(engine: Engine): Seek {
     goToSecond,
     goToPlace,
     seekMedia,
+    beginJump,
+    endJump,
 
     getMediaSeconds(run) {
       if (run.mediaStartTime === null) return run.startAtSeconds;
@@ -139,8 +157,8 @@ export function createSeek(engine: Engine): Seek {
       const getBranch = () => getActiveBranch(run, engine.activeCues());
       const begun = getBranch().filter(({ phase }) => phase !== 'delay-in');
       const sought = goToSecond(run, seconds);
-      if (sought.length > 0) await seekMedia(sought, getBranch());
-      else engine.awaitFirst(getBranch(), begun);
+      const waits = engine.awaitFirst(getBranch(), begun, sought);
+      if (!waits) await seekMedia(sought, getBranch());
       engine.changed();
     },
   };

@@ -4,6 +4,7 @@ import type { PlayerFaults } from '../../../../test/support/players';
 import {
   assertNothingLeft,
   openShow,
+  type RunningShow,
   runShow,
   type Scenario,
   type ShowCue,
@@ -145,11 +146,26 @@ test('a jump that leaves nothing playing leads to where it was made, however slo
     [[late], [], '', 22, { B: { readies: 1000 } }],
   ];
   for (const [songs, more, heard, light, media = { B }] of cases) {
-    const children = [...songs, { number: 'L', type: 'OSC', preWait: '00:27' }];
-    const steps: Step[] = [[0, 'go', 'G'], [5, 'seek', 'G', 25], ...more];
+    const hold = { type: 'Hold', duration: '01:00' };
+    const timed = [
+      { ...hold, number: 'running' },
+      { ...hold, number: 'begun by the jump', preWait: '00:20' },
+      { number: 'L', type: 'OSC', preWait: '00:27' },
+    ];
+    const children = [...songs, ...timed];
+    /** Where the cards stand when the light comes. */
+    const places = new Set<number>();
+    const readCards = ({ services: { playback } }: RunningShow) => {
+      for (const run of playback.activeCues()) {
+        const isShown = run.phase === 'playing' && !run.parent?.parent;
+        if (isShown) places.add(playback.getActiveCueDisplayElapsed(run));
+      }
+    };
+    const steps: Step[] = [[0, 'go', 'G'], [5, 'seek', 'G', 25], ...more, [light, readCards]];
     const show = await runShow({ cues: [{ number: 'G', type: 'Group', children }], media, steps });
     assert.equal(show.players.heard.join(', '), heard);
     assert.ok(show.journal.includes(`${light}.000 started L`), `${heard}: ${show.journal}`);
+    assert.deepEqual([...places], [27], heard);
     assertNothingLeft(show, heard);
   }
 });

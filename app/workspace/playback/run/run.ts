@@ -61,8 +61,15 @@ export interface Run
 
 /** While a jump is on its way, the time of its runs stands still. */
 export interface Jump {
+  /** What plays already, and where it goes. */
+  readonly sought: readonly Sought[];
   /** What has to be ready for it, where the jump has left nothing else playing. */
   readonly awaited: Set<Run>;
+  /**
+   * The groups that it has started and the second at which they are to stand by then. Their time runs
+   * on meanwhile.
+   */
+  readonly groups: ReadonlyMap<Run, number>;
 }
 
 export interface Round {
