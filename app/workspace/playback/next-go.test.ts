@@ -588,12 +588,13 @@ test('while a show is played, undo and redo lead to no other list that it is not
       [2, 'undo'],
     ],
     [
-      'an encore came',
+      'an encore came, and had its GO',
       'Main Cue List',
       [0, 'go', '1'],
       [1, see(1)],
-      [1, transfer(1, 0, 'copy')],
-      [2, 'undo'],
+      [1, transfer(1, 0, 'move')],
+      [2, 'go', 'y'],
+      [3, 'undo'],
     ],
   ];
   for (const [what, shown, ...steps] of cases) {

@@ -96,10 +96,15 @@ function staysInSight(
   running: readonly { cue: Cue }[],
 ): boolean {
   if (!lists.get(visible)) return isLive(visible.selection, running);
+  // What the step has brought from one list to the other says nothing of either.
+  const changes = [...lists.values()].filter((change) => change !== null);
+  const isMoved = (cue: Cue) =>
+    changes.some(({ before, after }) => before.includes(cue) !== after.includes(cue));
+  const own = running.filter(({ cue }) => !isMoved(cue));
   const isPlayed = (list: CueList) =>
     isLive(
       list.selection,
-      running.filter(({ cue }) => homeOf(cue) === list),
+      own.filter(({ cue }) => homeOf(cue) === list),
     );
   return isPlayed(visible) && !isPlayed(back);
 }
