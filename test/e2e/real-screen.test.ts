@@ -74,6 +74,16 @@ test('what is dragged lands where the pointer is, at every zoom', windowSystem, 
   }
 });
 
+test('a hand that slips on a row has clicked there', windowSystem, async () => {
+  await screen.slip(await place(rowOf('Hold 5'), 0.3));
+  await screen.press('space');
+  await rowOf('Hold 5').locator('.cue-transport-icon', { hasText: '▶' }).waitFor();
+  await screen.slip(await place(rowOf('Hold 7').locator('.cue-name-text'), 0.1), 2);
+  await screen.type('Fog');
+  await screen.press('Return');
+  await rowOf('Fog').waitFor();
+});
+
 test('the keys of a browser do nothing while a name is written', windowSystem, async () => {
   await screen.click(await place(rowOf('Hold 4').locator('.cue-name-text'), 0.1), 2);
   await screen.type('Rain');

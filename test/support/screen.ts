@@ -18,6 +18,8 @@ export interface Screen {
   /** Moves there, not in one jump. */
   moveTo(place: Place): Promise<void>;
   click(place: Place, times?: number): Promise<void>;
+  /** Clicks in a hurry: each time the pointer slips by 4 pixels as the button comes up. */
+  slip(place: Place, times?: number): Promise<void>;
   /** Presses at one place and lets go at the other. */
   drag(from: Place, to: Place): Promise<void>;
   /** One after the other, by their names: "ctrl+shift+i". */
@@ -68,6 +70,14 @@ export async function startScreen(width = 1920, height = 1080): Promise<Screen> 
     async click(place, times = 1) {
       await moveTo(place);
       await act('click', '--repeat', times, '--delay', 80, 1);
+    },
+    async slip(place, times = 1) {
+      await moveTo(place);
+      const press = (time: number) => {
+        const x = place.x + 4 * time;
+        return `mousedown 1 sleep 0.05 mousemove ${x} ${place.y} mouseup 1 sleep 0.08`.split(' ');
+      };
+      await act(...Array.from({ length: times }, (_, time) => press(time + 1)).flat());
     },
     async drag(from, to) {
       await moveTo(from);

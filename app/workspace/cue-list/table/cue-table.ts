@@ -16,11 +16,11 @@ import {
 import type { CueListView } from '..';
 import { dependsOnOthers } from '../problems/warnings';
 import type { CueSelecting } from '../selection/select-cue';
-import type { TransferDrag } from '../tabs/transfer-drag';
 import { showCueTransferContextMenu } from '../tabs/transfer-menu';
 import { arrangeRows } from './arrange-rows';
 import { explainName, heads } from './columns';
 import { drawCueRow } from './cue-row';
+import { joinClicks } from './double-click';
 import { createInPlaceEdit } from './in-place-edit';
 import { bindRowDrag, type RowAt } from './row-drag';
 import { getDelayInText, getRowView, isSameView, type RowView } from './row-view';
@@ -45,7 +45,6 @@ interface Row {
 export function showCueTable(
   services: Needs<'show' | 'cueList' | 'playback' | 'media' | 'clock' | 'log'>,
   { clickCueRow }: Pick<CueSelecting, 'clickCueRow'>,
-  transfer: TransferDrag,
 ): CueTable {
   const { show, cueList, playback, media, clock } = services;
   const body = findElement('cueTableBody');
@@ -123,7 +122,6 @@ export function showCueTable(
   function createRow(cue: Cue): Row {
     const element = document.createElement('div');
     element.className = 'cue-row';
-    element.draggable = true;
     element.dataset.cue = cue.id;
     cueOf.set(element, cue);
     return { element };
@@ -221,6 +219,7 @@ export function showCueTable(
     const name = within(event, '.cue-name-text');
     if (name) explainName(name);
   });
+  joinClicks(body, rowAt);
   body.addEventListener('dblclick', (event) => {
     const cue = rowAt(event)?.cue;
     // The cells are wider than their texts, and the second click on an arrow folds the group again.
@@ -235,7 +234,7 @@ export function showCueTable(
     // The keys that go on with a text would press the menu's buttons.
     if (cue && !edit.isOpen()) showCueTransferContextMenu(services, event, cue);
   });
-  bindRowDrag(services, transfer, body, rowAt);
+  bindRowDrag(services, body, rowAt);
 
   return {
     rowAt,

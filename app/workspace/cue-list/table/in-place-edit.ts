@@ -40,21 +40,17 @@ export function createInPlaceEdit(
     begin(cue, field, place) {
       if (isWriting(place)) return;
       const begun: Edit = { cue, field, drawn: place.textContent };
-      const row = place.closest<HTMLElement>('.cue-row');
       bindText(place, {
         ignoresEscape: field === 'number',
         endsByTab: true,
         begin() {
           edit = begun;
-          // While a text is edited, a drag selects letters and doesn't move the row.
-          row?.setAttribute('draggable', 'false');
         },
         // GO may store the text midway: what is written after that belongs to the same change.
         store: (text) => show.gesture(begun, () => store(begun, text)),
         end({ isGivenUp }) {
           if (isGivenUp) show.giveUp(begun);
           edit = null;
-          row?.setAttribute('draggable', 'true');
           place.textContent = begun.drawn;
           redraw(cue);
         },

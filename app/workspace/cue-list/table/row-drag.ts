@@ -1,61 +1,65 @@
+import { findElement } from '../../../page/find-element';
+import { takesText } from '../../../page/typing/fields';
 import type { Needs } from '../../services';
 import { type Cue, type DropPlace, isGroupCue } from '../../show-model';
-import type { TransferDrag } from '../tabs/transfer-drag';
+import { beginTransferDrag } from '../tabs/transfer-drag';
+import { showCarriedTitle } from './carried-title';
+import { type Carried, carryFrom, type Place } from './carry';
 import { createDropMark } from './drop-mark';
+import { scrollAtEdges } from './scroll-at-edges';
 
 /** The row that an event happened in. */
-export type RowAt = (event: Event) => { row: HTMLElement; cue: Cue } | null;
+export type RowAt = (event: Pick<Event, 'target'>) => { row: HTMLElement; cue: Cue } | null;
 
-/** Lets the operator drag rows beside others and into groups. */
+/** Lets the operator drag rows beside others, into groups and to other lists. */
 export function bindRowDrag(
-  { show }: Needs<'show'>,
-  transfer: TransferDrag,
+  services: Needs<'show' | 'clock'>,
   body: HTMLElement,
   rowAt: RowAt,
 ): void {
+  const { show, clock } = services;
+  const area = findElement('cueListArea');
   const mark = createDropMark();
-  let dragged: HTMLElement | null = null;
 
-  function getDrop(event: DragEvent) {
-    const moved = transfer.draggedCue(event);
-    const at = rowAt(event);
-    if (!moved || !at || at.cue === moved) return null;
+  function getDrop(dragged: Cue, place: Place) {
+    const at = rowAt(place);
+    if (!at || at.cue === dragged) return null;
     const { top, height } = at.row.getBoundingClientRect();
-    return { moved, ...at, place: placeAt(at.cue, (event.clientY - top) / height) };
+    return { ...at, place: placeAt(at.cue, (place.clientY - top) / height) };
   }
 
-  function end(): void {
-    mark(null);
-    dragged?.classList.remove('dragging-row');
-    dragged = null;
-    transfer.endCueListTransferDrag();
+  function drag(row: HTMLElement, cue: Cue): Carried {
+    row.classList.add('dragging-row');
+    const transfer = beginTransferDrag(services, area, cue);
+    const scroll = scrollAtEdges(clock, findElement('cueTableScroll'));
+    const title = showCarriedTitle(area, cue);
+    return {
+      over(place) {
+        title.follow(place);
+        scroll.follow(place.clientY);
+        mark(transfer.over(place) ? null : getDrop(cue, place));
+      },
+      drop(place) {
+        const drop = getDrop(cue, place);
+        if (!transfer.drop(place) && drop) show.moveCueByDrag(cue, drop.cue, drop.place);
+      },
+      end() {
+        title.remove();
+        scroll.end();
+        mark(null);
+        row.classList.remove('dragging-row');
+        transfer.end();
+      },
+    };
   }
 
-  body.addEventListener('dragstart', (event) => {
-    const at = rowAt(event);
-    if (!at) return;
-    dragged = at.row;
-    dragged.classList.add('dragging-row');
-    transfer.beginCueListTransferDrag(at.cue, event);
+  body.addEventListener('pointerdown', (press) => {
+    const at = rowAt(press);
+    // In a text that is being written, the pointer selects letters. A finger scrolls.
+    const isText = press.target instanceof Element && takesText(press.target);
+    if (!at || isText || press.button !== 0 || press.pointerType === 'touch') return;
+    carryFrom(at.row, press, area, () => drag(at.row, at.cue));
   });
-  body.addEventListener('dragover', (event) => {
-    const drop = getDrop(event);
-    mark(drop);
-    if (!drop) return;
-    event.preventDefault();
-    if (event.dataTransfer) event.dataTransfer.dropEffect = 'move';
-  });
-  body.addEventListener('dragleave', ({ relatedTarget }) => {
-    if (!(relatedTarget instanceof Node && body.contains(relatedTarget))) mark(null);
-  });
-  body.addEventListener('drop', (event) => {
-    const drop = getDrop(event);
-    end();
-    if (!drop) return;
-    event.preventDefault();
-    show.moveCueByDrag(drop.moved, drop.cue, drop.place);
-  });
-  body.addEventListener('dragend', end);
 }
 
 function placeAt(cue: Cue, y: number): DropPlace {

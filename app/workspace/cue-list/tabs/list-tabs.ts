@@ -10,7 +10,7 @@ import type { CueList } from '../../show-model';
 import { openListMenu } from './list-menu';
 
 /** The tab under the pointer. */
-export function tabAt({ target }: Event): HTMLElement | null {
+export function tabAt({ target }: Pick<Event, 'target'>): HTMLElement | null {
   return target instanceof Element ? target.closest<HTMLElement>('[data-cue-list]') : null;
 }
 

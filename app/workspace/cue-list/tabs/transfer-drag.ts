@@ -1,101 +1,63 @@
 import type { Needs } from '../../services';
 import type { Cue, CueList } from '../../show-model';
+import type { Place } from '../table/carry';
 import { listOfTab, tabAt } from './list-tabs';
 
 /** How long rows rest on a tab until its list is shown. */
 const HOVER_MS = 500;
 
-/** The type that marks a drag as one of cues, and not of files or texts. */
-const CUES_TYPE = 'application/x-morvane-cues';
-
-/** Rows on their way to another list. Within their own, the cue table moves them. */
+/** Rows that may be on their way to another list. Within their own, the cue table moves them. */
 export interface TransferDrag {
-  /** The cue whose row the operator drags; null for any other drag. */
-  draggedCue(event: DragEvent): Cue | null;
-  /** Takes the selected rows along when the dragged one is among them. */
-  beginCueListTransferDrag(cue: Cue, event: DragEvent): void;
-  endCueListTransferDrag(): void;
+  /** Whether they would go to another list here. */
+  over(place: Place): boolean;
+  /** Moves or copies them to the list that they are over. False over their own. */
+  drop(place: Place): boolean;
+  end(): void;
 }
 
 /**
  * Lets rows be dropped on the tab of another list, or rest there until that list is shown and be
- * dropped anywhere on it.
+ * dropped anywhere on it. The selected rows come along when this cue is among them.
  */
-export function createTransferDrag(
-  services: Needs<'show' | 'clock'>,
+export function beginTransferDrag(
+  { show, clock }: Needs<'show' | 'clock'>,
   area: HTMLElement,
+  cue: Cue,
 ): TransferDrag {
-  const { show, clock } = services;
-  let drag: { cue: Cue; cues: readonly Cue[]; source: CueList } | null = null;
+  const { visible: source } = show;
+  const { cues: selected } = source.selection;
+  const cues = selected.includes(cue) ? selected : [cue];
   let rest: { tab: HTMLElement; cancel: () => void } | null = null;
-
-  const current = ({ dataTransfer }: DragEvent) =>
-    dataTransfer?.types.includes(CUES_TYPE) ? drag : null;
 
   function restOn(tab: HTMLElement | null): void {
     if (rest?.tab === tab) return;
     rest?.cancel();
     rest?.tab.removeAttribute('data-transfer-target');
     rest = null;
-    const list = listOfTab(services, tab);
-    if (!tab || !list) return;
+    const list = listOfTab({ show }, tab);
+    if (!tab || !list || list === source) return;
     tab.setAttribute('data-transfer-target', '');
     const showList = () => show.edit({ unsaved: false }, (write) => write.visible(list));
     rest = { tab, cancel: clock.after(HOVER_MS, showList) };
   }
 
-  function end(): void {
-    restOn(null);
-    drag = null;
+  function destinationAt(place: Place): CueList | null {
+    if (!(place.target instanceof Element && area.contains(place.target))) return null;
+    const list = listOfTab({ show }, tabAt(place)) ?? show.visible;
+    return list === source ? null : list;
   }
-
-  /** Handles a drag over another list, so that its rows hear nothing of it. */
-  function take(event: DragEvent) {
-    const taken = current(event);
-    const destination = listOfTab(services, tabAt(event)) ?? show.visible;
-    if (!taken || !event.dataTransfer || destination === taken.source) return null;
-    event.preventDefault();
-    event.stopPropagation();
-    const operation = event.ctrlKey ? 'copy' : 'move';
-    event.dataTransfer.dropEffect = operation;
-    return { ...taken, destination, operation } as const;
-  }
-
-  const inCapture = { capture: true };
-  area.addEventListener('dragover', take, inCapture);
-  area.addEventListener(
-    'drop',
-    (event) => {
-      const taken = take(event);
-      if (!taken) return;
-      end();
-      show.transferCues(taken.source, taken.destination, taken.cues, taken.operation);
-    },
-    inCapture,
-  );
-  document.addEventListener('dragenter', (event) => {
-    const tab = tabAt(event);
-    if (current(event)) restOn(listOfTab(services, tab) === drag?.source ? null : tab);
-  });
-  document.addEventListener('dragleave', (event) => {
-    if (!event.relatedTarget) restOn(null);
-  });
-  // When another list is shown, the dragged row is gone and the drag ends without an event. The
-  // pointer only moves again once it is over.
-  document.addEventListener('pointermove', end);
 
   return {
-    draggedCue: (event) => current(event)?.cue ?? null,
-
-    beginCueListTransferDrag(cue, event) {
-      const { visible: source } = show;
-      const { cues } = source.selection;
-      drag = { cue, cues: cues.includes(cue) ? cues : [cue], source };
-      if (!event.dataTransfer) return;
-      event.dataTransfer.effectAllowed = 'copyMove';
-      event.dataTransfer.setData(CUES_TYPE, JSON.stringify({ sourceId: source.id }));
+    over(place) {
+      restOn(tabAt(place));
+      return destinationAt(place) !== null;
     },
-
-    endCueListTransferDrag: end,
+    drop(place) {
+      const destination = destinationAt(place);
+      if (!destination) return false;
+      show.transferCues(source, destination, cues, place.ctrlKey ? 'copy' : 'move');
+      return true;
+    },
+    end: () => restOn(null),
   };
 }

@@ -1,0 +1,24 @@
+import { render } from 'lit-html';
+import { drawTitle } from '../../cue-title';
+import type { Cue } from '../../show-model';
+import type { Place } from './carry';
+
+/** Shows beside the pointer which cue it carries. */
+export function showCarriedTitle(
+  area: HTMLElement,
+  cue: Cue,
+): { follow(place: Place): void; remove(): void } {
+  const title = document.createElement('div');
+  title.className = 'carried-title';
+  title.dataset.i18nIgnore = '';
+  title.popover = 'manual';
+  render(drawTitle(cue), title);
+  area.append(title);
+  title.showPopover();
+  return {
+    follow({ clientX, clientY }) {
+      title.style.translate = `${clientX}px ${clientY}px`;
+    },
+    remove: () => title.remove(),
+  };
+}

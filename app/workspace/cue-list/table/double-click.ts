@@ -1,0 +1,25 @@
+import type { RowAt } from './row-drag';
+
+/** Two clicks on a row that are no further apart are one double click, in time and on the screen. */
+const APART_MS = 500;
+const APART_PX = 12;
+
+/**
+ * Makes a double click of two clicks between which a hasty hand has slipped. The browser takes them
+ * for single ones: no name would open, and what is typed then would run the show.
+ */
+export function joinClicks(body: HTMLElement, rowAt: RowAt): void {
+  let first: MouseEvent | null = null;
+
+  const isDouble = (one: MouseEvent, other: MouseEvent) =>
+    other.timeStamp - one.timeStamp < APART_MS &&
+    Math.hypot(other.screenX - one.screenX, other.screenY - one.screenY) < APART_PX &&
+    rowAt(other)?.row === rowAt(one)?.row;
+
+  body.addEventListener('click', (click) => {
+    // With another number, the browser has counted the click as the second one itself.
+    const isSecond = click.detail === 1 && first !== null && isDouble(first, click);
+    first = click.detail === 1 && !isSecond ? click : null;
+    if (isSecond) click.target?.dispatchEvent(new MouseEvent('dblclick', click));
+  });
+}
