@@ -9,7 +9,7 @@ import { hotKeyField } from '../fields/triggers';
 
 /**
  * Learns a hot key from the keyboard: the next key that is pressed. A key that does something else
- * already is refused.
+ * already is refused, and does that when it is pressed again: the capture was forgotten.
  */
 export interface HotKeyCapture {
   start(): void;
@@ -48,37 +48,50 @@ export function createHotKeyCapture(
     stopWaiting();
   }
 
-  function waitForKey(cues: readonly Cue[]): void {
+  /** `refused`: the names of the keys that were pressed in vain. */
+  function waitForKey(cues: readonly Cue[], refused: readonly string[]): void {
+    // Comes before the capture, so that the key goes its usual way once that has ended.
+    const endWatch = endWhenForgotten(refused);
     const endWait = captureKey(formatCapturedHotKey, (key, press) => {
       cancel();
-      const holder = control.whoHasKey(getPressedNames(press), cues);
+      const names = getPressedNames(press);
+      const holder = control.whoHasKey(names, cues);
       isRefused = holder !== undefined || workspaceWindow.hasCommand(press);
-      if (isRefused) waitForKey(cues);
+      if (isRefused) waitForKey(cues, [...refused, ...names]);
       else enter(hotKeyField, cues, key);
     });
-    const endRest = isRefused ? endAfterRest() : () => {};
+    const endRest = isRefused ? clock.after(NEXT_TRY_MS, stopWaiting) : () => {};
     endCapture = () => {
-      endRest();
+      endWatch();
       endWait();
+      endRest();
     };
   }
 
-  /** Whoever doesn't try another key soon, or presses anything else, is done with it. */
-  function endAfterRest(): () => void {
-    const pressed = new AbortController();
-    window.addEventListener('pointerdown', stopWaiting, { capture: true, signal: pressed.signal });
-    const endTimer = clock.after(NEXT_TRY_MS, stopWaiting);
-    return () => {
-      pressed.abort();
-      endTimer();
-    };
+  /** Whoever presses a refused key again, or clicks anywhere else, isn't choosing a hot key. */
+  function endWhenForgotten(refused: readonly string[]): () => void {
+    const end = new AbortController();
+    const early = { capture: true, signal: end.signal };
+    const row = findElement(hotKeyField.id).closest('.trigger-row');
+    const isInRow = (place: EventTarget | null) =>
+      place instanceof Node && place !== row && row?.contains(place);
+    window.addEventListener('pointerdown', ({ target }) => isInRow(target) || stopWaiting(), early);
+    window.addEventListener(
+      'keydown',
+      (press) => {
+        const isAgain = getPressedNames(press).some((name) => refused.includes(name));
+        if (isAgain && !press.repeat) stopWaiting();
+      },
+      early,
+    );
+    return () => end.abort();
   }
 
   return {
     cancel,
     start() {
       cancel();
-      waitForKey(editInProgress.cues);
+      waitForKey(editInProgress.cues, []);
     },
     clear() {
       cancel();
