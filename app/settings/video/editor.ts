@@ -27,10 +27,20 @@ export interface MappingEditor {
   redo(): void;
 }
 
+/** A step that goes on. */
+interface OpenStep {
+  readonly step: string;
+  readonly before: Mapping;
+  /** The output for new films, by its name from before the step. */
+  newFilmsOn: string;
+  /** What the step has made of that name. */
+  followed: string;
+}
+
 export function createMappingEditor(copy: WorkingCopy, onChange: () => void): MappingEditor {
   let selection: Selection = { outputId: 'default-video-output', layer: null };
   let history: History = NO_HISTORY;
-  let open: { step: string; before: Mapping; newFilmsOn: string } | null = null;
+  let open: OpenStep | null = null;
   const read = (): Mapping => ({ outputs: copy.document.video.outputProfiles, selection });
   /** The output for new films. The settings know it by its name alone. */
   const readNewFilmsOn = () => copy.document.cueDefaults.routing.videoOutput;
@@ -52,6 +62,16 @@ export function createMappingEditor(copy: WorkingCopy, onChange: () => void): Ma
     onChange();
   }
 
+  function writeOpen(open: OpenStep, next: Mapping): void {
+    const chosen = readNewFilmsOn();
+    // Meanwhile another one was chosen on its own page.
+    if (chosen !== open.followed) {
+      open.newFilmsOn = followVideoOutput(chosen, read().outputs, open.before.outputs);
+    }
+    write(next, open.before, open.newFilmsOn);
+    open.followed = readNewFilmsOn();
+  }
+
   function end(): void {
     if (open) history = recordStep(history, open.before, read());
     open = null;
@@ -62,8 +82,9 @@ export function createMappingEditor(copy: WorkingCopy, onChange: () => void): Ma
     const before = open?.before ?? read();
     const next = command(before);
     if (next === before && !open) return;
-    open ??= { step, before, newFilmsOn: readNewFilmsOn() };
-    write(next, before, open.newFilmsOn);
+    const newFilmsOn = readNewFilmsOn();
+    open ??= { step, before, newFilmsOn, followed: newFilmsOn };
+    writeOpen(open, next);
   }
 
   function move(way: 'undo' | 'redo'): void {
@@ -110,7 +131,7 @@ export function createMappingEditor(copy: WorkingCopy, onChange: () => void): Ma
     cancel() {
       const cancelled = open;
       open = null;
-      if (cancelled) write(cancelled.before, cancelled.before, cancelled.newFilmsOn);
+      if (cancelled) writeOpen(cancelled, cancelled.before);
       return cancelled !== null;
     },
     get canUndo() {

@@ -122,6 +122,21 @@ test('new films go to the output that was chosen for them, whatever its name bec
   type('Back');
   editor.cancel();
   assert.equal(newFilmsOn(), 'Stage left');
+
+  // What is chosen while a name is being typed stays, also by the name that is half written.
+  for (const [name, then] of [
+    ['Stage', 'Stage'],
+    ['Ba', 'Back'],
+  ] as const) {
+    type('Ba');
+    copy.edit(({ cueDefaults }) => {
+      cueDefaults.routing.videoOutput = name;
+    });
+    for (const more of ['Bac', 'Back']) type(more);
+    assert.equal(newFilmsOn(), then);
+    editor.cancel();
+    assert.equal(newFilmsOn(), name === 'Stage' ? 'Stage' : 'Stage left');
+  }
 });
 
 test('another show takes the outputs with it, and one step back brings the mapping again', () => {
