@@ -4,11 +4,11 @@ import { sanitizeProfiles } from '../settings/audio-profiles';
 import { defaultSettings } from '../settings/defaults';
 import type { AudioProfile } from '../settings/profiles';
 import {
-  cleanAudioPhysicalDeviceName,
   getAudioProfileByValue,
   getAudioProfileLabel,
   resolveSavedAudioProfileReference,
 } from './audio-profiles';
+import { cleanAudioPhysicalDeviceName } from './device-names';
 
 const [main] = defaultSettings().audio.outputProfiles as [AudioProfile];
 const profile = (id: string, systemDevice: string, more: Partial<AudioProfile> = {}) => ({
@@ -27,6 +27,7 @@ test('a saved output finds its profile, also by the device of older shows', () =
     profile('pa', 'Rig 8'),
     profile('left', 'Twin'),
     profile('right', 'Twin', { legacyDeviceIds: ['old-right'] }),
+    profile('hall', 'Card → Output', { nativeDeviceName: 'Speakers (Card)', deviceName: 'Card' }),
   ];
   const cases: [reference: unknown, found: string][] = [
     ['', 'unassigned'],
@@ -38,6 +39,9 @@ test('a saved output finds its profile, also by the device of older shows', () =
     ['old-right', 'right'],
     ['Twin', 'missing: Twin'],
     ['gone', 'missing: gone'],
+    ['speakers (card)', 'hall'],
+    ['Card', 'hall'],
+    ['Headphones (Card)', 'missing: Headphones (Card)'],
   ];
   for (const [reference, found] of cases) {
     const saved = resolveSavedAudioProfileReference(profiles, reference);

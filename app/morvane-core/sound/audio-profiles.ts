@@ -1,5 +1,6 @@
 import type { DeepReadonly } from '../deep-readonly';
 import type { AudioProfile } from '../settings/profiles';
+import { isNameOfSocket, isSameDevice, wholeDeviceName } from './device-names';
 
 /** Which audio profile a cue means. Older shows name devices instead, by id or by name. */
 
@@ -50,10 +51,10 @@ export function resolveSavedAudioProfileReference(
     const own = migrateLegacyDefault && profiles.find((one) => one.isDefault && hasOwnDevice(one));
     return own ? { state: 'resolved', profile: own } : { state: 'unassigned' };
   }
-  const name = normalizeAudioHealthText(raw.replace(/^default\s*:\s*/i, ''));
+  const isNamed = ({ name, browserDeviceLabel = '' }: Profile) =>
+    [name, browserDeviceLabel].some((one) => wholeDeviceName(one) === wholeDeviceName(raw));
   const matching = profiles.filter(
-    (profile) =>
-      deviceIds(profile).includes(raw) || (name !== '' && deviceNames(profile).includes(name)),
+    (profile) => deviceIds(profile).includes(raw) || isNamed(profile) || isOnDevice(profile, raw),
   );
   const [profile] = matching;
   return profile && matching.length === 1
@@ -135,26 +136,6 @@ export function getAudioProfileLabel(
   return isOffline ? `${label} (Offline)` : label;
 }
 
-/** A device's name without what systems put around it: "Speakers (X)" is X. */
-export function cleanAudioPhysicalDeviceName(name: string): string {
-  const cleaned = name
-    .trim()
-    .replace(/^default\s*-\s*/i, '')
-    .replace(/^default\s+(audio\s+)?(device|output|input)\s*-?\s*/i, '')
-    .replace(
-      /^(?:speakers?|headphones?|microphone|mic|line|input|output|communications?)\s*\((.+)\)$/i,
-      '$1',
-    )
-    .replace(/^communications\s*-\s*/i, '')
-    .trim();
-  return cleaned || name.trim();
-}
-
-/** A device's name to be compared with another. */
-export function normalizeAudioHealthText(name: string): string {
-  return cleanAudioPhysicalDeviceName(name).toLowerCase().replace(/\s+/g, ' ');
-}
-
 function offlineProfile(reference: string): Profile {
   return {
     id: reference,
@@ -200,14 +181,22 @@ function deviceIds(profile: Profile): string[] {
   ].map((id) => (id ?? '').trim());
 }
 
-function deviceNames(profile: Profile): string[] {
-  return [
+/**
+ * Whether the profile's device is called so. Plugged in elsewhere, a device has another id, and older
+ * shows know it by its name alone.
+ */
+export function isOnDevice(profile: Profile, name: string): boolean {
+  const names = [
+    profile.nativeDeviceName,
     profile.systemDevice,
     profile.professionalName,
     profile.label,
     profile.deviceName,
     profile.endpointName,
-    profile.browserDeviceLabel,
-    profile.name,
-  ].map((name) => normalizeAudioHealthText(name ?? ''));
+  ].map((one) => one ?? '');
+  const ofSockets = names.filter(isNameOfSocket);
+  // An output may have the name of another device, so that only counts where the profile names no
+  // device, as in older files.
+  if (!profile.systemDevice || !hasOwnDevice(profile)) names.push(profile.name);
+  return (ofSockets.length > 0 ? ofSockets : names).some((one) => isSameDevice(one, name));
 }

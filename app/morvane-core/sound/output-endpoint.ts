@@ -4,10 +4,9 @@ import type { DeepReadonly } from '../deep-readonly';
 import type { AudioProfile } from '../settings/profiles';
 import {
   getAudioProfileByValue,
-  hasOwnDevice,
   isDefaultOutput,
+  isOnDevice,
   isSystemDefault,
-  normalizeAudioHealthText,
 } from './audio-profiles';
 
 /** Which of the machine's endpoints a cue's audio output means. */
@@ -31,7 +30,7 @@ export function getNativeWasapiDeviceResolution(
   const ids = [profile?.nativeDeviceId, profile?.systemDeviceId, profile?.id, requested];
   const device =
     devices.find(({ id }) => id !== '' && ids.includes(id)) ??
-    (profile && findByName(devices, profile));
+    (profile && devices.find(({ name }) => isOnDevice(profile, name)));
   return {
     isSystemDefault:
       isDefaultOutput(requested) || (profile !== undefined && isSystemDefault(profile)),
@@ -44,47 +43,6 @@ export function getNativeWasapiDeviceResolution(
     matchedCatalogLabel: device?.name ?? '',
   };
 }
-
-/** The device that has a name of the profile's. Plugged in elsewhere, it may have another id. */
-function findByName(
-  devices: readonly AudioDevice[],
-  profile: DeepReadonly<AudioProfile>,
-): AudioDevice | undefined {
-  const names = [
-    profile.nativeDeviceName,
-    profile.systemDevice,
-    profile.professionalName,
-    profile.label,
-    profile.deviceName,
-    profile.endpointName,
-  ].map((name) => name ?? '');
-  const ofSockets = names.filter(isNameOfSocket);
-  // An output may have the name of another device, so that only counts where the profile names no
-  // device, as in older files.
-  if (!profile.systemDevice || !hasOwnDevice(profile)) names.push(profile.name);
-  const wanted = (ofSockets.length > 0 ? ofSockets : names).map((name) =>
-    isNameOfSocket(name) ? wholeName(name) : normalizeAudioHealthText(name),
-  );
-  return devices.find(
-    ({ name }) =>
-      name !== '' &&
-      [wholeName(name), normalizeAudioHealthText(name)].some((one) => wanted.includes(one)),
-  );
-}
-
-/**
- * Windows calls two sockets of one sound card "Headphones (Card)" and "Speakers (Card)". The cable in
- * one of them leads to the audience, so such a name counts whole.
- */
-const isNameOfSocket = (name: string) => /\s\(.+\)$/.test(name.trim());
-
-/** The name in the form in which it is compared. */
-const wholeName = (name: string) =>
-  name
-    .trim()
-    .replace(/^default\s*-\s*/i, '')
-    .replace(/\s+/g, ' ')
-    .toLowerCase();
 
 /** The endpoint that a cue with this output is heard on. Its `device` is missing while nobody knows. */
 export function findOutputDevice(

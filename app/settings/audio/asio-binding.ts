@@ -19,8 +19,12 @@ const DRIVER = 'ASIO Driver';
 export const isAsioDevice = ({ systemDeviceId }: Pick<Profile, 'systemDeviceId'>) =>
   systemDeviceId.startsWith(PREFIX);
 
-export function asioDriverOptions(drivers: readonly AsioDriver[]): AudioDeviceOption[] {
-  return [
+/** The drivers that are there, and that of the profile. */
+export function asioDriverOptions(
+  drivers: readonly AsioDriver[],
+  profile?: Profile,
+): AudioDeviceOption[] {
+  const options: AudioDeviceOption[] = [
     {
       deviceId: '',
       label: 'Select ASIO Driver',
@@ -41,6 +45,12 @@ export function asioDriverOptions(drivers: readonly AsioDriver[]): AudioDeviceOp
       return { deviceId: PREFIX + name, label: name, status: 'Ready' as const, binding };
     }),
   ];
+  const { systemDeviceId: deviceId = '', systemDevice: label = '' } = profile ?? {};
+  const isThere = options.some((option) => option.deviceId === deviceId);
+  const binding = { ...driverFields(label), status: 'Ready', deviceAvailable: true };
+  return isThere || !deviceId.startsWith(PREFIX)
+    ? options
+    : [...options, { deviceId, label, status: 'Offline', binding }];
 }
 
 /** Gives the profile this driver, or none, and drops what the driver before it told of itself. */

@@ -111,14 +111,15 @@ test('each endpoint can be chosen, and a profile keeps its device while that is 
 
 test('an output of an older show finds its device by the name that the system gives it', () => {
   const nativeDeviceName = 'Headphones (Desk)';
-  for (const names of [
-    { systemDevice: nativeDeviceName },
-    { systemDevice: 'Desk, phones', nativeDeviceName },
-  ]) {
+  for (const [id, names] of [
+    ['2', { systemDevice: nativeDeviceName }],
+    ['2', { systemDevice: 'Desk, phones', nativeDeviceName }],
+    ['1', { systemDevice: 'Desk' }],
+  ] as const) {
     const audio = audioWith({ systemDeviceId: 'of another computer', ...names });
     const found = endpoints(device('1', 'Speakers (Desk)'), device('2', nativeDeviceName));
     reconcileAudioProfilesWithDevices(audio, found);
-    assert.equal(audio.outputProfiles[0]?.systemDeviceId, '2');
+    assert.equal(audio.outputProfiles[0]?.systemDeviceId, id);
   }
 });
 
@@ -155,6 +156,13 @@ test('what a driver answers holds for the profiles that have it, and for no othe
   choose(audio, 'asio');
   const [first, second] = audio.outputProfiles as [Profile, Profile];
   assert.deepEqual([first.systemDeviceId, second.systemDevice], ['', 'No Device']);
+
+  const drivers: FoundDevices = { kind: 'drivers', drivers: [] };
+  const unplugged = audioWith({ systemDeviceId: 'asio:One', systemDevice: 'One' });
+  choose(unplugged, 'asio');
+  assert.deepEqual(outputsOf(unplugged, drivers), [
+    { labels: ['Select ASIO Driver', 'One'], state: 'Offline' },
+  ]);
 
   const row = { driverIndex: 0, clsid: '{1}', path: '', status: 'available' };
   const [none, one, other] = asioDriverOptions([

@@ -1,5 +1,5 @@
 import type { AudioDevice } from '../../bridge/requests/audio-devices';
-import { cleanAudioPhysicalDeviceName } from '../../morvane-core/sound/audio-profiles';
+import { cleanAudioPhysicalDeviceName } from '../../morvane-core/sound/device-names';
 
 /** "Desk → Speakers" for the endpoint "Speakers (Desk)". */
 export function professionalAudioDeviceNameFromLabel(

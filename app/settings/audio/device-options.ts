@@ -1,5 +1,6 @@
 import type { AsioDriver, AudioDevice } from '../../bridge/requests/audio-devices';
 import type { AudioEngine, AudioProfile } from '../../morvane-core/settings/profiles';
+import { isOnDevice } from '../../morvane-core/sound/audio-profiles';
 import { asioDriverOptions } from './asio-binding';
 import { professionalAudioDeviceNameFromLabel } from './device-names';
 import {
@@ -41,7 +42,7 @@ export function deviceOptions(
   { engine, profiles, found }: Surroundings,
 ): AudioDeviceOption[] {
   if (engine === 'asio') {
-    return found.kind === 'drivers' ? asioDriverOptions(found.drivers) : [scanning];
+    return found.kind === 'drivers' ? asioDriverOptions(found.drivers, profile) : [scanning];
   }
   if (found.kind !== 'endpoints') return [scanning];
   const present = endpointOptions(type, found[type]);
@@ -68,11 +69,9 @@ export function findDeviceOption(
   );
 }
 
-/** Older shows have the system's own name of a device, or another label for it. */
+/** The profile has the system's own name of the device, or the one that this window shows. */
 const isCalledAsIn = (profile: Profile, { label, binding }: AudioDeviceOption) =>
-  [label, binding.nativeDeviceName].some(
-    (name) => !!name && [profile.systemDevice, profile.nativeDeviceName].includes(name),
-  );
+  [label, binding.nativeDeviceName ?? ''].some((name) => isOnDevice(profile, name));
 
 /** For a new profile: the first device that none of the others has, else the first. */
 export function pickAudioDeviceOptionForNewProfile(

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { BUFFER_SIZES, SAMPLE_RATES } from '../../morvane-core/settings/audio-profiles';
 import type { AudioEngine, AudioProfile } from '../../morvane-core/settings/profiles';
-import { cleanAudioPhysicalDeviceName } from '../../morvane-core/sound/audio-profiles';
+import { cleanAudioPhysicalDeviceName } from '../../morvane-core/sound/device-names';
 import { choiceField, shownField, textField } from '../fields';
 import { asioStatus, type StatusLine } from './asio-binding';
 import { type AudioDeviceOption, deviceState } from './device-options';
@@ -103,7 +103,9 @@ function optionText({ label, status }: AudioDeviceOption, isAsio: boolean): stri
 
 function statusOf({ type, profile, engine, options, devices }: CardNeeds): StatusLine {
   const state = deviceState(options, profile);
-  if (state === 'Scanning') return { isReady: false, text: state, detail: '' };
+  if (state === 'Scanning' || state === 'Offline') {
+    return { isReady: false, text: state, detail: '' };
+  }
   if (engine === 'asio') {
     const { found } = devices;
     return asioStatus(profile, type, found.kind === 'drivers' ? found.drivers : []);
