@@ -1,5 +1,4 @@
-import { readControl } from '../morvane-core/control/read-control';
-import type { MidiAssignment } from '../morvane-core/control/shortcuts';
+import { type AssignedControl, readControl } from '../morvane-core/control/read-control';
 
 /**
  * Hands over the next note or controller of a MIDI input, which nobody else hears then. Resolves when
@@ -11,7 +10,7 @@ export async function learnControl(
     'midiOpenInput' | 'midiCloseInput' | 'midiLearnControl' | 'midiEndLearning'
   >,
   inputId: string,
-  take: (control: MidiAssignment) => void,
+  take: (control: AssignedControl) => void,
   ended: AbortSignal,
 ): Promise<boolean> {
   if (!(await bridge.midiOpenInput(inputId)).ok) return false;

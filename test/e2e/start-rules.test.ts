@@ -219,6 +219,7 @@ test('a pad that is GO is learnt for a cue: it plays nothing, and one undo takes
   await says('Ch 1 / Note 60');
   await untilEqual(() => capture.textContent(), 'Capture');
   assert.deepEqual(await started(page), []);
+  await page.getByText('Cue Second has Ch 1 / Note 60 now, as GO does').waitFor();
   await page.waitForTimeout(300);
 
   // A key that does something else already is refused, here and in the settings window.
@@ -258,4 +259,19 @@ test('a pad that is GO is learnt for a cue: it plays nothing, and one undo takes
   await selectCue(page, 'Second');
   await page.keyboard.press('Control+z');
   await says('Not Assigned');
+
+  // Whoever presses a refused key again, or clicks elsewhere, has forgotten the capture.
+  const captureKey = page.locator('#propHotCueCapture');
+  await captureKey.click();
+  for (const refused of ['F9', 'p']) {
+    await page.keyboard.press(refused);
+    await untilEqual(() => key.inputValue(), 'Duplicate assignment');
+  }
+  await page.keyboard.press('F9');
+  await until('the cue of the key', async () => (await started(page)).length === 2);
+  await captureKey.click();
+  await page.locator('#propHotCueEnabled').click();
+  await untilEqual(() => key.inputValue(), 'Waiting for key...');
+  await page.locator('#propClockTriggerTime').click();
+  await untilEqual(() => key.inputValue(), 'Not Assigned');
 });

@@ -5,6 +5,9 @@ import { type MidiAssignment, type MidiInputMessage, normalizeMidiMessage } from
 /** A note that was struck, or a controller that was moved, perhaps back to 0. */
 export type MidiControlMessage = MidiInputMessage & { type: 'note' | 'cc' };
 
+/** A note or controller of a device, as a cue or a shortcut stores it. */
+export type AssignedControl = MidiAssignment & { type: 'note' | 'cc' };
+
 /** The note or controller of a message; nothing for a note that was let go, and for all others. */
 export function readControl(message: MidiMessage): MidiControlMessage | undefined {
   const { deviceId: id, deviceName: name, data } = message;
@@ -22,7 +25,7 @@ export function controlKeyOf({ deviceId, type, channel, number }: MidiInputMessa
  */
 export function isAssigned(
   { deviceId, deviceName, type, channel, number }: MidiAssignment,
-  heard: Omit<MidiInputMessage, 'device'>,
+  heard: Omit<MidiInputMessage, 'device' | 'value'>,
 ): boolean {
   if (heard.type !== type || heard.channel !== channel || heard.number !== number) return false;
   const device = { id: heard.deviceId, name: heard.deviceName };

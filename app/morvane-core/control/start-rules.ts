@@ -13,7 +13,8 @@ import { currentMidiProfileId } from '../settings/midi-profiles';
 import type { MidiProfile } from '../settings/profiles';
 import { readDb } from '../sound/levels';
 import { withPlainDigits } from '../time-text';
-import { isAssigned } from './read-control';
+import { type FoundProfile, findListeningProfile } from './midi-readiness';
+import { type AssignedControl, isAssigned } from './read-control';
 import { type MidiAssignment, type MidiInputMessage, midiControlText } from './shortcuts';
 
 /** How a cue fades. Times are seconds as text. */
@@ -73,6 +74,15 @@ const RULES = {
   duckAmountDb: readText,
 };
 
+/** What switches each trigger of a cue on. */
+export const TRIGGER_SWITCHES = [
+  'hotCueEnabled',
+  'clockTriggerEnabled',
+  'timecodeTriggerEnabled',
+  'midiTriggerEnabled',
+  'oscTriggerEnabled',
+] as const satisfies readonly (keyof typeof RULES)[];
+
 export interface FadeFields extends FieldsOf<typeof FADE_FIELDS> {}
 
 /** What starts a cue besides GO, and what it does to other sound when it starts. */
@@ -109,7 +119,7 @@ interface OldMidiRule {
 }
 
 /** The note or controller that starts the cue, also of an older show. */
-export function normalizeAutomationMidiAssignment(rules: Rules): MidiAssignment | null {
+export function normalizeAutomationMidiAssignment(rules: Rules): AssignedControl | null {
   const { midiAssignment } = rules;
   const type = String(midiAssignment?.type ?? '').toLowerCase();
   if (midiAssignment && (type === 'note' || type === 'cc')) {
@@ -173,6 +183,26 @@ export function midiStartRuleMatchesMessage(
     deviceId: message.deviceId || profile.inputId,
     deviceName: message.deviceName || profile.inputName,
   });
+}
+
+/**
+ * The note or controller that starts a cue with these rules, and the profile that hears it, or why
+ * none does. Null when none is to start the cue.
+ */
+export function findMidiTrigger(
+  rules: Rules,
+  profiles: readonly DeepReadonly<MidiProfile>[],
+): ({ control: AssignedControl } & FoundProfile) | null {
+  const control = normalizeAutomationMidiAssignment(rules);
+  if (!rules.midiTriggerEnabled || !control) return null;
+  const found = findListeningProfile(rules.midiProfileId, profiles);
+  if (!found.profile) return { control, ...found };
+  const { inputId: deviceId, inputName: deviceName } = found.profile;
+  // What an older show doesn't name can be any device.
+  const areNamed = control.deviceName !== '' && !['', 'None'].includes(deviceName);
+  return areNamed && !isAssigned(control, { ...control, deviceId, deviceName })
+    ? { control, fault: `Captured On ${control.deviceName}` }
+    : { control, ...found };
 }
 
 function whole(value: unknown, least: number, most: number): number {

@@ -6,16 +6,17 @@ import { externalTriggerAllowed } from './external-triggers';
 import { handleShortcutKeydown } from './keyboard-shortcuts';
 import { createMorvaneLogic } from './logic/engine';
 import { createMidiLearn } from './midi/learn';
+import { tellMissingPads } from './midi/missing-pads';
 import { createProfileInputs } from './midi/profile-inputs';
 import { createMidiRefresh } from './midi/refresh';
 import { createRuntimeNativeMidiAuthority } from './midi/shared-inputs';
-import { createMidiShortcuts } from './midi/shortcuts';
+import { createMidiShortcuts, getActionOfControl } from './midi/shortcuts';
 import { createOscCommands } from './osc/commands';
 import { oscFeedbackForLogicEvent } from './osc/messages';
 import { createClockStartRules } from './start-rules/clock';
 import { createHotKeys } from './start-rules/hot-keys';
 import { createListeners } from './start-rules/listeners';
-import { createMidiStartRules } from './start-rules/midi';
+import { createMidiStartRules, findCuesOfPress } from './start-rules/midi';
 import { evaluateOscStartRules } from './start-rules/osc';
 import { createControlTimecode } from './timecode/control-timecode';
 import { createTimecodeCues } from './timecode/timecode-cues';
@@ -43,9 +44,10 @@ export function createControl(
   const runOscCommand = createOscCommands(services, listeners);
   const clockRules = createClockStartRules(services, listeners);
   const midiInputs = createRuntimeNativeMidiAuthority(services);
+  const profileInputs = createProfileInputs(services, createMidiStartRules(services, listeners));
   const setupShortcutMidiRuntime = createMidiRefresh(services, midiInputs, [
     createMidiShortcuts(services),
-    createProfileInputs(services, createMidiStartRules(services, listeners)),
+    profileInputs,
     controlTimecode.mtc,
   ]);
 
@@ -75,6 +77,12 @@ export function createControl(
     ...createTimecodeCues(services, listeners),
     ...hotKeys,
     learnMidi: createMidiLearn(services),
+    whoHasControl(control) {
+      const action = getActionOfControl(services, control);
+      const press = { ...control, value: 127 };
+      const cues = findCuesOfPress(listeners, press, profileInputs.profilesAt(control.deviceId));
+      return [...(action ? [{ action }] : []), ...cues.map((cue) => ({ cue }))];
+    },
     logic,
     emit,
     emitCue(event, cue, more) {
@@ -85,8 +93,10 @@ export function createControl(
     externalTriggerAllowed: (source) => externalTriggerAllowed(services, source),
     getControlTimecode: controlTimecode.getTimecode,
     getTriggeredCues: listeners.getTriggered,
+    findSwitchedOff: listeners.findSwitchedOff,
     configureControlTimecodeRuntime: controlTimecode.configureControlTimecodeRuntime,
     setupShortcutMidiRuntime,
+    tellMissingPads: () => tellMissingPads(services),
     startClockTriggers: clockRules.follow,
     resetAutomationClockTriggerState: clockRules.reset,
     handleShortcutKeydown: (event) => handleShortcutKeydown(services, hotKeys, event),

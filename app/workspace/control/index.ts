@@ -1,5 +1,5 @@
 import type { KeyHolder } from '../../morvane-core/control/key-holder';
-import type { MidiAssignment } from '../../morvane-core/control/shortcuts';
+import type { AssignedControl } from '../../morvane-core/control/read-control';
 import type { TimecodeFrameRate, TimecodeSource } from '../../morvane-core/control/timecode';
 import type { ActiveCue } from '../playback';
 import type { Cue } from '../show-model';
@@ -22,10 +22,17 @@ export interface Control extends TimecodeCues, MidiLearn, HotKeys {
 
   /** The cues that a key, a pad, an OSC message, a time of day or a timecode starts, in no order. */
   getTriggeredCues(): readonly Cue[];
+  /**
+   * The cues in which a trigger of these cues is switched off, when no cue of the show has it
+   * switched on, in the order of the show. These have left it.
+   */
+  findSwitchedOff(gone: readonly Cue[]): readonly Cue[];
 
   /** Start or stop what the settings say: the time that the page keeps, and the MIDI inputs. */
   configureControlTimecodeRuntime(): void;
   setupShortcutMidiRuntime(): void;
+  /** Says in the log which MIDI devices cues wait for in vain. */
+  tellMissingPads(): Promise<void>;
   /** From now on cues start at the times of day that they name. */
   startClockTriggers(): void;
   /** Lets the clock triggers of a new show start cues in this very second. */
@@ -54,9 +61,11 @@ export interface MidiLearn {
    */
   learnMidi(
     profileId: string,
-    learn: (control: MidiAssignment) => void,
+    learn: (control: AssignedControl) => void,
     ended: AbortSignal,
   ): Promise<boolean>;
+  /** All that this control does: a shortcut, and cues in the order of the show. */
+  whoHasControl(control: AssignedControl): readonly KeyHolder<Cue>[];
 }
 
 /** Runs Timecode cues, one at a time. */

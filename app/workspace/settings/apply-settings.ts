@@ -58,7 +58,11 @@ export function createApplySettings(services: ApplyNeeds, applied: AppliedSettin
     bringTo('the MIDI inputs', () => control.setupShortcutMidiRuntime());
     bringTo('the caches', () => media.configureCaches());
 
-    if (source === 'settings-save') services.log('Settings applied to Tavolen runtime');
+    // So it is once for each show that is opened, too: its devices are stored with the settings.
+    if (source === 'settings-save') {
+      services.log('Settings applied to Tavolen runtime');
+      bringTo('the MIDI devices', () => control.tellMissingPads());
+    }
     const isByOperator = source === 'settings-save' || source === 'advanced-restore-defaults';
     if (isByOperator && projectProfiles(before) !== projectProfiles(document)) {
       bringTo('the show', () => markUnsaved(services, source));

@@ -1,5 +1,6 @@
 import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/control/midi-device';
 import { createPressReader } from '../../../morvane-core/control/midi-press';
+import { findListeningProfile } from '../../../morvane-core/control/midi-readiness';
 import type { MidiInputMessage } from '../../../morvane-core/control/shortcuts';
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
 import { midiProfiles } from '../../../morvane-core/settings/midi-profiles';
@@ -9,18 +10,23 @@ import type { MidiConsumer } from './refresh';
 
 type Profile = DeepReadonly<MidiProfile>;
 
+interface ProfileInputs extends MidiConsumer {
+  /** The profiles that listen to this input. */
+  profilesAt(deviceId: string): readonly Profile[];
+}
+
 /** Hands on each press that the MIDI profiles hear, with those that listen to its input. */
 export function createProfileInputs(
   services: Needs<'clock' | 'settings'>,
   hear: (message: MidiInputMessage, profiles: readonly Profile[]) => void,
-): MidiConsumer {
+): ProfileInputs {
   const readPress = createPressReader(services.clock);
   let profilesByDevice = new Map<string, Profile[]>();
-  const receiving = () =>
-    midiProfiles(services.settings.document.control.midi).filter(
-      ({ enabled, receive, inputId, inputName }) =>
-        enabled && receive && !['', 'None'].includes(inputId || inputName),
-    );
+  const profilesAt = (deviceId: string) => profilesByDevice.get(deviceId) ?? [];
+  const receiving = () => {
+    const profiles = midiProfiles(services.settings.document.control.midi);
+    return profiles.filter(({ id }) => findListeningProfile(id, profiles).profile);
+  };
 
   return {
     name: 'control',
@@ -35,9 +41,10 @@ export function createProfileInputs(
       }
       return [...profilesByDevice.keys()];
     },
+    profilesAt,
     hear(message) {
       const press = readPress(message);
-      if (press) hear(press, profilesByDevice.get(message.deviceId) ?? []);
+      if (press) hear(press, profilesAt(message.deviceId));
     },
   };
 }

@@ -4,6 +4,7 @@ import {
   getAutomationOscAddress,
   normalizeAutomationMidiAssignment,
   normalizeAutomationOscAddress,
+  TRIGGER_SWITCHES,
 } from '../../../morvane-core/control/start-rules';
 import {
   getTimecodeRateInfo,
@@ -33,6 +34,11 @@ export interface Listeners {
   find(...calls: Call[]): Cue[];
   /** All cues that something calls by more than their number, in no order. */
   getTriggered(): Cue[];
+  /**
+   * The cues in which a trigger of these cues is switched off, when no cue of the show has it
+   * switched on, in the order of the show. These have left it.
+   */
+  findSwitchedOff(gone: readonly Cue[]): Cue[];
 }
 
 /** Timecode labels are counted in four ways. Each gives a cue's position another frame number. */
@@ -92,6 +98,17 @@ export function createListeners(services: Needs<'show'>): Listeners {
       return [...callsOf].flatMap(([cue, calls]) => (calls.length > 1 ? [cue] : []));
     },
 
+    findSwitchedOff(gone) {
+      if (!isFollowing) follow();
+      const lost = new Set(gone.flatMap(getTriggers).map(keyOf));
+      for (const key of lost) if (byCall.has(key)) lost.delete(key);
+      if (lost.size === 0) return [];
+      const cues = services.show.lists.flatMap((list) => list.cues);
+      return cues.filter((cue) =>
+        getTriggers(switchedOn(cue)).some((call) => lost.has(keyOf(call))),
+      );
+    },
+
     find(...calls) {
       if (!isFollowing) follow();
       const found = new Set(calls.flatMap((call) => [...(byCall.get(keyOf(call)) ?? [])]));
@@ -104,9 +121,11 @@ export function createListeners(services: Needs<'show'>): Listeners {
   };
 }
 
-function getCallsFor(cue: Cue): Call[] {
+const getCallsFor = (cue: Cue): Call[] => [{ number: cue.number }, ...getTriggers(cue)];
+
+function getTriggers(cue: Cue): Call[] {
   const rules = cue.startRules ?? {};
-  const calls: Call[] = [{ number: cue.number }];
+  const calls: Call[] = [];
   const oscAddress = normalizeAutomationOscAddress(getAutomationOscAddress(cue));
   if (rules.oscTriggerEnabled && oscAddress) calls.push({ oscAddress });
   const hotKey = getHotKeyName(rules);
@@ -123,6 +142,12 @@ function getCallsFor(cue: Cue): Call[] {
     if (frame !== null) calls.push({ frame, frameRate });
   }
   return calls;
+}
+
+/** The cue as it would be with all its triggers. */
+function switchedOn(cue: Cue): Cue {
+  const on = Object.fromEntries(TRIGGER_SWITCHES.map((trigger) => [trigger, true]));
+  return { ...cue, startRules: { ...cue.startRules, ...on } };
 }
 
 /** On which frame timecode of this rate starts the cue; null when it doesn't. */

@@ -3,31 +3,42 @@ import { midiStartRuleMatchesMessage } from '../../../morvane-core/control/start
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
 import type { MidiProfile } from '../../../morvane-core/settings/profiles';
 import type { Needs } from '../../services';
+import type { Cue } from '../../show-model';
 import { externalTriggerAllowed } from '../external-triggers';
 import type { Listeners } from './listeners';
 import { startCues } from './start-cues';
+
+type Profiles = readonly DeepReadonly<MidiProfile>[];
 
 /** Returns what starts the cues that a press calls, heard through one of these profiles. */
 export function createMidiStartRules(
   services: Needs<'settings' | 'show' | 'playback'>,
   listeners: Listeners,
-): (message: MidiInputMessage, profiles: readonly DeepReadonly<MidiProfile>[]) => void {
-  const listIdOf = (cue: Parameters<typeof services.show.homeOf>[0]) =>
-    services.show.homeOf(cue)?.id ?? '';
+): (message: MidiInputMessage, profiles: Profiles) => void {
+  const listIdOf = (cue: Cue) => services.show.homeOf(cue)?.id ?? '';
 
   return (message, profiles) => {
     if (!externalTriggerAllowed(services, 'midi')) return;
-    const { type, channel, number: note } = message;
-    const calls = profiles.map(({ id }) => ({ midiProfileId: id, type, channel, note }));
-    const cues = listeners
-      .find(...calls)
-      .filter(({ startRules = {} }) =>
-        profiles.some((profile) => midiStartRuleMatchesMessage(startRules, message, profile)),
-      );
+    const cues = findCuesOfPress(listeners, message, profiles);
     startCues(
       services,
       cues.sort((a, b) => listIdOf(a).localeCompare(listIdOf(b))),
       { triggerSource: 'called' },
     );
   };
+}
+
+/** The cues that a press calls, heard through one of these profiles. */
+export function findCuesOfPress(
+  listeners: Listeners,
+  press: Omit<MidiInputMessage, 'device'>,
+  profiles: Profiles,
+): Cue[] {
+  const { type, channel, number: note } = press;
+  const calls = profiles.map(({ id }) => ({ midiProfileId: id, type, channel, note }));
+  return listeners
+    .find(...calls)
+    .filter(({ startRules = {} }) =>
+      profiles.some((profile) => midiStartRuleMatchesMessage(startRules, press, profile)),
+    );
 }

@@ -115,7 +115,7 @@ test('a pad starts the cues of its profile, once for each press', async () => {
     midiProfileId: 'default-midi',
     midiAssignment: { deviceId: '', deviceName: 'pad', type: 'note', channel: 1, number: 60 },
   } as const;
-  const { services, clock, journal, midi } = openControlledShow({
+  const { services, clock, journal, midi, cue } = openControlledShow({
     cues: [
       hold('1', rule),
       hold('2', { ...rule, midiProfileId: 'other' }),
@@ -133,11 +133,44 @@ test('a pad starts the cues of its profile, once for each press', async () => {
   midi(0xb0, 60, 0);
   await clock.move(0);
   assert.deepEqual(started(journal), ['0.000 started 1']);
+  const learnt = {
+    deviceId: 'pad',
+    deviceName: 'Pad',
+    type: 'note',
+    channel: 1,
+    number: 60,
+  } as const;
+  services.settings.set('shortcuts.midi.go', { ...learnt, deviceId: '', deviceName: '' }, 'test');
+  assert.deepEqual(services.control.whoHasControl(learnt), [{ action: 'go' }, { cue: cue('1') }]);
   midi(0xb0, 60, 1);
   services.settings.set('control.externalTriggers.enabled', false, 'test');
   await clock.move(200);
   midi(0xb0, 60, 1);
   assert.deepEqual(started(journal), ['0.000 started 1', '0.000 started 4']);
+});
+
+test('a pad that is not plugged in is named once, with the cues that wait for it', async () => {
+  const midiAssignment = {
+    deviceId: '',
+    deviceName: '',
+    type: 'note',
+    channel: 1,
+    number: 60,
+  } as const;
+  const rule = { midiTriggerEnabled: true, midiProfileId: 'default-midi', midiAssignment } as const;
+  const { services, ports, log } = openControlledShow({
+    cues: [hold('1', rule), hold('2', { ...rule, midiTriggerEnabled: false })],
+    otherCues: [hold('3', rule), hold('4', {})],
+    settings: { 'control.midi.input': 'Stage Pads' },
+  });
+  const line = 'The MIDI device “Stage Pads” isn’t connected. Once it is, it starts 2 cues: 1, 3';
+  await services.control.tellMissingPads();
+  ports.push({ id: 'new', name: 'Stage Pads' });
+  await services.control.tellMissingPads();
+  assert.deepEqual(
+    log.filter((one) => one.startsWith('The MIDI device')),
+    [line],
+  );
 });
 
 test('a cue that is called starts for the operator, as it is being written, and one that starts by itself does not', async () => {

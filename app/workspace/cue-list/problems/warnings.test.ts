@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { MidiPort } from '../../../bridge/requests/midi';
+import type { StartRules } from '../../../morvane-core/control/start-rules';
 import type { MidiProfile, NetworkProfile } from '../../../morvane-core/settings/profiles';
 import type { Cue } from '../../show-model';
 import { findCueWarnings } from './warnings';
@@ -11,6 +12,7 @@ const around = {
     { id: 'keys', enabled: true, send: true, outputName: 'None' } as MidiProfile,
     { id: 'desk', enabled: true, send: true, outputName: 'Desk' } as MidiProfile,
     { id: 'rack', enabled: true, send: true, outputName: 'Rack' } as MidiProfile,
+    { id: 'pads', enabled: true, receive: true, inputId: '2', inputName: 'pads' } as MidiProfile,
   ],
   midiOutputs: [{ id: 'Rack', name: 'Rack' } as MidiPort],
   getStandInOutput: ({ videoOutput }: Cue) => (videoOutput === 'deleted' ? 'Main Output' : ''),
@@ -25,6 +27,19 @@ const around = {
   getUnshownFormat: ({ file }: Cue) => (file === '/phone.mov' ? 'HEVC' : ''),
   getCueAudioRoutingHealth: ({ audioOutput }: Cue) => (audioOutput === 'gone' ? 'Gone' : ''),
 };
+
+const pad = { deviceId: '1', deviceName: 'Pads', type: 'note', channel: 1, number: 60 } as const;
+const startedByPad = (startRules: StartRules): Partial<Cue> => ({
+  type: 'Hold',
+  startRules: {
+    midiTriggerEnabled: true,
+    midiProfileId: 'pads',
+    midiAssignment: pad,
+    ...startRules,
+  },
+});
+const deafTo = (fault: string) =>
+  `Ch 1 / Note 60 doesn’t start the cue: ${fault}. See its tab “Automation”.`;
 
 test('each type of cue says what keeps it from playing', () => {
   const cases: [cue: Partial<Cue>, messages: string[]][] = [
@@ -74,6 +89,12 @@ test('each type of cue says what keeps it from playing', () => {
     [{ type: 'Stop', actionCueId: '12' }, ['12 (Not Found)']],
     [{ type: 'Release', actionCueId: '1' }, []],
     [{ type: 'Hold' }, []],
+    [startedByPad({}), []],
+    [startedByPad({ midiTriggerEnabled: false, midiProfileId: 'deleted' }), []],
+    [startedByPad({ midiAssignment: null, midiProfileId: 'deleted' }), []],
+    [startedByPad({ midiProfileId: 'deleted' }), [deafTo('MIDI Profile Not Found')]],
+    [startedByPad({ midiProfileId: 'rack' }), [deafTo('MIDI Receive Disabled')]],
+    [startedByPad({ midiAssignment: { ...pad, deviceName: 'Old' } }), [deafTo('Captured On Old')]],
     [{ type: 'Fade', startRules: { hotCueKey: 'P' } }, ['No Action target assigned', 'P is Pause']],
     [{ type: 'Group', number: 'off' }, ['No enabled cue in this group']],
     [{ type: 'Group', number: 'on' }, []],

@@ -1,5 +1,7 @@
 import type { MidiPort } from '../../../bridge/requests/midi';
 import { getMidiReadiness } from '../../../morvane-core/control/midi-readiness';
+import { midiControlText } from '../../../morvane-core/control/shortcuts';
+import { findMidiTrigger } from '../../../morvane-core/control/start-rules';
 import { getTimecodeCueValidation } from '../../../morvane-core/control/timecode';
 import type { DeepReadonly } from '../../../morvane-core/deep-readonly';
 import type { MidiProfile, NetworkProfile } from '../../../morvane-core/settings/profiles';
@@ -29,7 +31,8 @@ export interface CueWarning {
     | 'unknown_type'
     | 'missing_action_target'
     | 'empty_group'
-    | 'hot_key';
+    | 'hot_key'
+    | 'midi_trigger';
   title: string;
   message: string;
 }
@@ -73,7 +76,15 @@ export function findCueWarnings(cue: Cue, around: Surroundings): readonly CueWar
   return [
     ...findFaultsOfType(cue, around),
     ...warn(around.getHotKeyFault(cue), 'hot_key', 'Hot Key'),
+    ...warn(getPadFault(cue, around), 'midi_trigger', 'MIDI Trigger'),
   ];
+}
+
+function getPadFault({ startRules = {} }: Cue, { midiProfiles }: Surroundings): string {
+  const trigger = findMidiTrigger(startRules, midiProfiles);
+  if (!trigger?.fault) return '';
+  const { control, fault } = trigger;
+  return `${midiControlText(control)} doesn’t start the cue: ${fault}. See its tab “Automation”.`;
 }
 
 /** A warning with this message; none for an empty one. */

@@ -1,8 +1,11 @@
+import type { AssignedControl } from '../../../morvane-core/control/read-control';
+import { actionNames, midiControlText } from '../../../morvane-core/control/shortcuts';
 import {
   formatAutomationMidiAssignment,
   normalizeAutomationMidiAssignment,
 } from '../../../morvane-core/control/start-rules';
 import { findElement } from '../../../page/find-element';
+import { numbersText } from '../../count-text';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
 import type { Entering } from '../editing/enter';
@@ -36,7 +39,7 @@ interface Asked {
 const profileOf = ({ startRules }: Cue) => startRules?.midiProfileId ?? '';
 
 export function createMidiCapture(
-  services: Needs<'control' | 'settings' | 'show'>,
+  services: Needs<'control' | 'settings' | 'show' | 'log'>,
   { store }: Entering,
   drawSoon: () => void,
 ): MidiCapture {
@@ -75,6 +78,7 @@ export function createMidiCapture(
         const startRules = { ...cue.startRules, midiProfileId: profileId, midiAssignment };
         store(new Map([[cue, { startRules }]]), 'Capture Automation MIDI trigger');
         trace('Cue updated', { cueId: cue.id });
+        tellOthers(cue, midiAssignment);
       },
       learning.signal,
     );
@@ -84,6 +88,20 @@ export function createMidiCapture(
     // The operator is only asked now: until the capture listens, the pad may still be GO.
     own.said = 'Move MIDI control…';
     drawSoon();
+  }
+
+  /** Who has forgotten the capture hears why the control did nothing now, and does two things next. */
+  function tellOthers(cue: Cue, control: AssignedControl): void {
+    const holders = services.control.whoHasControl(control);
+    const actions = holders.flatMap((one) => ('action' in one ? actionNames[one.action] : []));
+    const cues = holders.flatMap((one) => ('cue' in one && one.cue !== cue ? one.cue : []));
+    const count = actions.length + cues.length;
+    if (count === 0) return;
+    const numbers =
+      cues.length > 0 ? [`cue${cues.length > 1 ? 's' : ''} ${numbersText(cues)}`] : [];
+    const others = `${[...actions, ...numbers].join(' and ')} ${count > 1 ? 'do' : 'does'}`;
+    const verb = cue.startRules?.midiTriggerEnabled ? 'starts by' : 'has';
+    services.log(`Cue ${cue.number} ${verb} ${midiControlText(control)} now, as ${others}`);
   }
 
   // With another profile, the capture goes on there, and what was said of the old one isn't so.

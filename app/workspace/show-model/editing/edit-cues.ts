@@ -16,9 +16,12 @@ import { changedRange } from '../lists/row-range';
 import { selectOnly } from '../lists/selection';
 import type { CueSelection } from '../show';
 import { copyWithin } from './copy-within';
+import { tellLostTriggers } from './lost-triggers';
 
 export function createCueEditing(
-  services: Needs<'show' | 'settings' | 'playback' | 'workspaceWindow' | 'mixer' | 'log'>,
+  services: Needs<
+    'show' | 'settings' | 'playback' | 'workspaceWindow' | 'mixer' | 'control' | 'log'
+  >,
 ): CueEditing {
   /**
    * The copied cue as it was when it was copied. It can also be pasted into another show.
@@ -55,7 +58,7 @@ export function createCueEditing(
     });
   }
 
-  async function deleteSelectedCue(): Promise<boolean> {
+  async function deleteSelectedCue(how: 'deleted' | 'cut'): Promise<boolean> {
     const { show, workspaceWindow, mixer, log } = services;
     const cue = show.visible.selection.current;
     if (!cue) return false;
@@ -79,6 +82,11 @@ export function createCueEditing(
         ? `Deleted group and ${countText(gone.size - 1, 'child cue')}: ${name}`
         : `Deleted cue: ${name}`,
     );
+    // Of a group that is cut, only its own row can be pasted.
+    const held = how === 'cut' ? [cue] : [];
+    const others = [...gone].filter((one) => !held.includes(one));
+    tellLostTriggers(services, 'deleted', others);
+    tellLostTriggers(services, 'cut', held);
     return true;
   }
 
@@ -105,12 +113,12 @@ export function createCueEditing(
       log(`Added cue ${cue.number} ${cue.name} (${type}) at index ${row}`);
     },
 
-    deleteSelectedCue,
+    deleteSelectedCue: () => deleteSelectedCue('deleted'),
     copySelectedCue,
 
     async cutSelectedCue() {
       copySelectedCue();
-      await deleteSelectedCue();
+      await deleteSelectedCue('cut');
     },
 
     pasteCueClipboard() {

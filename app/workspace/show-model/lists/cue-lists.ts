@@ -1,6 +1,7 @@
 import type { Needs } from '../../services';
 import type { CueListEditing } from '..';
 import { copyWithin } from '../editing/copy-within';
+import { tellLostTriggers } from '../editing/lost-triggers';
 import type { CueList } from '../show';
 import { newListId, newListName, tidyListName, uniqueName } from './list-names';
 import { NOTHING_SELECTED, selectOnly } from './selection';
@@ -68,6 +69,7 @@ export function createCueListEditing(
         if (show.visible === list) write.visible(neighbour);
         write.lists(others);
       });
+      tellLostTriggers(services, 'deleted', cues);
     },
 
     replaceCueLists({ lists, active, leftOut }) {
