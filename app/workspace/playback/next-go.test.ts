@@ -353,6 +353,31 @@ test('what comes behind the last cue after its GO is the next, however it comes 
   }
 });
 
+test('a group that is folded and unfolded leaves the next GO where it was', async () => {
+  const fold = (at: number, collapsed = true): Step => [at, 'edit', 'G', { collapsed }];
+  const follows = { autoFollow: true };
+  const cases: [what: string, first: object, next: string, ...Step[]][] = [
+    ['at once', {}, 'b', fold(1), fold(2, false)],
+    ['when the cue is over', {}, 'b', fold(1), fold(12, false)],
+    ['while the next one follows', follows, 'c', fold(1), fold(12, false)],
+    ['a GO comes between', {}, '2', fold(1), [2, go], fold(3, false)],
+    ['a row is clicked on between', {}, '1', fold(1), [2, 'select', '1'], fold(3, false)],
+    ['the group is', {}, 'G', fold(1), [2, 'select', 'G'], fold(3, false)],
+  ];
+  for (const [what, first, next, ...steps] of cases) {
+    const children = ['a', 'b', 'c'].map((number) => {
+      return { ...bell, ...(number === 'a' && first), number };
+    });
+    const cues = [
+      { ...bell, number: '1' },
+      { type: 'Group', number: 'G', children },
+      { ...bell, number: '2' },
+    ];
+    const { services } = await runShow({ cues, steps: [[0, 'go', 'a'], ...steps], seconds: 13 });
+    assert.equal(services.show.visible.selection.current?.number, next, what);
+  }
+});
+
 test('when the next cue goes away, GO plays the one behind it, or what leads there', async () => {
   const follows = { autoFollow: true };
   const bring = changeRows((rows, cue) => [...rows, { ...cue('l1'), id: 'new', number: 'new' }]);

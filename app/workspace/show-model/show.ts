@@ -76,6 +76,8 @@ export interface CueSelection {
   readonly chosenAt?: number;
   /** What GO has done in this list. Missing until it has played there. */
   readonly lead?: Lead;
+  /** What was selected until the current cue, a group, was folded over it. */
+  readonly hidden?: CueSelection;
 }
 
 /** How far GO has led in a list. */

@@ -8,7 +8,7 @@ import { normalizeAndCompactGroupOrder } from '../groups/group-order';
 import { keepNextGo } from '../lists/keep-next-go';
 import { isLedByGo } from '../lists/live';
 import { changedRange, isClosed, type RowRange, wholeGroups } from '../lists/row-range';
-import { selectSeen } from '../lists/selection';
+import { selectSeen, selectUnfolded } from '../lists/selection';
 import { followNumbers } from './follow-numbers';
 import { changesGroup, type OwnList, type ShowState, type Step, writeFields } from './show-state';
 
@@ -57,7 +57,7 @@ export function settle(
     const { isRegrouped, changesNext } = disturbed.get(list) ?? {};
     if (isSettled && !isRegrouped && !changesNext) continue;
     const isThere = (cue: Cue) => state.homeOf(cue) === list;
-    const { selection } = list;
+    const selection = selectUnfolded(list.selection, rows);
     // A moved cue stays the next GO if the step has selected it, or the operator before an undo.
     const moved = step.reselected || (keepOrder && !isLedByGo(selection)) ? [] : step.moved;
     const next = keepNextGo(selection, {
@@ -66,7 +66,7 @@ export function settle(
       stays: (cue) => isThere(cue) && !moved.includes(cue),
       playing: playingOf(selection),
     });
-    list.selection = selectSeen(next, rows, isThere);
+    list.selection = selectSeen(next, rows, isThere, before?.selection);
   }
   if (step.unsaved) {
     state.file = { ...state.file, saved: false, changes: state.file.changes + 1 };

@@ -117,10 +117,20 @@ test('the selection stays on its cues, and the next row takes the place of a del
 test('a folded group is selected in the place of what it hides', () => {
   const { show, main, cue, without } = openShow('a G -b -H --c d');
   const select = (id: string) => (write: ShowWriter) => write.selection(main, selectOnly(cue(id)));
-  const fold = (collapsed: boolean) => (write: ShowWriter) => write.cue(cue('G'), { collapsed });
+  const fold =
+    (collapsed: boolean, id = 'G') =>
+    (write: ShowWriter) =>
+      write.cue(cue(id), { collapsed });
   const steps: [what: string, change: (write: ShowWriter) => void, selected: string][] = [
     ['a child is selected', select('c'), 'c'],
-    ['its group is folded', fold(true), 'G'],
+    ['its group is folded', fold(true, 'H'), 'H'],
+    ['so is the group around that', fold(true), 'G'],
+    ['that one is opened', fold(false), 'H'],
+    ['the inner one as well', fold(false, 'H'), 'c'],
+    ['folded once more', fold(true), 'G'],
+    ['the group itself is selected', select('G'), 'G'],
+    ['and opened', fold(false), 'G'],
+    ['and folded', fold(true), 'G'],
     ['a hidden one is selected', select('b'), 'G'],
     ['the last row is', select('d'), 'd'],
     ['and deleted', (write) => write.rows(main, without(main, cue('d'))), 'G'],
