@@ -1,5 +1,10 @@
 import type { Services } from '../../app/workspace/services';
-import { type Cue, getCueLoopRange, getDurationSeconds } from '../../app/workspace/show-model';
+import {
+  asPlayed,
+  type Cue,
+  getCueLoopRange,
+  getDurationSeconds,
+} from '../../app/workspace/show-model';
 import type { HandClock } from './clock';
 
 type Active = Parameters<Services['transport']['startNative']>[0];
@@ -78,13 +83,13 @@ export function createPlayers(
       const { active } = player;
       if (!player.ready || !player.begun) return;
       if (player.since !== null || active.pausedAt !== null) return;
-      const loop = getCueLoopRange(active.cue, active);
-      const end = loop?.loopOut ?? getDurationSeconds(active.cue);
+      const loop = getCueLoopRange(asPlayed(active), active);
+      const end = loop?.loopOut ?? getDurationSeconds(asPlayed(active));
       player.since = clock.now();
       player.stopEnd = clock.after((end - player.seconds) * 1000, () => {
         stand(player);
         player.seconds = loop?.loopIn ?? end;
-        if (getCueLoopRange(active.cue, active)) run(player);
+        if (getCueLoopRange(asPlayed(active), active)) run(player);
         else getPlayback().finishCueWithPostWait(active);
       });
     }

@@ -1,5 +1,5 @@
 import { placeInLoop } from '../../morvane-core/place-in-loop';
-import { getCueLoopRange, getDurationSeconds } from '../show-model';
+import { asPlayed, getCueLoopRange, getDurationSeconds } from '../show-model';
 import type { Engine } from './engine';
 import { isMediaOver } from './run/phase';
 import { type ReadyMedia, type Run, untilResumed } from './run/run';
@@ -76,10 +76,10 @@ function isElsewhere({ run, at }: ReadyMedia, near: number, engine: Engine): boo
 function joinLoop(run: Run, engine: Engine): void {
   if (run.mediaStartTime === null || isMediaOver(run)) return;
   const seconds = engine.getMediaSeconds(run);
-  const loop = getCueLoopRange(run.cue, run);
+  const loop = getCueLoopRange(asPlayed(run), run);
   if (loop && seconds >= loop.loopOut) {
     engine.setMediaSeconds(run, placeInLoop(seconds, loop));
-  } else if (!loop && seconds >= (getDurationSeconds(run.cue) || Number.POSITIVE_INFINITY)) {
+  } else if (!loop && seconds >= (getDurationSeconds(asPlayed(run)) || Number.POSITIVE_INFINITY)) {
     engine.finishCueWithPostWait(run);
   }
 }

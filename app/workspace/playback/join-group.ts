@@ -1,4 +1,4 @@
-import { getCueTypeRecord, getGroupPlaybackMode, isMediaCue } from '../show-model';
+import { asPlayed, getCueTypeRecord, getGroupPlaybackMode, isMediaCue } from '../show-model';
 import type { Engine } from './engine';
 import type { Jump, Run } from './run/run';
 import type { Sought } from './seek';
@@ -40,7 +40,8 @@ export function createJoinGroup(engine: Engine): JoinGroup {
 
     joinGroup(run) {
       for (let group = run.parent; group; group = group.parent) {
-        if (group.mediaStartTime === null || getGroupPlaybackMode(group.cue) !== 'All') continue;
+        if (group.mediaStartTime === null || getGroupPlaybackMode(asPlayed(group)) !== 'All')
+          continue;
         engine.setMediaSeconds(run, run.startAtSeconds);
         run.goesBy = group.goesBy;
         return;

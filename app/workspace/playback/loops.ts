@@ -1,4 +1,4 @@
-import { getCueLoopRange, groupLoopIsOn, isEndless } from '../show-model';
+import { asPlayed, getCueLoopRange, groupLoopIsOn, isEndless } from '../show-model';
 import type { Engine } from './engine';
 import type { Run } from './run/run';
 
@@ -11,7 +11,9 @@ export function createLoops(engine: Engine): Loops {
   return {
     releaseActiveCueLoop(run) {
       const { cue, isGroup } = run;
-      const hasLoop = () => (run.player ? getCueLoopRange(cue, run) !== null : isEndless(cue, run));
+      const played = asPlayed(run);
+      const hasLoop = () =>
+        run.player ? getCueLoopRange(played, run) !== null : isEndless(played, run);
       const looped = isGroup ? groupLoopIsOn(cue) : hasLoop();
       const released = looped && !run.loopReleased;
       run.loopReleased = true;

@@ -11,6 +11,7 @@ import {
 } from '../show-model';
 import type { Engine } from './engine';
 import type { StartOptions } from './run/active-cues';
+import { keepBegunAs } from './run/begun-as';
 import { getLengths, keepLength } from './run/lengths';
 import { isMediaOver, moveToPhase } from './run/phase';
 import { placeInRun, toCardSeconds } from './run/place-in-run';
@@ -87,6 +88,7 @@ export function createSchedule(engine: Engine): Schedule {
       return;
     }
     moveToPhase(run, 'starting');
+    keepBegunAs(engine, run);
     run.startAtSeconds = atSeconds || inPointOf(cue);
     if (atSeconds > 0) engine.joinGroup(run);
     setCueRuntimeState(cue, 'PLAYING');

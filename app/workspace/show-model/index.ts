@@ -5,6 +5,7 @@ import type { DropPlace } from './lists/move-rows';
 import type { ReadCueLists } from './lists/stored-lists';
 import type { CueList, ShowModel } from './show';
 
+export * from './cue/as-played';
 export * from './cue/audio-action';
 export type { Cue, CueFields } from './cue/cue';
 export { getRowColor } from './cue/cue-defaults';

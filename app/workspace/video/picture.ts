@@ -2,7 +2,7 @@ import type { VideoStatus } from '../../bridge/requests/video';
 import type { Clock } from '../../morvane-core/clock';
 import { placeInLoop } from '../../morvane-core/place-in-loop';
 import type { ActiveCue } from '../playback';
-import { getCueLoopRange, getDurationSeconds } from '../show-model';
+import { asPlayed, getCueLoopRange, getDurationSeconds } from '../show-model';
 import type { VideoStart } from './index';
 
 /** So long after its end was due, a picture counts as over even if its output hasn't said so. */
@@ -114,15 +114,15 @@ export class Picture {
       this.replacedBy = report.by;
       this.endFollowing();
     }
-    this.#duration = isUnknown ? getDurationSeconds(this.active.cue) : report.duration;
+    this.#duration = isUnknown ? getDurationSeconds(asPlayed(this.active)) : report.duration;
     this.watchEnd(report.currentTime);
   }
 
   /** The picture is at this second now, which tells anew when its end is due. */
   watchEnd(seconds: number): void {
     this.#endWatchdog();
-    const { pausedAt, loopReleased, cue } = this.active;
-    const loops = getCueLoopRange(cue, { loopReleased }) !== null;
+    const { pausedAt } = this.active;
+    const loops = getCueLoopRange(asPlayed(this.active), this.active) !== null;
     if (this.#hasEnded || !this.hasBegun || pausedAt !== null || loops) return;
     if (this.#duration === 0) return;
     // Nobody reports the end of a picture that was replaced.
@@ -159,7 +159,7 @@ export class Picture {
 
   /** The media may end before Loop Out, or even before Loop In when the file was replaced. */
   #getLoop() {
-    const loop = getCueLoopRange(this.active.cue, this.active);
+    const loop = getCueLoopRange(asPlayed(this.active), this.active);
     const end = this.#duration || Number.POSITIVE_INFINITY;
     return loop && loop.loopIn < end ? { ...loop, loopOut: Math.min(loop.loopOut, end) } : null;
   }

@@ -2,7 +2,7 @@ import type { VoicePlace } from '../../../bridge/requests/passes';
 import { errorText } from '../../../morvane-core/error-text';
 import { endOfStretch, PASS_RATE, toFrame } from '../../../morvane-core/sound/passes';
 import type { Needs } from '../../services';
-import { getDurationSeconds } from '../../show-model';
+import { asPlayed, getDurationSeconds } from '../../show-model';
 import type { VoiceRequests } from './voice-requests';
 import type { CueVoice } from './voices';
 
@@ -101,7 +101,7 @@ export function createFollowSound(
     { stretch }: VoicePlace,
     place: VoicePlace,
   ): number {
-    const fileEnd = place.fileEnd ?? getDurationSeconds(active.cue) * PASS_RATE;
+    const fileEnd = place.fileEnd ?? getDurationSeconds(asPlayed(active)) * PASS_RATE;
     const to = passes.stretches[place.stretch]?.from ?? 0;
     return (endOfStretch(passes, stretch, fileEnd) - to) / PASS_RATE;
   }
@@ -112,7 +112,7 @@ export function createFollowSound(
    */
   function pauseUntilTurn({ passes, active }: CueVoice, place: VoicePlace): number | null {
     if (place.through) return null;
-    const fileEnd = place.fileEnd ?? getDurationSeconds(active.cue) * PASS_RATE;
+    const fileEnd = place.fileEnd ?? getDurationSeconds(asPlayed(active)) * PASS_RATE;
     const to = endOfStretch(passes, place.stretch, fileEnd);
     const left = Math.max(0, (to / PASS_RATE - place.seconds) * 1000);
     const mayEnd = place.stretch === passes.stretches.length - 1 && passes.again === null;

@@ -9,6 +9,7 @@ import {
   toFrame,
 } from '../../../morvane-core/sound/passes';
 import type { Needs } from '../../services';
+import { asPlayed } from '../../show-model';
 import type { MainDecoder, WantedSound } from '../preparation/main-decoder';
 import { findMissingSound, type MissingSound } from '../preparation/missing-sound';
 import { MORVANE_NATIVE_HYBRID_CHUNK_SECONDS } from '../preparation/whole-or-pieces';
@@ -103,7 +104,7 @@ export function createLongAudio(
     // A drive may be plugged in again for as long as something of its file is there to be heard.
     const left = (missing.after / PASS_RATE) * 1000;
     if (left > 0) return Math.min(RETRY_MS, left);
-    tellEarlyEnd(services, voice.active.cue, missing.from, error);
+    tellEarlyEnd(services, asPlayed(voice.active), missing.from, error);
     await requests.close(voice, missing.from).catch(() => {});
     onEndFound(voice);
     return UNTIL_FOLLOWED;
@@ -129,7 +130,7 @@ export function createLongAudio(
       const last = sound.frameCount < frames;
       await requests.append(voice, sound, { from, last });
       if (!last) return;
-      tellEarlyEnd(services, voice.active.cue, from + sound.frameCount);
+      tellEarlyEnd(services, asPlayed(voice.active), from + sound.frameCount);
       onEndFound(voice);
     } finally {
       sound.letGo();

@@ -2,7 +2,7 @@ import type { VoicePlace } from '../../../bridge/requests/passes';
 import { errorText } from '../../../morvane-core/error-text';
 import { enter, type Passes, toFrame } from '../../../morvane-core/sound/passes';
 import type { Needs } from '../../services';
-import { getCuePasses, getHeard } from '../../show-model';
+import { asPlayed, getCuePasses, getHeard } from '../../show-model';
 import { type FollowSound, getSecondsAhead } from './follow-sound';
 import type { LongAudio } from './long-audio';
 import type { VoiceRequests } from './voice-requests';
@@ -56,7 +56,7 @@ export function createUpdatePasses(
     const place = await requests.place(voice);
     if (stay.ended || place.through) return;
     const heard = getHeard(voice.passes, voice.heard, place);
-    const passes = getCuePasses(active.cue, active, heard);
+    const passes = getCuePasses(asPlayed(active), active, heard);
     // The song's clock has followed the turns up to the last place alone.
     const before = { ...place, turns: (voice.lastPlace ?? place).turns };
     // Whoever follows the sound would take a jump for a device that has stood still.

@@ -2,6 +2,7 @@ import type { VoicePlace } from '../../../bridge/requests/passes';
 import { enter, PASS_RATE, toFrame } from '../../../morvane-core/sound/passes';
 import type { ActiveCue } from '../../playback';
 import {
+  asPlayed,
   type CuePasses,
   getCuePasses,
   getHeardBefore,
@@ -54,13 +55,13 @@ export class CueVoice implements Voice, Entry {
     /** When the start was asked for, by the page's clock. */
     readonly startedAt: number,
   ) {
-    this.passes = getCuePasses(active.cue, active);
+    this.passes = getCuePasses(asPlayed(active), active);
     this.holdings.own(() => this.endTimer());
     this.holdings.own(() => this.stay.end());
   }
 
   entryAt(seconds: number): Entry {
-    const { cue } = this.active;
+    const cue = asPlayed(this.active);
     const heard = getHeardBefore(cue, seconds);
     const passes = getCuePasses(cue, this.active, heard);
     const startSeconds = enter(passes, toFrame(seconds)).frame / PASS_RATE;
@@ -69,7 +70,7 @@ export class CueVoice implements Voice, Entry {
 
   /** What the cue plays of its file now; `plan` is what the engine was told. */
   get planNow(): string {
-    return JSON.stringify(getCuePasses(this.active.cue, this.active));
+    return JSON.stringify(getCuePasses(asPlayed(this.active), this.active));
   }
 
   /** Gives up what is on its way for the place where the voice is. */

@@ -1,6 +1,6 @@
 import { evaluateCueGainEnvelope, keyframesOf } from '../../../morvane-core/sound/gain-envelope';
 import type { ActiveCue } from '../../playback';
-import { type Cue, getDurationSeconds } from '../../show-model';
+import { asPlayed, type Cue, getDurationSeconds } from '../../show-model';
 import type { GainLine } from './gain-lines';
 import { movingGains } from './moving-gains';
 
@@ -12,8 +12,8 @@ import { movingGains } from './moving-gains';
 /** A keyframe so near counts as passed: players tell their place in such steps. */
 const PASSED_MS = 0.5;
 
-export function followsEnvelope({ cue, player }: ActiveCue): boolean {
-  return player !== null && keyframesOf(cue).length > 0;
+export function followsEnvelope(active: ActiveCue): boolean {
+  return active.player !== null && keyframesOf(asPlayed(active)).length > 0;
 }
 
 /** The gain of the cue's envelope from this second of its media on. */
@@ -33,5 +33,5 @@ export function envelopeLine(cue: Cue, seconds: number): GainLine {
 /** Before the cue's first sound: it is to begin at the level that its envelope has there. */
 export function prepareEnvelope(active: ActiveCue, seconds: number): void {
   const isFollowed = followsEnvelope(active);
-  movingGains(active).envelope = isFollowed ? envelopeLine(active.cue, seconds).gainIn(0) : 1;
+  movingGains(active).envelope = isFollowed ? envelopeLine(asPlayed(active), seconds).gainIn(0) : 1;
 }

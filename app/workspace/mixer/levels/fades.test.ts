@@ -69,6 +69,9 @@ test('a fade-out is silent at the end of the media, wherever the operator has so
   fades.armNaturalCueFadeOut(cue, 0);
   await clock.move(5000);
   isAbout(1, 'before it', 0);
+  // The operator chooses a shorter file for the next time.
+  Object.assign(active, { begunAs: { ...active.cue } });
+  Object.assign(active.cue, { file: '/other.wav', durationSeconds: 3 });
   await clock.move(3000);
   isAbout(0.5, 'half of it');
   const { now } = clock;

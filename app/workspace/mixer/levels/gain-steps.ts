@@ -1,6 +1,7 @@
 import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
 import {
+  asPlayed,
   getCueFadeSettings,
   getCueLoopRange,
   getDurationSeconds,
@@ -137,10 +138,9 @@ export function createGainSteps(services: Needs<'clock' | 'playback' | 'mixer'>)
 
   /** Until the cue is heard, it waits at the level of its first sample. */
   function envelopeOf(active: ActiveCue): GainLine {
-    const { cue, mediaStartTime } = active;
-    if (mediaStartTime === null) return flatLine(movingGains(active).envelope);
+    if (active.mediaStartTime === null) return flatLine(movingGains(active).envelope);
     if (!followsEnvelope(active)) return flatLine(1);
-    return envelopeLine(cue, services.playback.getMediaSeconds(active));
+    return envelopeLine(asPlayed(active), services.playback.getMediaSeconds(active));
   }
 
   /**
@@ -151,7 +151,7 @@ export function createGainSteps(services: Needs<'clock' | 'playback' | 'mixer'>)
     active: ActiveCue,
     { startSeconds }: { startSeconds: number },
   ): GainLine | null {
-    const { cue } = active;
+    const cue = asPlayed(active);
     // The page's own player passes by the Out point and the markers, and ends with the file.
     const end = active.player ? getDurationSeconds(cue) : getSoundEndSeconds(cue);
     const seconds = Math.min(getCueFadeSettings(cue, 0).fadeOut, end - startSeconds);

@@ -1,4 +1,5 @@
 import {
+  asPlayed,
   type Cue,
   getCueDelayInSeconds,
   getCueTypeRecord,
@@ -138,7 +139,10 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
 
     seek(seconds) {
       if (isOver) return [];
-      const inPass = Math.min(getDurationSeconds(run.cue) || Number.POSITIVE_INFINITY, seconds);
+      const inPass = Math.min(
+        getDurationSeconds(asPlayed(run)) || Number.POSITIVE_INFINITY,
+        seconds,
+      );
       if (hasClock(run)) setGroupClock(engine, run, inPass);
       else run.startAtSeconds = inPass;
       // Not at once: in a pause the group may be moved again.

@@ -1,4 +1,5 @@
 import {
+  asPlayed,
   getCueLoopRange,
   getCueTypeRecord,
   getGroupLoopCount,
@@ -45,7 +46,8 @@ function getChildren(engine: Engine, group: Run): Run[] {
  * although something in it goes on for ever. Infinity when it won't end.
  */
 function getSecondsLeft(engine: Engine, run: Run): number {
-  const { cue, phase, isGroup } = run;
+  const { phase, isGroup } = run;
+  const cue = asPlayed(run);
   const { media, delayOut } = getLengths(run);
   // Whatever still plays in a group ends with it.
   if (phase === 'delay-out') return delayOut;
@@ -69,7 +71,8 @@ function getSecondsLeft(engine: Engine, run: Run): number {
 }
 
 function isForEver(run: Run): boolean {
-  const { cue, isGroup, player, loopReleased } = run;
+  const { isGroup, player, loopReleased } = run;
+  const cue = asPlayed(run);
   if (isGroup) return getGroupLoopCount(cue) === 0 && !loopReleased;
   // The page's own player repeats the loop of the cue alone, and none of its markers.
   if (player ? getCueLoopRange(cue, run) : isEndless(cue, run)) return true;

@@ -1,5 +1,6 @@
 import { type Cue, getPlaylistTimeline, isPlayableCue } from '../../show-model';
 import type { Engine } from '../engine';
+import { getRowsAsPlayed } from '../run/begun-as';
 import type { GroupPlay, Run } from '../run/run';
 import { type Order, playOneByOne } from './one-by-one';
 import { resolvePlaylistTimelinePosition } from './seek';
@@ -11,7 +12,10 @@ export function playPlaylist(engine: Engine, run: Run): GroupPlay {
     ...createPlaylistOrder(),
     find(seconds) {
       const cues = show.homeOf(run.cue)?.cues ?? [];
-      return resolvePlaylistTimelinePosition(getPlaylistTimeline(run.cue, cues), seconds);
+      const rows = getRowsAsPlayed(run, cues);
+      const place = resolvePlaylistTimelinePosition(getPlaylistTimeline(run.cue, rows), seconds);
+      const child = place && cues[rows.indexOf(place.child)];
+      return child ? { child, at: place.at } : null;
     },
   });
 }

@@ -1,4 +1,9 @@
-import { getDurationSeconds, getGroupLoopCount, getGroupPlaybackMode } from '../../show-model';
+import {
+  asPlayed,
+  getDurationSeconds,
+  getGroupLoopCount,
+  getGroupPlaybackMode,
+} from '../../show-model';
 import type { Engine } from '../engine';
 import { endPhaseAfter, type Round, type Run } from '../run/run';
 import { setGroupClock } from './seek';
@@ -26,11 +31,12 @@ export function createRounds(engine: Engine, run: Run, play: (atSeconds: number)
   /** An endless group takes a count that it is given while it runs. Any other keeps its own. */
   const getCount = () => countAtStart || getGroupLoopCount(cue);
   const isLastRound = () => run.loopReleased || (getCount() > 0 && done + 1 >= getCount());
-  const isEndlessAll = () => getGroupPlaybackMode(cue) === 'All' && getCount() === 0;
+  const isEndlessAll = () => getGroupPlaybackMode(asPlayed(run)) === 'All' && getCount() === 0;
 
   function beginRound(atSeconds: number): void {
     round = { beganAt: engine.timeOf(run), turn: null };
     run.round = round;
+    for (const child of run.children) if (child.phase === 'ended') run.children.delete(child);
     setGroupClock(engine, run, atSeconds);
     play(atSeconds);
   }
@@ -64,7 +70,7 @@ export function createRounds(engine: Engine, run: Run, play: (atSeconds: number)
   }
 
   function skipRounds(seconds: number): number {
-    const once = getDurationSeconds(cue);
+    const once = getDurationSeconds(asPlayed(run));
     const last = (getCount() || Number.POSITIVE_INFINITY) - 1;
     if (seconds === 0) done = 0;
     else if (once > 0) done = Math.min(Math.floor(seconds / once), last);

@@ -53,6 +53,31 @@ test('a card counts the Delay In down, then the media up, and stands still in a 
   }
 });
 
+test('a card counts what plays, whatever its cue is to play the next time', async () => {
+  const bell = { number: '1', type: 'Audio', duration: '00:20', preWait: '00:05' };
+  const group: ShowCue = {
+    ...{ number: 'G', type: 'Group', groupPlaybackMode: 'Playlist' },
+    children: [bell, { number: '2', type: 'Audio', duration: '00:10' }],
+  };
+  const other = (at: number): Step => [at, 'edit', '1', { file: '/other', duration: '00:02' }];
+  const longer: Step = [2, 'edit', '1', { file: '/other', duration: '00:30' }];
+  const inAll: Step = [6, 'edit', 'G', { groupPlaybackMode: 'All' }];
+  const isLonger: Step = [9, 'edit', '2', { duration: '00:40' }];
+  const measured: Step = [9, 'edit', '1', { durationSeconds: 45 }];
+  const cases: [what: string, cue: ShowCue, number: string, steps: Step[], card: string][] = [
+    ['another file', bell, '1', [other(8)], '00:10 -00:10 50% at 15'],
+    ['in a pause', bell, '1', [[15, 'pause'], other(15)], '00:10 -00:10 50% at 15'],
+    ['before it plays', bell, '1', [longer], '00:10 -00:20 33% at 15'],
+    ['undone', bell, '1', [other(6), [8, 'undo'], measured], '00:10 -00:35 22% at 15'],
+    ['in a group', group, 'G', [other(8)], '00:15 -00:20 43% at 15'],
+    ['another "Playback"', group, 'G', [inAll], '00:15 -00:20 43% at 15'],
+    ['what is still to come', group, 'G', [inAll, other(8), isLonger], '00:15 -00:50 23% at 15'],
+  ];
+  for (const [what, cue, number, steps, card] of cases) {
+    assert.equal(await readCard([cue], number, 15, steps), card, what);
+  }
+});
+
 test('how long a text is spoken goes by its words', () => {
   for (const [words, seconds] of [
     [5, 3],

@@ -29,6 +29,11 @@ export interface ActiveCue {
   readonly loopReleased: boolean;
   /** How long the parts take that have begun: an edit counts for those to come. */
   readonly begunLengths: Partial<Lengths>;
+  /**
+   * The cue as it was while it still had the file with which the run has begun; null before. For
+   * `asPlayed`.
+   */
+  readonly begunAs: Cue | null;
   /** When the Delay In began, as if the run had never been paused or moved. */
   readonly lifecycleStartTime: number;
   /**

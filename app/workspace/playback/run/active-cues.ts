@@ -78,6 +78,7 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
         jump: null,
         loopReleased: false,
         begunLengths: { delayIn: getCueDelayInSeconds(cue) },
+        begunAs: null,
         lifecycleStartTime: now,
         mediaStartTime: null,
         postWaitStartTime: null,
@@ -96,7 +97,9 @@ export function createActiveCues({ services }: Pick<Engine, 'services'>): Active
         launch: null,
         group: null,
         round: null,
+        children: new Set(),
       };
+      parent?.children.add(run);
       runs.push(run);
       byCue.set(cue, run);
       return run;

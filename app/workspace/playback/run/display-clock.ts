@@ -1,4 +1,9 @@
-import { getDurationSeconds, getGroupPlaybackMode, getSoundEndSeconds } from '../../show-model';
+import {
+  asPlayed,
+  getDurationSeconds,
+  getGroupPlaybackMode,
+  getSoundEndSeconds,
+} from '../../show-model';
 import type { ActiveCue } from './active-cue';
 import { getLengths } from './lengths';
 
@@ -18,6 +23,7 @@ export type ClockedCue = Pick<
   | 'parent'
   | 'phase'
   | 'begunLengths'
+  | 'begunAs'
   | 'lifecycleStartTime'
   | 'postWaitStartTime'
   | 'player'
@@ -43,10 +49,11 @@ export function getLifecycleTimes(run: ClockedCue, { now, mediaSeconds }: Moment
   }
   elapsed = Math.min(total, Math.max(0, elapsed));
   // The page's own player knows no Out point and goes on to the end of the file.
+  const played = asPlayed(run);
   const cutOff =
     run.player || run.postWaitStartTime !== null
       ? 0
-      : getDurationSeconds(run.cue) - getSoundEndSeconds(run.cue);
+      : getDurationSeconds(played) - getSoundEndSeconds(played);
   return { elapsed, total, left: Math.max(0, total - elapsed - Math.max(0, cutOff)) };
 }
 
@@ -55,7 +62,7 @@ export function getLifecycleTimes(run: ClockedCue, { now, mediaSeconds }: Moment
  * and what they play one by one, are shown as a whole.
  */
 export function usesDelayPreRollDisplay({ isGroup, parent }: ClockedCue): boolean {
-  return parent ? getGroupPlaybackMode(parent.cue) === 'All' : !isGroup;
+  return parent ? getGroupPlaybackMode(asPlayed(parent)) === 'All' : !isGroup;
 }
 
 /** As `getLifecycleTimes`, without the Delay In, which is over. */

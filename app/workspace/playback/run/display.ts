@@ -1,4 +1,4 @@
-import { getGroupPlaybackMode } from '../../show-model';
+import { asPlayed, getGroupPlaybackMode } from '../../show-model';
 import type { Engine } from '../engine';
 import { type DisplayTimes, getLifecycleTimes, type Moment } from './display-clock';
 import type { Run } from './run';
@@ -14,7 +14,7 @@ export interface Display {
 
 export function createDisplay(engine: Engine): Display {
   function getShownRun(run: Run): Run {
-    if (!run.isGroup || getGroupPlaybackMode(run.cue) !== 'Random') return run;
+    if (!run.isGroup || getGroupPlaybackMode(asPlayed(run)) !== 'Random') return run;
     const child = run.group?.getWindow?.().current;
     const active = child && engine.getActiveCue(child);
     return active ? getShownRun(active) : run;

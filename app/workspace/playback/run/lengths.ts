@@ -1,9 +1,11 @@
 import {
+  asPlayed,
   type Cue,
   getCueDelayInSeconds,
   getCueDelayOutSeconds,
   getCueTypeRecord,
   getDurationSeconds,
+  type PlayedCue,
 } from '../../show-model';
 import type { ActiveCue } from './active-cue';
 
@@ -22,24 +24,21 @@ const SHORTEST_SPEECH = 3;
  * What has begun goes on as it began, whatever the operator writes into the cue meanwhile. All that is
  * still to come goes by the cue.
  */
-export function getLengths({
-  cue,
-  begunLengths,
-}: Pick<ActiveCue, 'cue' | 'begunLengths'>): Lengths {
+export function getLengths(run: PlayedCue & Pick<ActiveCue, 'begunLengths'>): Lengths {
   return {
-    delayIn: getCueDelayInSeconds(cue),
-    media: getMediaLength(cue),
-    delayOut: getCueDelayOutSeconds(cue),
-    ...begunLengths,
+    delayIn: getCueDelayInSeconds(run.cue),
+    media: getMediaLength(asPlayed(run)),
+    delayOut: getCueDelayOutSeconds(run.cue),
+    ...run.begunLengths,
   };
 }
 
 /** This part of the run begins, so its length stays. */
 export function keepLength(
-  run: Pick<ActiveCue, 'cue'> & { begunLengths: Partial<Lengths> },
+  run: PlayedCue & { begunLengths: Partial<Lengths> },
   part: keyof Lengths,
 ): void {
-  // A file is as long as it is, and a group as what it holds by then.
+  // A file is as long as it is, also when that is known only later, and a group as what it holds.
   if (part === 'media' && ['media', 'children'].includes(getCueTypeRecord(run.cue).length)) return;
   run.begunLengths = { ...run.begunLengths, [part]: getLengths(run)[part] };
 }

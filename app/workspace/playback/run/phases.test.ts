@@ -9,6 +9,8 @@ const cues = (type: string) => [
   { number: '2', type: 'Hold', duration: '00:01' },
 ];
 
+const OTHER = { file: '/other.wav', durationSeconds: 1 };
+
 /** What was heard of the first cue, and when the second one began; null when it never did. */
 const cases: [what: string, steps: Step[], heard: string[], next: number | null][] = [
   ['all its phases', [], ['2–6'], 9],
@@ -38,6 +40,12 @@ const cases: [what: string, steps: Step[], heard: string[], next: number | null]
   ['a seek in a pause', [pause(3), seek(4, 5), resume(6)], ['2–3', '6–7'], 10],
   ['a seek in a pause of its Delay In', [pause(1), seek(1.5, 5), resume(6)], ['6–7'], 10],
   ['another Delay In is written, and a seek', [edit(1, { preWait: '9' }), seek(1, 0)], ['3–7'], 10],
+  [
+    'another file is chosen',
+    [edit(3, OTHER), pause(4), resume(5), seek(6, 5)],
+    ['2–4', '5–6', '6–7'],
+    10,
+  ],
   [
     'another Delay Out is written, and a seek',
     [edit(7, { postWait: '9' }), seek(7, 8)],

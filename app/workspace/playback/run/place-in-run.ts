@@ -1,4 +1,5 @@
 import {
+  asPlayed,
   type Cue,
   getCueDelayOutSeconds,
   getCueEditorRuntimeModel,
@@ -9,6 +10,7 @@ import {
   getPlayedSeconds,
   isGroupCue,
   isMediaCue,
+  type PlayedCue,
 } from '../../show-model';
 import { getLengths } from './lengths';
 import type { Run } from './run';
@@ -19,14 +21,15 @@ export interface PlaceInRun {
   seconds: number;
 }
 
-type Placed = Pick<Run, 'cue' | 'isGroup' | 'phase' | 'loopReleased' | 'begunLengths' | 'group'>;
+type Placed = PlayedCue &
+  Pick<Run, 'isGroup' | 'phase' | 'loopReleased' | 'begunLengths' | 'group'>;
 
 /**
  * Where in its run a second lies, counted from the beginning of the Delay In. Starts, seeks and
  * groups all go by this.
  */
 export function placeInRun(run: Placed, seconds: number): PlaceInRun {
-  const { cue } = run;
+  const cue = asPlayed(run);
   const { delayIn, media, delayOut } = getLengths(run);
   // Nothing is played again. The card counts on from the media's length, an unknown one as 0.
   if (run.phase === 'delay-out') {
@@ -50,10 +53,10 @@ export function placeInRun(run: Placed, seconds: number): PlaceInRun {
  * media, of which its points may have cut off the beginning and the end.
  */
 export function toCardSeconds(
-  run: Pick<Run, 'cue' | 'begunLengths'>,
+  run: PlayedCue & Pick<Run, 'begunLengths'>,
   sinceBeginning: number,
 ): number {
-  const { cue } = run;
+  const cue = asPlayed(run);
   const { delayIn } = getLengths(run);
   if (sinceBeginning <= delayIn) return sinceBeginning;
   const played = getPlayedSeconds(cue);
@@ -67,7 +70,7 @@ export function isOverAfter(cue: Cue, sinceBeginning: number): boolean {
   if (sinceBeginning === 0) return false;
   const run: Placed = {
     ...{ cue, isGroup: isGroupCue(cue), phase: 'delay-in', loopReleased: false },
-    ...{ begunLengths: {}, group: null },
+    ...{ begunLengths: {}, begunAs: null, group: null },
   };
   const place = placeInRun(run, toCardSeconds(run, sinceBeginning));
   return place.phase === 'delay-out' && place.seconds === getCueDelayOutSeconds(cue);
@@ -82,8 +85,9 @@ function getPlayingSeconds(cue: Cue, seconds: number): number {
 }
 
 /** All rounds of a group together. Once it plays, its seconds are those of the present round. */
-function getGroupSeconds({ cue, group }: Placed): number {
-  const once = getDurationSeconds(cue) || Number.POSITIVE_INFINITY;
+function getGroupSeconds(run: Placed): number {
+  const { cue, group } = run;
+  const once = getDurationSeconds(asPlayed(run)) || Number.POSITIVE_INFINITY;
   if (group) return group.isLastRound() ? once : Number.POSITIVE_INFINITY;
   return once * (getGroupLoopCount(cue) || Number.POSITIVE_INFINITY);
 }

@@ -57,6 +57,8 @@ export interface Run
   group: GroupPlay | null;
   /** Of a group that plays: its present round. */
   round: Round | null;
+  /** What a group has started in its present round, also what is over. */
+  readonly children: Set<Run>;
 }
 
 /** While a jump is on its way, the time of its runs stands still. */

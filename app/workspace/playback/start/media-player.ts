@@ -1,5 +1,5 @@
 import { fileNameOf } from '../../../morvane-core/file-address';
-import { getCueLoopRange } from '../../show-model';
+import { asPlayed, getCueLoopRange } from '../../show-model';
 import { reportPlaybackStartupLatency } from '../../startup-latency';
 import type { Engine } from '../engine';
 import { during, type Run, untilResumed } from '../run/run';
@@ -47,7 +47,7 @@ export function createMediaPlayer(engine: Engine): MediaPlayer {
     };
     const failed = () => {
       if (run.phase !== 'playing') return;
-      const error = `Audio play error: ${fileNameOf(run.cue.file ?? '')}: ${player.error?.message}`;
+      const error = `Audio play error: ${fileNameOf(asPlayed(run).file ?? '')}: ${player.error?.message}`;
       services.log(error);
       engine.stopActiveCue(run, { error, reason: 'player-failed' });
     };
@@ -94,7 +94,7 @@ export function createMediaPlayer(engine: Engine): MediaPlayer {
 
   /** Goes back to Loop In when Loop Out is near. Answers whether it did. */
   function turn(run: Run, player: HTMLAudioElement, { atEnd = false } = {}): boolean {
-    const loop = getCueLoopRange(run.cue, run);
+    const loop = getCueLoopRange(asPlayed(run), run);
     const sounds = run.phase === 'playing' || run.phase === 'stopping';
     if (!loop || !sounds || run.pausedAt !== null) return false;
     if (!atEnd && player.currentTime < loop.loopOut - TURN_BEFORE_SECONDS) return false;
