@@ -56,9 +56,11 @@ function followEnd(panel: HTMLElement, clock: Clock): () => void {
     // Further lines may have come since the panel was scrolled to its end.
     const line = isRead ? panel.lastElementChild : shown;
     const end = panel.getBoundingClientRect().bottom + NEAR_PX;
-    if (!line || line.getBoundingClientRect().bottom <= end) isRead = false;
-    // While the panel shrinks, its end goes out of sight as well.
-    else if (goesUp) isRead = true;
+    if (!line || line.getBoundingClientRect().bottom <= end) {
+      isRead = false;
+      shown = line;
+      // While the panel shrinks, its end goes out of sight as well.
+    } else if (goesUp) isRead = true;
   });
   // The newest line stays in sight when the panel shrinks.
   new ResizeObserver(scrollSoon).observe(panel);

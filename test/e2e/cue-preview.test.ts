@@ -73,7 +73,11 @@ test('the preview plays the frames that the show plays, and rests at In', soundS
   });
   const places = turns.map(({ sourceAt }) => (sourceAt / RATE).toFixed(1));
   assert.deepEqual(places, ['5.0', '5.0'], JSON.stringify(stretches));
-  assert.equal(await page.locator('#cueEditorPlayhead').isVisible(), true);
+  await dragGrip(page, 'in', 0.1);
+  const leftOf = async (part: string) => (await page.locator(part).boundingBox())?.x ?? 0;
+  const rests = (await leftOf('#cueEditorPlayhead')) - (await leftOf('#cueEditorWaveform'));
+  const { width } = (await page.locator('#cueEditorWaveform').boundingBox()) ?? assert.fail();
+  assert.ok(Math.abs(rests / width - 0.1) < 0.01, `The playhead rests at ${rests} of ${width}.`);
   await until('the end of its decoder', () => decodersOf(userData).length === 0);
 });
 

@@ -25,7 +25,16 @@ before(async () => {
     cueEditorMarkers: { in: from, out: from + 15, markers: [] },
   });
   const group = { id: 'Group', number: 'G', name: 'Group', type: 'Group' };
-  const cues = [{ ...group, groupPlaybackMode: 'Playlist' }, child('One', 50), child('Two', 10)];
+  const playlist = { ...group, groupPlaybackMode: 'Playlist' };
+  const cues = [
+    playlist,
+    child('One', 50),
+    child('Two', 10),
+    // Switched off, so that the first group stays selected behind its GO.
+    { ...playlist, id: 'Outer', name: 'Outer', armed: false },
+    { ...group, id: 'Inner', name: 'Inner', parentId: 'Outer' },
+    { type: 'Hold', number: 'H', name: 'Hold', parentId: 'Inner' },
+  ];
   [app, page] = await startWithShow({ cues }, { args: capture.args });
   await selectCue(page, 'Group');
   await page.getByRole('tab', { name: 'Sequence' }).click();
@@ -72,6 +81,17 @@ test('the ruler tells the time of what is in view, and takes the playhead there'
   await time.click({ position: { x: 1, y: 5 } });
   assert.ok(await isNear(page.locator('#sequencePlayhead')));
   await zoom('Reset');
+});
+
+test('a group shows its own sequence, unless it was chosen in that of another', async () => {
+  const mode = page.locator('#sequenceMode');
+  await selectCue(page, 'Outer');
+  await page.locator('.sequence-name', { hasText: 'Inner' }).click();
+  await page.locator('.cue-row.selected', { hasText: 'Inner' }).waitFor();
+  assert.equal(await mode.textContent(), 'Mode: Playlist');
+  await selectCue(page, 'Inner');
+  await untilEqual(() => mode.textContent(), 'Mode: All');
+  await selectCue(page, 'Group');
 });
 
 test('the playhead enters each block as its cue is heard', async () => {

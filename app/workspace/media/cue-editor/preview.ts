@@ -41,11 +41,15 @@ export function createPreview(editor: Editor): Preview {
   const { transport, mixer, workspaceWindow } = services;
   let playing: Playing | null = null;
   let output: AudioContext | null = null;
-  /** Where the preview of a cue will begin, after it was moved or paused. */
-  let rest: { cue: Cue; seconds: number } | null = null;
+  /** Where the preview of a cue will begin, after it was moved, paused or stopped. */
+  let rest: { cue: Cue; seconds: number | 'at In' } | null = null;
 
   const canPlay = (cue: Cue) => cue.type === 'Audio' && getCueAudioSrc(cue) !== null;
   const inPointOf = (cue: Cue) => getCueEditorRuntimeModel(cue)?.inSeconds ?? 0;
+  const restOf = (cue: Cue) => {
+    if (rest?.cue !== cue) return null;
+    return rest.seconds === 'at In' ? inPointOf(cue) : rest.seconds;
+  };
   const secondsOf = ({ sound }: Playing) => sound.frame() / PASS_RATE;
   const signatureOf = (cue: Cue) => JSON.stringify(getCuePasses(cue));
 
@@ -80,7 +84,7 @@ export function createPreview(editor: Editor): Preview {
   function stop(): void {
     const cue = playing?.cue ?? rest?.cue;
     end();
-    rest = cue ? { cue, seconds: inPointOf(cue) } : null;
+    rest = cue ? { cue, seconds: 'at In' } : null;
     editor.drawSoon();
   }
 
@@ -95,7 +99,7 @@ export function createPreview(editor: Editor): Preview {
         end();
         editor.drawSoon();
       } else if (canPlay(cue)) {
-        play(cue, rest?.cue === cue ? rest.seconds : inPointOf(cue));
+        play(cue, restOf(cue) ?? inPointOf(cue));
       }
     },
 
@@ -116,7 +120,7 @@ export function createPreview(editor: Editor): Preview {
       if (playing?.cue === cue) return secondsOf(playing);
       return null;
     },
-    idlePositionOf: (cue) => (rest?.cue === cue ? rest.seconds : 0),
+    idlePositionOf: (cue) => restOf(cue) ?? 0,
 
     follow() {
       if (!playing) return;

@@ -65,10 +65,7 @@ export function bindSequencePanel(services: PanelNeeds, analyses: Analyses): Seq
     scroller.scrollLeft = from * pixelsPerSecond();
   }
 
-  function select(child: Cue): void {
-    context.keepFor(child);
-    cueList.selectCue(child, { preserveTab: 'timeline' });
-  }
+  const select = (child: Cue) => cueList.selectCue(child, { preserveTab: 'timeline' });
 
   function draw(): void {
     if (!isShown()) return;
