@@ -59,8 +59,13 @@ test('a card counts what plays, whatever its cue is to play the next time', asyn
     ...{ number: 'G', type: 'Group', groupPlaybackMode: 'Playlist' },
     children: [bell, { number: '2', type: 'Audio', duration: '00:10' }],
   };
+  const twice: ShowCue = {
+    ...{ number: 'T', type: 'Group', groupLoopEnabled: true, groupLoopCount: 2 },
+    children: [{ number: '1', type: 'Audio', duration: '00:10' }],
+  };
   const other = (at: number): Step => [at, 'edit', '1', { file: '/other', duration: '00:02' }];
   const longer: Step = [2, 'edit', '1', { file: '/other', duration: '00:30' }];
+  const forNextRound: Step = [8, 'edit', '1', { file: '/other', duration: '00:30' }];
   const inAll: Step = [6, 'edit', 'G', { groupPlaybackMode: 'All' }];
   const isLonger: Step = [9, 'edit', '2', { duration: '00:40' }];
   const measured: Step = [9, 'edit', '1', { durationSeconds: 45 }];
@@ -71,6 +76,7 @@ test('a card counts what plays, whatever its cue is to play the next time', asyn
     ['undone', bell, '1', [other(6), [8, 'undo'], measured], '00:10 -00:35 22% at 15'],
     ['in a group', group, 'G', [other(8)], '00:15 -00:20 43% at 15'],
     ['another "Playback"', group, 'G', [inAll], '00:15 -00:20 43% at 15'],
+    ['in the next round', twice, 'T', [forNextRound], '00:05 -00:25 17% at 5'],
     ['what is still to come', group, 'G', [inAll, other(8), isLonger], '00:15 -00:50 23% at 15'],
   ];
   for (const [what, cue, number, steps, card] of cases) {

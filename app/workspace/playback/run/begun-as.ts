@@ -11,9 +11,14 @@ import type { Run } from './run';
 /** The run reads what it plays now. From now on another file is for the next run. */
 export function keepBegunAs({ services: { show } }: Engine, run: Run): void {
   const { cue, isGroup } = run;
+  const followGroup = (group: Run) => {
+    group.begunAs = getGroupAsPlayed(group, show.homeOf(group.cue)?.cues ?? []);
+  };
   run.begunAs = { ...cue };
+  // A cue that begins anew, as in the next round, brings its new file along.
+  for (let group = run.parent; group; group = group.parent) followGroup(group);
   const stop = show.onChange((changes) => {
-    if (isGroup) run.begunAs = getGroupAsPlayed(run, show.homeOf(cue)?.cues ?? []);
+    if (isGroup) followGroup(run);
     else if (changes.some((change) => change.what === 'cue' && change.cue === cue)) {
       if (run.begunAs && playsTheSame(cue, run.begunAs)) run.begunAs = { ...cue };
     }
