@@ -95,8 +95,11 @@ export interface OutputWindowOptions
 export interface OutputWindow {
   readonly loaded: Promise<void>;
   readonly closed: Promise<void>;
-  /** Fills its display, one pixel of the page a pixel of the display. */
-  show(): Promise<void>;
+  /**
+   * Fills its display, one pixel of the page a pixel of the display. `isFirst`: a GO, or another start,
+   * has led to this film before all others there, so it comes in front of other programs' windows, too.
+   */
+  show(isFirst: boolean): Promise<void>;
   close(): Promise<void>;
   onPageGone(listener: (how: 'closed' | 'crashed') => void): () => void;
   handText(text: string): Promise<void>;

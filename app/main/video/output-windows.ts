@@ -3,6 +3,7 @@ import type { NamedDisplay, VideoOutputEvents } from '../../bridge/requests/vide
 import { findNamedDisplay, isNamedAlike } from '../../morvane-core/video/named-display';
 import type { Display, OutputWindow } from '../../platform/platform';
 import { openOutputPage, type PageWindow, type PageWindowNeeds } from '../windows/page-window';
+import { noPictures, type PicturesOnOutput } from './pictures-on-output';
 
 /** The windows of one kind of output. */
 export interface OutputWindows {
@@ -27,19 +28,18 @@ export interface Output {
   readonly named: NamedDisplay;
   /** The display; null while it isn't connected. What is shown meanwhile is seen once it is. */
   readonly display: Display | null;
-  /**
-   * The pictures that are on the output or on their way there, by their output ids, and whether
-   * there is something to see of each: a Video cue may play a song, or have no zone that is shown.
-   */
-  readonly pictures: Map<string, boolean>;
+  pictures: PicturesOnOutput;
   /** Resolves when there is a window; rejects when there can't be one. */
   readonly opened: Promise<unknown>;
   /** Whether this is the output's page. */
   shows(page: PageLoad): boolean;
   /** Messages arrive in order, also those that are sent before the page has loaded. */
   send<E extends keyof VideoOutputEvents>(event: E, payload: Events[E]): void;
-  /** Lets the audience see the output, once its page has loaded. Resolves when it has been seen once. */
-  show(): Promise<void>;
+  /**
+   * Lets the audience see the output, once its page has loaded, with the first picture of a start in
+   * front of whatever covers it. Resolves when it has been seen once.
+   */
+  show(isFirst: boolean): Promise<void>;
 }
 
 interface Kind {
@@ -113,7 +113,7 @@ export function createOutputWindows(
       const output: Output = {
         name,
         named,
-        pictures: new Map(),
+        pictures: noPictures,
         get display() {
           return display;
         },
@@ -127,9 +127,9 @@ export function createOutputWindows(
             () => {},
           );
         },
-        show() {
+        show(isFirst) {
           const shown = loaded.then(({ window }) =>
-            windows.has(output) ? window.show() : undefined,
+            windows.has(output) ? window.show(isFirst) : undefined,
           );
           // Each call shows the window; only the first time is waited for, and its failure told.
           shown.catch(() => {});

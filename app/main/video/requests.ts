@@ -12,7 +12,10 @@ import { findNamedDisplay, namesDisplay } from '../../morvane-core/video/named-d
 import type { Display } from '../../platform/platform';
 import type { PageWindowNeeds } from '../windows/page-window';
 import { createOutputWindows, type Output } from './output-windows';
+import { addPicture, callAgain, readyPicture, without } from './pictures-on-output';
 import { getVideoDisplaySummaries, normalizeVideoOutputSrc } from './routes';
+
+const has = ({ pictures }: Output, id: string) => pictures.all.some((one) => one.id === id);
 
 export interface Video {
   handlers: Pick<Handlers, keyof typeof videoRequests | keyof VideoReports>;
@@ -32,10 +35,10 @@ export function createVideo(needs: VideoNeeds): Video {
   const cueOutputs = createOutputWindows(needs, {
     title: (route) => `Tavolen Video Output - ${route}`,
     staysBehind: false,
-    isIdle: ({ pictures }) => ![...pictures.values()].includes(true),
+    isIdle: ({ pictures }) => !pictures.all.some(({ isVisible }) => isVisible),
     onLost({ pictures }) {
       const error = 'The window of its video output was closed, or its page has crashed.';
-      for (const id of pictures.keys()) tellWorkspace('video-output-error', { id, error });
+      for (const { id } of pictures.all) tellWorkspace('video-output-error', { id, error });
     },
   });
   const patterns = createOutputWindows(needs, {
@@ -80,17 +83,26 @@ export function createVideo(needs: VideoNeeds): Video {
     return cueOutputs.open(display, named, connected);
   }
 
+  async function show(output: Output, isFirst: boolean): Promise<void> {
+    await output
+      .show(isFirst)
+      .catch((error) => console.warn('The window of a video output could not be shown:', error));
+  }
+
   function tell(command: VideoCommand): void {
     for (const output of cueOutputs.all()) {
       if (command.command === 'call-again') {
         output.send('video-output-command', command);
+        const { pictures, isFirst } = callAgain(output.pictures, command);
+        output.pictures = pictures;
+        if (isFirst) show(output, true);
         continue;
       }
       // A film that was replaced has left its output, which has to know all the same when its cue ends.
       const isStop = command.command === 'stop';
-      const ids = command.ids.filter((id) => isStop || output.pictures.has(id));
+      const ids = command.ids.filter((id) => isStop || has(output, id));
       if (ids.length > 0) output.send('video-output-command', { ...command, ids });
-      if (isStop) for (const id of ids) output.pictures.delete(id);
+      if (isStop) for (const id of ids) output.pictures = without(output.pictures, id);
     }
   }
 
@@ -100,7 +112,7 @@ export function createVideo(needs: VideoNeeds): Video {
   }
 
   function findOutput(from: PageLoad, { id }: Events[keyof VideoReports]): Output | undefined {
-    return cueOutputs.all().find((output) => output.shows(from) && output.pictures.has(id));
+    return cueOutputs.all().find((output) => output.shows(from) && has(output, id));
   }
 
   async function showPattern(pattern: TestPattern, connected: readonly Display[]) {
@@ -112,7 +124,7 @@ export function createVideo(needs: VideoNeeds): Video {
     const output = patterns.open(id, pattern, connected);
     output.send('video-output-test-pattern', pattern);
     logRenderingDevice('test-pattern', display);
-    await output.show();
+    await output.show(true);
     return { ok: true, ...which } as const;
   }
 
@@ -128,7 +140,9 @@ export function createVideo(needs: VideoNeeds): Video {
         if (!src) throw new Error('Its file lies where video outputs can’t reach it.');
         const output = await inOrder(async () => {
           const chosen = await getCueOutput(message);
-          chosen.pictures.set(message.id, zonesOfPicture(message).length > 0);
+          const { id, start } = message;
+          const isVisible = zonesOfPicture(message).length > 0;
+          chosen.pictures = addPicture(chosen.pictures, { id, start, isVisible });
           chosen.send('video-output-play', { ...message, src });
           return chosen;
         });
@@ -165,16 +179,15 @@ export function createVideo(needs: VideoNeeds): Video {
         // The workspace lets pictures begin together, so by then their windows have to be there. Where
         // the system refuses to show one, the cue plays on, and the next picture tries again.
         const output = findOutput(from, report);
-        if (report.type === 'ready') {
-          if (!report.hasPicture) output?.pictures.set(report.id, false);
-          await output
-            ?.show()
-            .catch((error) =>
-              console.warn('The window of a video output could not be shown:', error),
-            );
+        if (output && report.type === 'ready') {
+          const { pictures, isFirst } = readyPicture(output.pictures, report.id, report.hasPicture);
+          output.pictures = pictures;
+          await show(output, isFirst);
         }
         relay(from, 'video-output-status', report);
-        if (report.type === 'replaced') output?.pictures.delete(report.id);
+        if (output && report.type === 'replaced') {
+          output.pictures = without(output.pictures, report.id);
+        }
       },
       'video-output-error': (from, report) => relay(from, 'video-output-error', report),
       'video-output-ended': (from, report) => relay(from, 'video-output-ended', report),

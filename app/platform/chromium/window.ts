@@ -3,7 +3,8 @@ import { createSignal } from '../../morvane-core/signal';
 import type { DesktopWindow, MenuKey, WindowOptions } from '../platform';
 import { type DebuggingPipe, type Session, unlessGone } from './browser/debugging-pipe';
 import type { EmptyWindow } from './empty-window';
-import { type LastUsed, noteUse, showQuestion } from './last-used';
+import { endCover, type LastUsed, noteUse } from './keyboard/last-used';
+import { showQuestion } from './keyboard/questions';
 import { releaseFiles } from './page/file-paths';
 import { crashPage } from './page/own-pages';
 import { watchCloseRequests } from './page/page-close';
@@ -58,7 +59,10 @@ export async function furnishWindow(
     const message = readPageMessage(payload);
     if (message.what === 'used') {
       noteUse(lastUsed, window, message.isSeen);
-      if (message.isSeen) lastUsed.heldKeys.noteClick(page);
+      if (message.isSeen) {
+        lastUsed.heldKeys.noteClick(page);
+        endCover(lastUsed);
+      }
     }
     if (message.what === 'question') {
       unlessGone(showQuestion(browser, lastUsed, window, message.isOpen));

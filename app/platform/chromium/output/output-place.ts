@@ -1,4 +1,5 @@
 import type { Display, Rect } from '../../platform';
+import { overlap } from '../../rect';
 
 /** Where an output stands. Nothing else keeps that, since displays move, change their size and go. */
 export interface OutputPlace {
@@ -64,13 +65,4 @@ export function besideDisplay({ display: { id, bounds }, connected }: OutputPlac
     { x, y: y + bounds.height - STRIP, width, height },
   ].find((place) => !others.some((other) => overlap(place, other.bounds)));
   return free ?? bounds;
-}
-
-function overlap(one: Rect, other: Rect): boolean {
-  return (
-    one.x < other.x + other.width &&
-    other.x < one.x + one.width &&
-    one.y < other.y + other.height &&
-    other.y < one.y + one.height
-  );
 }

@@ -1,4 +1,4 @@
-import { holdKeys, PAGE_KEYS } from '../held-keys';
+import { holdKeys, PAGE_KEYS } from '../keyboard/held-keys';
 import { HELD_FILES, holdFiles } from './file-paths';
 import { aimDrags, PAGE_SCALE } from './page-drag';
 import { guardPage, type PageMessage } from './page-guard';

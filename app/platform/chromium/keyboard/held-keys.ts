@@ -1,4 +1,4 @@
-import type { Session } from './browser/debugging-pipe';
+import type { Session } from '../browser/debugging-pipe';
 
 /** Where a page keeps the function that is told whether its keys are held back. */
 export const PAGE_KEYS = 'desktop.keys';

@@ -1,0 +1,74 @@
+import type { Display } from '../../platform';
+import type { OpenWindows, SystemWindow } from '../../window-system';
+import type { DebuggingPipe } from '../browser/debugging-pipe';
+import type { EmptyWindow } from '../empty-window';
+import { createEverybody, type Everybody } from './everybody';
+import { createHeldKeys, type HeldKeys } from './held-keys';
+
+/** The window that the operator used last, and what may cover it. All windows of a browser share one. */
+export interface LastUsed {
+  window?: EmptyWindow;
+  /** All in which the operator can work. */
+  readonly windows: Set<EmptyWindow>;
+  /** By the target ids of their outputs. An output stays when its film has ended. */
+  readonly films: Map<string, Film>;
+  /** The windows whose pages wait for an answer. They are in front of every film. */
+  readonly asking: Set<EmptyWindow>;
+  /** In which the operator worked when another window came forward with a question. */
+  interrupted?: EmptyWindow;
+  /** What is typed while it is meant for somebody else. */
+  readonly heldKeys: HeldKeys;
+  /** The windows of all programs, where the system tells of them. */
+  readonly everybody?: Everybody;
+  /**
+   * The program in which somebody wrote when a film covered it, and the target id of the page that has
+   * the keyboard since. Keys do nothing until `end`.
+   */
+  covered?: { readonly program: SystemWindow; readonly by: string; end(): void };
+}
+
+/** Whose keys they are: those of this window, also while a film in front of it has the keyboard. */
+export type Typist =
+  | { readonly of: 'operator'; readonly window: EmptyWindow }
+  | { readonly of: 'program'; readonly window: SystemWindow };
+
+export interface Film {
+  /** The target id of its output. */
+  readonly output: string;
+  /** The display that it fills now; null while that is unplugged. */
+  display(): Display | null;
+  /** It covers all windows on its display but these, to which somebody has turned since. */
+  readonly behind: Set<string | number>;
+}
+
+export const isInFrontOf = ({ behind }: Film, typist: Typist) => !behind.has(idOf(typist));
+
+function idOf({ of, window }: Typist): string | number {
+  return of === 'operator' ? window.targetId : window.id;
+}
+
+export function createLastUsed(browser: DebuggingPipe, system?: OpenWindows): LastUsed {
+  const windows = new Set<EmptyWindow>();
+  const films = new Map<string, Film>();
+  const everybody = system && createEverybody(browser, system, { windows, films });
+  return { windows, films, asking: new Set(), heldKeys: createHeldKeys(), everybody };
+}
+
+/** The operator uses this window. Only where that proves it to be seen, no film is in front of it. */
+export function noteUse(lastUsed: LastUsed, window: EmptyWindow, isSeen: boolean): void {
+  lastUsed.window = window;
+  // A film that makes way for a question comes back.
+  if (isSeen && !lastUsed.asking.has(window)) noteInFront(lastUsed, { of: 'operator', window });
+}
+
+/** Whoever has the keyboard is in front of all films. */
+export function noteInFront({ films }: LastUsed, typist: Typist): void {
+  for (const { behind } of films.values()) behind.add(idOf(typist));
+}
+
+/** The operator has turned to one of our windows, so keys are no more for the program behind a film. */
+export function endCover(lastUsed: LastUsed): void {
+  const { covered } = lastUsed;
+  lastUsed.covered = undefined;
+  covered?.end();
+}

@@ -1,0 +1,26 @@
+import type { Display, Rect } from './platform';
+
+export function overlap(one: Rect, other: Rect): boolean {
+  return (
+    one.x < other.x + other.width &&
+    other.x < one.x + one.width &&
+    one.y < other.y + other.height &&
+    other.y < one.y + one.height
+  );
+}
+
+/** Whether a window belongs to a display, where it may stick out. */
+export function hasMiddleOn(display: Rect, { x, y, width, height }: Rect): boolean {
+  const [middleX, middleY] = [x + width / 2 - display.x, y + height / 2 - display.y];
+  return middleX >= 0 && middleY >= 0 && middleX < display.width && middleY < display.height;
+}
+
+/** Where a display is as its window system counts. */
+export function toPixels({ bounds, scaleFactor }: Pick<Display, 'bounds' | 'scaleFactor'>): Rect {
+  return {
+    x: Math.round(bounds.x * scaleFactor),
+    y: Math.round(bounds.y * scaleFactor),
+    width: Math.round(bounds.width * scaleFactor),
+    height: Math.round(bounds.height * scaleFactor),
+  };
+}
