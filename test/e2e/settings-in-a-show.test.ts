@@ -142,6 +142,13 @@ test('a captured key and a learnt pad are GO at once, and a key that was taken a
     return (await starts()) > 1;
   });
 
+  // In the main window the next pad plays the show, whatever was left waiting here.
+  const pause = page.locator('[data-shortcut="midi.pause"]');
+  await pause.getByRole('button', { name: 'Capture' }).click();
+  await pause.getByText('Move MIDI control').waitFor();
+  await page.evaluate(() => window.dispatchEvent(new Event('blur')));
+  await pause.getByText('Not assigned').waitFor();
+
   await key().getByRole('button', { name: 'Clear' }).click();
   await press(page, 'Apply');
   await until('the cleared key', async () => {

@@ -21,7 +21,10 @@ export function createPlaybackPage({ setting }: Pick<PageNeeds, 'setting'>): Set
       ${section(
         'Safety',
         setting('playback.allowMultipleRunningCues', 'Allow multiple running cues'),
-        setting('playback.stopCuesOnProjectClose', 'Stop all cues when closing project'),
+        setting('playback.stopCuesOnProjectClose', 'Stop all cues when closing project', {
+          title:
+            'Cues stop in any case. Switched off, "New Project" leaves the windows of the video outputs open.',
+        }),
       )}
     </div>`,
   };

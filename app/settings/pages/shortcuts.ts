@@ -29,8 +29,8 @@ export function createShortcutsPage({
   redraw,
 }: Pick<PageNeeds, 'bridge' | 'copy' | 'redraw'>): SettingsPage {
   let inputs: readonly MidiPort[] = [];
-  /** The row that waits for a key or a control, whether it listens already, and how to end that. */
-  let waiting: { row: Row; listens: boolean; end(): void } | undefined;
+  /** The row that waits for a key or a control, what it asks for, and how to end that. */
+  let waiting: { row: Row; asks: string; end(): void } | undefined;
   /** The row whose key or control was refused, since it does something else already. */
   let refused: Row | undefined;
 
@@ -65,14 +65,14 @@ export function createShortcutsPage({
       else assign('keyboard', action, keys);
       redraw();
     });
-    const mine = { row, listens: true, end };
+    const mine = { row, asks: 'Press keys...', end };
     waiting = mine;
   }
 
   async function waitForControl(action: ShortcutAction): Promise<void> {
     stopWaiting();
     const ended = new AbortController();
-    const mine = { row: `midi.${action}` as const, listens: false, end: () => ended.abort() };
+    const mine = { row: `midi.${action}` as const, asks: '', end: () => ended.abort() };
     waiting = mine;
     await listInputs();
     const { port } = learnInput();
@@ -80,9 +80,10 @@ export function createShortcutsPage({
       stopWaiting();
       takeControl(action, control);
     };
-    if (port) await learnControl(bridge, port.id, take, ended.signal);
+    const listens = port && (await learnControl(bridge, port.id, take, ended.signal));
     // The operator is only asked now: until the page listens, the control may still be GO.
-    mine.listens = true;
+    if (listens) mine.asks = 'Move MIDI control...';
+    else mine.asks = port ? 'Device can’t be opened' : 'Choose a device';
     redraw();
   }
 
@@ -106,8 +107,8 @@ export function createShortcutsPage({
     const assigned = isKey ? keyboard[action] : midiAssignmentDisplay(midi[action]);
     const isWaiting = waiting?.row === row;
     const text =
-      isWaiting && waiting?.listens
-        ? html`<span class="signal-wait">${isKey ? 'Press keys...' : 'Move MIDI control...'}</span>`
+      isWaiting && waiting?.asks
+        ? html`<span class="signal-wait">${waiting.asks}</span>`
         : refused === row
           ? html`<span class="signal-problem">Duplicate assignment</span>`
           : assigned
@@ -166,6 +167,10 @@ export function createShortcutsPage({
 
     show(shown: Scope) {
       shown.own(stopWaiting);
+      // Whoever works in the main window plays the show: the next pad is a cue's.
+      const leave = () => waiting && stopWaiting();
+      window.addEventListener('blur', leave);
+      shown.own(() => window.removeEventListener('blur', leave));
       listInputs();
     },
 

@@ -75,12 +75,12 @@ export function createHotKeyCapture(
     const row = findElement(hotKeyField.id).closest('.trigger-row');
     const isInRow = (place: EventTarget | null) =>
       place instanceof Node && place !== row && row?.contains(place);
-    window.addEventListener('pointerdown', ({ target }) => isInRow(target) || stopWaiting(), early);
+    window.addEventListener('pointerdown', ({ target }) => isInRow(target) || cancel(), early);
     window.addEventListener(
       'keydown',
       (press) => {
         const isAgain = getPressedNames(press).some((name) => refused.includes(name));
-        if (isAgain && !press.repeat) stopWaiting();
+        if (isAgain && !press.repeat) cancel();
       },
       early,
     );
