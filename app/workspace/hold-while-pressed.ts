@@ -1,51 +1,50 @@
 import type { Needs } from './services';
 
 /** Lists and colour pickers, which stay open after they were pressed. */
-const OPENED = ':is(select, [type="color"]):enabled';
+const OPENED = ':is(select, [type="color"])';
 /** Keys that only pass by a list. */
 const PASSING = ['Tab', 'Escape', 'Shift', 'Control', 'Alt', 'Meta'];
 
 /**
- * Keeps in sight the cues for which something in this part of the page is pressed, until its click
- * or change: GO may move on meanwhile, and the press may end the text that has kept them there.
+ * Keeps in sight the cues for which something in this part of the page is pressed or chosen: GO may
+ * move on meanwhile, and the press may end the text that has kept them there. Whether it still is can
+ * be seen on the page, and is looked up with each frame: a list is left in more ways than events tell.
  */
 export function holdWhilePressed(
   { clock, editInProgress }: Needs<'clock' | 'editInProgress'>,
   part: HTMLElement,
 ): void {
-  function holdUntil(ends: readonly string[], on: EventTarget): void {
-    const isInside = (target: EventTarget | null) =>
-      on instanceof Element && target instanceof Element && on.contains(target);
+  let isPressed = false;
+  let isChosen = false;
+  const isInList = () => part.contains(document.activeElement?.closest(OPENED) ?? null);
+
+  function hold(): void {
+    isChosen = false;
     const letGo = editInProgress.hold();
-    const events = new AbortController();
-    const end = (event: Event) => {
-      if (event instanceof PointerEvent && event.buttons > 0) return;
-      // In an open list the focus goes from entry to entry.
-      if (event instanceof FocusEvent && isInside(event.relatedTarget)) return;
-      events.abort();
-      // The click comes right after the pointer is let go.
-      clock.after(0, letGo);
+    // The click comes right after the pointer is let go, and thus before the next look.
+    const look = () => {
+      if (isPressed || (isInList() && !isChosen)) clock.frame(look);
+      else letGo();
     };
-    for (const type of ends) on.addEventListener(type, end, { signal: events.signal });
+    clock.frame(look);
   }
-  const holdWhileOpen = (list: Element) => holdUntil(['change', 'focusout'], list);
+
+  part.addEventListener('pointerdown', () => {
+    isPressed = true;
+    hold();
+  });
   // While another window is in front, the page may not hear that the pointer is let go. Then its
   // next move tells.
-  const holdPress = () => holdUntil(['pointerup', 'pointercancel', 'pointermove'], window);
-  const listAt = ({ target }: Event) => {
-    if (!(target instanceof Element)) return null;
-    // A press on its label opens a colour picker, too.
-    const labelled = target.closest('label')?.querySelector('[type="color"]:enabled');
-    return target.closest(OPENED) ?? labelled;
-  };
-
-  part.addEventListener('pointerdown', (press) => {
-    const list = listAt(press);
-    if (list) holdWhileOpen(list);
-    else holdPress();
+  for (const type of ['pointerup', 'pointercancel', 'pointermove'] as const) {
+    window.addEventListener(type, ({ buttons }) => {
+      isPressed &&= buttons > 0;
+    });
+  }
+  part.addEventListener('keydown', ({ key }) => {
+    if (isInList() && !PASSING.includes(key)) hold();
   });
-  part.addEventListener('keydown', (press) => {
-    const list = listAt(press);
-    if (list && !PASSING.includes(press.key)) holdWhileOpen(list);
+  part.addEventListener('change', ({ target }) => {
+    // A text that was being written ends with the press on a list, and changes, too.
+    if (target instanceof Element && target.matches(OPENED)) isChosen = true;
   });
 }
