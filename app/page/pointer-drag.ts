@@ -51,7 +51,7 @@ export function followPointer(
 export const CLICK_PX = 2;
 
 /** Where something can be dragged to. */
-export type Way = 'sideways' | 'anywhere';
+export type Way = 'sideways' | 'upright' | 'anywhere';
 
 /**
  * As `followPointer`, for what a click must not move: `move` is called once the pointer has left the
@@ -66,8 +66,9 @@ export function followDrag(
   let isDrag = false;
   return followPointer(element, press, {
     move(event) {
-      const down = way === 'anywhere' ? event.screenY - press.screenY : 0;
-      isDrag ||= Math.hypot(event.screenX - press.screenX, down) > CLICK_PX;
+      const sideways = way === 'upright' ? 0 : event.screenX - press.screenX;
+      const down = way === 'sideways' ? 0 : event.screenY - press.screenY;
+      isDrag ||= Math.hypot(sideways, down) > CLICK_PX;
       if (isDrag) move(event);
     },
     end,

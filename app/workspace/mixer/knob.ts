@@ -1,4 +1,4 @@
-import { CLICK_PX, followPointer } from '../../page/pointer-drag';
+import { CLICK_PX, followDrag } from '../../page/pointer-drag';
 
 /** The browser draws knobs in this size. */
 const KNOB_PX = 16;
@@ -20,18 +20,20 @@ export function holdKnob(fader: HTMLInputElement): void {
       return (direction === 'rtl' ? way + KNOB_PX - at : at) - KNOB_PX / 2;
     };
     const [least, most] = [Number(fader.min), Number(fader.max)];
-    const before = fader.valueAsNumber;
     const pressedAt = placeOf(press);
-    const knobAt = ((before - least) / (most - least)) * way;
+    const knobAt = ((fader.valueAsNumber - least) / (most - least)) * way;
     // A press beside the knob brings it there.
     if (way <= 0 || Math.abs(pressedAt - knobAt) > KNOB_PX / 2) return;
 
     // The browser's own drag would begin.
     press.preventDefault();
     fader.focus();
-    followPointer(fader, press, {
+    /** Where the drag begins: until then a Fade cue may have moved the knob on. */
+    let before: number | undefined;
+    followDrag(fader, press, isUpright ? 'upright' : 'sideways', {
       move(event) {
         const last = fader.value;
+        before ??= fader.valueAsNumber;
         const moved = placeOf(event) - pressedAt;
         // Without the way of a click, so that the level doesn't jump where the drag begins.
         const dragged = Math.sign(moved) * Math.max(0, Math.abs(moved) - CLICK_PX);
