@@ -1,4 +1,5 @@
 import { render, type TemplateResult } from 'lit-html';
+import { goByFocus, whoseKey } from './typing/follow-keys';
 
 /** How much of the window stays free around a menu. */
 const EDGE_PX = 6;
@@ -62,7 +63,7 @@ export function openPopupMenu(event: MouseEvent, content: TemplateResult): void 
   // The wheel closes the menu, but no other scrolling: the press that opens the menu can bring a
   // row into view, and so can GO.
   closeBy('wheel', (target) => !menu.contains(target));
-  closeByEscape(close, end.signal);
+  closeByEscape(() => true, close, end.signal);
 
   // The menu closes before the command runs, which may open something that takes the focus.
   menu.addEventListener(
@@ -86,11 +87,22 @@ export function openPopupMenu(event: MouseEvent, content: TemplateResult): void 
 
 /**
  * Closes something by Escape. The key is heard before the shortcuts, which keep it to themselves:
- * by default it is Stop All.
+ * by default it is Stop All. A text that is being written hears nothing of it, or it would be given
+ * up.
  */
-export function closeByEscape(close: () => void, signal?: AbortSignal): void {
-  window.addEventListener('keydown', ({ key }) => key === 'Escape' && close(), {
-    capture: true,
-    signal,
-  });
+export function closeByEscape(
+  isOpen: () => boolean,
+  close: () => void,
+  signal?: AbortSignal,
+): void {
+  const closeAlone = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || !isOpen()) return;
+    const isInText = whoseKey(event) === 'text';
+    close();
+    if (!isInText) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    goByFocus();
+  };
+  window.addEventListener('keydown', closeAlone, { capture: true, signal });
 }

@@ -73,11 +73,19 @@ test('a name that is typed changes that name alone, unless Escape is pressed, an
     await page.keyboard.press('Escape');
   }
   assert.deepEqual(await save(page, file), before, 'Escape');
+  await page.locator('#propName').press('End');
+  await page.keyboard.type('?');
+  await page.getByRole('button', { name: 'File', exact: true }).click();
+  await page.keyboard.press('Escape');
+  assert.equal(await page.locator('#propName').inputValue(), 'My Audio!?', 'Escape in a menu');
+  await page.keyboard.press('Escape');
 
   await selectCue(page, 'My Fade!');
   await openTab(page, 'Automation');
   const fadeTime = page.locator('#propControlFadeTime');
   await typeNumber(fadeTime, '1:30');
+  // Meant as GO or Pause, or begun and left.
+  for (const slip of [' ', 'p', '-']) await typeNumber(fadeTime, slip);
   assert.equal(await fadeTime.inputValue(), '90.0');
   await fadeTime.fill('');
   // As Arabic keyboards have them.

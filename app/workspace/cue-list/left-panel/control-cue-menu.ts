@@ -30,7 +30,7 @@ export function bindControlCueMenu({ workspaceWindow }: Needs<'workspaceWindow'>
   });
   workspaceWindow.onModeChange(closeControlCueMenu);
   menu.addEventListener('click', closeControlCueMenu);
-  closeByEscape(closeControlCueMenu);
+  closeByEscape(() => menu.matches(':popover-open'), closeControlCueMenu);
   window.addEventListener('blur', closeControlCueMenu);
   window.addEventListener('resize', position);
   window.addEventListener('scroll', position, { capture: true, passive: true });

@@ -67,5 +67,8 @@ export function bindMenuBar({
     });
   }
   document.addEventListener('click', () => open(null));
-  closeByEscape(() => open(null));
+  closeByEscape(
+    () => menus.some(isOpen),
+    () => open(null),
+  );
 }
