@@ -54,6 +54,9 @@ test('each press of a key or a pad is one command, whatever has the focus', asyn
   for (const key of ['ArrowDown', 'Delete', ' ']) await keyboard.press(key);
   await untilEqual(() => logged('Starting cue').count(), 4);
   assert.equal(await page.locator('.cue-row').count(), 5);
+  await page.locator('#propClockTriggerTime').click();
+  for (const key of ['Tab', 'ArrowDown', 'End', 'Enter']) await keyboard.press(key);
+  assert.equal(await page.locator('#propClockTriggerPeriod').inputValue(), 'pm');
 
   const browser = await page.context().newCDPSession(page);
   const arabicS = { key: 'س', code: 'KeyS', modifiers: 2 };

@@ -2,6 +2,8 @@ import { readPress } from '../../page/typing/fields';
 
 /** Besides letters and blanks, they are for an open list. */
 const LIST_KEYS = ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'Enter', 'Escape', 'Tab'];
+/** They move in a long list. Remote controls send them for the show. */
+const PAGE_KEYS = ['Home', 'End', 'PageUp', 'PageDown'];
 /** They would delete the cue whose list is open. */
 const DELETE_KEYS = ['Backspace', 'Delete'];
 
@@ -30,14 +32,15 @@ export function getOpenList(): HTMLSelectElement | null {
   return document.querySelector<HTMLSelectElement>('select:is(:open)');
 }
 
-/** Whether the open list takes the key. Letters choose there only when Tab has led to it. */
+/** Whether the open list takes the key. Letters and long ways are for it only when Tab has led there. */
 export function isForOpenList(event: KeyboardEvent, isByPointer: boolean): boolean {
   const { key, shiftKey, ctrlKey, altKey, metaKey } = event;
   const press = readPress(event);
   if (press === null || DELETE_KEYS.includes(key)) return true;
   const isPlain = !shiftKey && !ctrlKey && !altKey && !metaKey;
   if (isPlain && LIST_KEYS.includes(key)) return true;
-  return !isByPointer && (press === 'letter' || press === 'blank');
+  const isLongWay = isPlain && PAGE_KEYS.includes(key);
+  return !isByPointer && (press === 'letter' || press === 'blank' || isLongWay);
 }
 
 /** Closes the list, and leaves nothing there that would take the next key. */
