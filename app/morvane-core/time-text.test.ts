@@ -46,6 +46,7 @@ test('times are written with the hours that they need', () => {
 test('what the operator types is stored, unless it is no time', () => {
   assert.equal(normalizeDelayDurationInput('soon', 4), '00:04');
   assert.equal(normalizeDelayDurationInput('', 4), '00:00');
+  assert.equal(normalizeDelayDurationInput(' ', 4), '00:04');
   assert.equal(normalizeDelayDurationInput('5400', 0), '01:30:00');
   assert.equal(normalizeDelayDurationInput('-1:00', 4), '00:04');
   assert.equal(normalizeDelayDurationInput('١٢:٣٠', 4), '12:30');

@@ -25,9 +25,10 @@ export function parseDurationToSeconds(value: unknown): number {
 /** Seconds of what somebody typed; an emptied field means 0, and what is no time means nothing. */
 export function readTypedSeconds(text: string): number | undefined {
   const typed = withPlainDigits(text);
+  if (typed === '') return 0;
   const parts = typed.split(':');
   const isTime = parts.length <= 3 && parts.every((part) => /^\s*\d*\.?\d*\s*$/.test(part));
-  return isTime ? parseDurationToSeconds(typed) : undefined;
+  return isTime && /\d/.test(typed) ? parseDurationToSeconds(typed) : undefined;
 }
 
 /** The text with the digits of a Latin keyboard, where an Arabic or a Japanese one has others. */

@@ -7,17 +7,25 @@ export const NUMBERS = 'input:is([type="number"], [inputmode])';
 const SECONDS = '[data-takes-minutes]';
 
 /**
- * Lets a comma enter a point in numbers, and digits of every script their own; lets the wheel scroll
- * the page over them. The click that leads into a number selects it.
+ * Lets a comma enter a point in numbers, digits of every script their own, and blanks nothing; lets
+ * the wheel scroll the page over them. The click that leads into a number selects it.
  */
 export function bindNumberFields(): void {
   selectByClick();
+  readComposed();
   document.addEventListener('beforeinput', (event) => {
-    const { data, target } = event;
-    if (!data || !isNumberField(target)) return;
-    const isPoint = /^[,،]$/.test(data) && target.inputMode !== 'numeric';
-    const typed = isPoint ? '.' : withPlainDigits(data);
-    const isTime = typed.includes(':') && target.type === 'number' && target.matches(SECONDS);
+    const { data, target, cancelable } = event;
+    if (!data || !cancelable || !isNumberField(target) || readTyped(target, data) !== '') return;
+    // The browser would delete what is selected, and drop the letter. No text begins with it.
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  });
+  // The window hears of it last, when the text has begun.
+  window.addEventListener('beforeinput', (event) => {
+    const { data, target, cancelable } = event;
+    if (!data || !cancelable || !isNumberField(target)) return;
+    const typed = readTyped(target, data);
+    const isTime = typed.includes(':') && target.type === 'number';
     if (typed === data && !isTime) return;
     // The browser would drop the comma and the colon: 2,5 would be 25, and 1:30 be 130.
     event.preventDefault();
@@ -42,6 +50,43 @@ export function bindNumberFields(): void {
     },
     { passive: true },
   );
+}
+
+/**
+ * What a number takes of what is typed or pasted there. A blank is meant as GO, and a letter as
+ * another command, or it is a unit: "-6 dB".
+ */
+function readTyped(field: HTMLInputElement, text: string): string {
+  const plain = withPlainDigits(text).replace(/\s/g, '');
+  const typed = field.inputMode === 'numeric' ? plain : plain.replace(/[,،]/g, '.');
+  if (field.type !== 'number') return typed;
+  const others = field.matches(SECONDS) ? /[^\d.:+-]/g : /[^\d.+-]/g;
+  return typed.replace('−', '-').replace(others, '');
+}
+
+/**
+ * Reads what is composed, as on a Japanese keyboard, when it is finished. It can't be refused before
+ * it stands there, and until then the browser says "" of a number.
+ */
+function readComposed(): void {
+  let before = { text: '', isSelected: false };
+  document.addEventListener('compositionstart', ({ target }) => {
+    if (!isNumberField(target)) return;
+    before = { text: target.value, isSelected: String(getSelection()) === target.value };
+  });
+  const waitForEnd = (event: Event) => {
+    const isComposing = event instanceof InputEvent && event.isComposing;
+    if (isComposing && isNumberField(event.target)) event.stopImmediatePropagation();
+  };
+  window.addEventListener('input', waitForEnd, { capture: true });
+  document.addEventListener('compositionend', ({ target, data }) => {
+    if (!isNumberField(target)) return;
+    const isRefused = readTyped(target, data) === '';
+    const text = isRefused ? before.text : readTyped(target, target.value);
+    if (target.value !== text) target.value = text;
+    if (isRefused && before.isSelected) target.select();
+    target.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  });
 }
 
 /**

@@ -1,6 +1,6 @@
 import { bindNumberFields } from './number-field';
 import { bindTextUndo } from './text-undo';
-import { isLeft, takesText } from './typing/fields';
+import { isLeft, isTextField, takesText } from './typing/fields';
 import { followWriting, stopWriting } from './typing/follow-keys';
 
 /**
@@ -55,7 +55,7 @@ export function isWriting(field: HTMLElement): boolean {
 
 /** Stores what is being written now. The writing goes on. */
 export function storeWrittenText(): void {
-  if (!writing) return;
+  if (!writing || isUnfinished(writing.field)) return;
   const text = readText(writing.field);
   if (text === writing.stored) return;
   writing.stored = text;
@@ -97,18 +97,19 @@ export function turnFromText(): void {
 
 /**
  * Shows a text in the field. The one that stands there isn't set again, which would move the
- * cursor.
+ * cursor. What was all selected stays so, and the next letter takes its place.
  */
 export function showText(field: HTMLElement, text: string): void {
-  if (readText(field) === text) return;
+  if (readText(field) === text && !isUnfinished(field)) return;
+  const isSelected = field === document.activeElement && String(getSelection()) === readText(field);
   if ('value' in field) field.value = text;
   else field.textContent = text;
+  if (isSelected && isTextField(field)) field.select();
 }
 
 /** Follows all texts of the page. Called once. */
 export function bindTextFields(): void {
   followWriting();
-  bindTextUndo();
   bindNumberFields();
   document.addEventListener('beforeinput', ({ target }) => begin(target));
   document.addEventListener('input', ({ target: field }) => {
@@ -117,7 +118,7 @@ export function bindTextFields(): void {
     // before it once more.
     const written = readText(field);
     const begun = begin(field);
-    if (!begun) return;
+    if (!begun || isUnfinished(field)) return;
     showText(field, written);
     begun.text.type?.(written);
   });
@@ -129,6 +130,8 @@ export function bindTextFields(): void {
   document.addEventListener('focusout', (event) => {
     if (event.relatedTarget !== writing?.field && isLeft(event)) finish();
   });
+  // It writes fields that are left anew, so it comes after the end of the text.
+  bindTextUndo();
 }
 
 /** What is written in this field, from now on or already; null when nothing can be. */
@@ -183,6 +186,11 @@ function closeText(field: HTMLElement): void {
   if (field.contains(selection?.anchorNode ?? null)) selection?.removeAllRanges();
   field.contentEditable = 'inherit';
   field.scrollLeft = 0;
+}
+
+/** The browser doesn't tell of what is no number yet, such as a minus alone: it says "". */
+function isUnfinished(field: HTMLElement): boolean {
+  return field instanceof HTMLInputElement && field.validity.badInput;
 }
 
 function readText(field: HTMLElement): string {

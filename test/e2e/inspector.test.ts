@@ -158,6 +158,12 @@ test('what is typed stays with its cue while GO is pressed from outside', async 
   assert.equal(await fieldOf('Hold 2', '#propNotes'), 'Wait for the light');
   assert.equal(await fieldOf('Hold 3', '#propNotes'), '');
 
+  // A letter chooses nothing in a list that was opened by the pointer, and the list is left.
+  await page.locator('#propContinue').click();
+  await page.keyboard.press('f');
+  assert.equal(await fieldOf('Hold 4', '#propName'), 'Hold 4');
+  assert.equal(await fieldOf('Hold 3', '#propName'), 'Hold 3');
+
   // So does a press on a field beside the one in which is typed.
   await page.locator('#propName').fill('Third');
   await go();

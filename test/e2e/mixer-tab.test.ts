@@ -29,7 +29,9 @@ before(async () => {
     file,
     ...fields,
   });
-  const cues = [cue('First', { mixerOutputRouting: table }), cue('Second'), cue('Third')];
+  const fade = { type: 'Fade', actionCueId: 'Third', fadeGainDb: -60, fadeGainTime: 60 };
+  const songs = [cue('First', { mixerOutputRouting: table }), cue('Second'), cue('Third')];
+  const cues = [...songs, { ...fade, id: 'Soften', number: 'Soften', name: 'Soften' }];
   [app, page] = await startWithShow({ cues }, { args: sound.args });
 });
 after(() => app.close());
@@ -53,6 +55,7 @@ test('the mixer writes what was changed and nothing else, for the cue that was s
   await page.keyboard.press('Enter');
   await type('.output-db', '-6', 2);
   await type('.source-left', '17', 2);
+  await type('.source-left', 'p', 1);
   await type('#mixerSourceDbText', 'x');
   await until('the new level', () => {
     const level = 0.5 * 10 ** (-6 / 20);
@@ -109,6 +112,37 @@ test('each press on the arrows of Channels adds a strip, then Space is GO again'
   await strip(14).waitFor();
   await page.keyboard.press('Space');
   await untilEqual(() => page.locator('#mixerCueTitle').textContent(), 'Third - Third');
+});
+
+test('a Fade goes on when its fader is touched, and ends with a level that is typed', async () => {
+  const level = page.locator('#mixerSourceDbText');
+  const fader = page.locator('#mixerSourceDb');
+  const fading = async () => {
+    const before = await level.inputValue();
+    await until('the Fade', async () => (await level.inputValue()) !== before);
+  };
+  for (const name of ['Third', 'Soften']) {
+    await selectCue(page, name);
+    await page.locator('#goBtn').click();
+  }
+  await selectCue(page, 'Third');
+  await page.getByRole('tab', { name: 'Mixer' }).click();
+  await fading();
+  const box = await fader.boundingBox();
+  assert.ok(box);
+  const share = (10 - Number(await fader.inputValue())) / 110;
+  const [x, y] = [box.x + box.width / 2, box.y + 8 + share * (box.height - 16)];
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await fading();
+  await page.mouse.move(x + 1, y + 1);
+  await page.mouse.up();
+  await fading();
+  await level.click();
+  await fading();
+  await page.keyboard.type('-3');
+  await page.keyboard.press('Enter');
+  assert.equal(await level.inputValue(), '-3.0');
 });
 
 test('an output keeps its name for all cues of the show', async (t) => {

@@ -33,7 +33,7 @@ export const fadeFields: readonly Field[] = [
     stored: 'leaving',
     show: ({ fadeGainDb = SILENCE }) => formatCueSourceMixerDb(fadeGainDb),
     enter(_cue, text) {
-      const level = text.trim() === '' ? SILENCE : readTypedDb(text);
+      const level = text === '' ? SILENCE : readTypedDb(text);
       return level === undefined ? undefined : { fadeGainDb: clampCueSourceMixerDb(level) };
     },
   }),

@@ -45,6 +45,7 @@ export const runModeFields: readonly Field[] = [
     show: (cue) => displayLoopCountValue(getGroupLoopCount(cue)),
     enter(_cue, text) {
       const groupLoopCount = parseLoopCountInput(text);
+      if (groupLoopCount === undefined) return undefined;
       return { groupLoopCount, groupLoopMode: groupLoopCount === 0 ? 'Infinite' : 'Count' };
     },
   }),

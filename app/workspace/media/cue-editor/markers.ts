@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { withPlainDigits } from '../../../morvane-core/time-text';
 import { findElement } from '../../../page/find-element';
 import { openText } from '../../../page/text-field';
 import {
@@ -43,9 +44,10 @@ export function createMarkers({ services }: Editor, view: View): Markers {
   function setLoopCount(cue: Cue, index: number, text: string): void {
     const { markers } = pointsOf(cue);
     const marker = markers[index];
-    const typed = text.trim().toUpperCase();
-    const loopCount = typed === 'INF' ? -1 : normalizeLoopCount(typed);
-    if (!marker || marker.loopCount === loopCount) return;
+    const typed = withPlainDigits(text).trim();
+    const count = /^(∞|inf)$/i.test(typed) ? -1 : Number(typed);
+    const loopCount = normalizeLoopCount(count);
+    if (!marker || Number.isNaN(count) || marker.loopCount === loopCount) return;
     const changed = markers.with(index, { ...marker, loopCount });
     store(cue, 'Change marker loop count', { markers: changed });
   }

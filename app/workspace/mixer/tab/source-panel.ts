@@ -8,7 +8,7 @@ import { getCueOutputAssignment } from '../levels/routes';
 import { showLevel } from '../meters/meter-scale';
 import { bindFader } from './fader';
 import type { Outputs } from './outputs';
-import { assignSource } from './strip-edit';
+import { assignSource, readTypedChannel } from './strip-edit';
 
 /** The level of the cue's source, the outputs that it is assigned to, and how many there are. */
 export interface SourcePanel {
@@ -47,9 +47,9 @@ export function createSourcePanel(
     editInProgress.write(input(`mixerAssign${side}`), {
       show: ([cue]) => (cue ? String(getCueOutputAssignment(cue)[name]) : ''),
       store(text, [cue]) {
-        const digits = text.replace(/\D/g, '');
-        if (!cue) return;
-        const fields = assignSource(cue, side, digits);
+        const output = readTypedChannel(text);
+        if (!cue || output === undefined) return;
+        const fields = assignSource(cue, side, output);
         show.edit({ undo: 'Output Assignment' }, (write) => write.cue(cue, fields));
       },
     });

@@ -1,3 +1,4 @@
+import { withPlainDigits } from '../../../morvane-core/time-text';
 import type { Cue, CueFields, MixerOutputRoute } from '../../show-model';
 import {
   getCueOutputAssignment,
@@ -38,9 +39,15 @@ export function assignSource(cue: Cue, side: 'Left' | 'Right', text: string): Cu
   return { ...assigned, ...routingFoundation({ ...cue, ...assigned }) };
 }
 
-/** What a strip's source box keeps of a text: "0" for none, "1" for left, "2" for right. */
-export function normalizeMixerRouteInput(text: string): string {
-  return String(Math.min(2, Number(text.replace(/\D/g, ''))));
+/** The number of a channel or an output that was typed; undefined for what is none, such as "P". */
+export function readTypedChannel(text: string): string | undefined {
+  const digits = withPlainDigits(text).replace(/\D/g, '');
+  return digits === '' && text !== '' ? undefined : digits;
+}
+
+/** What a strip's source box makes of it: "0" for none, "1" for left, "2" for right. */
+export function normalizeMixerRouteInput(channel: string): string {
+  return String(Math.min(2, Number(channel)));
 }
 
 /** The matrix that follows from a cue's fields, in all its places. */

@@ -7,7 +7,7 @@ import { showLevel } from '../meters/meter-scale';
 import { bindFader } from './fader';
 import { bindOutputName } from './output-name';
 import type { Outputs } from './outputs';
-import { changeMixerOutput, normalizeMixerRouteInput } from './strip-edit';
+import { changeMixerOutput, normalizeMixerRouteInput, readTypedChannel } from './strip-edit';
 
 /** One strip an output: its name, its trim, and which channels of the source reach it. */
 export interface Strips {
@@ -102,7 +102,11 @@ function createStrip(
   const drawSources = (['leftSource', 'rightSource'] as const).map((side) =>
     editInProgress.write(find(side === 'leftSource' ? 'source-left' : 'source-right'), {
       show: ([cue]) => (cue ? getOutputRoute(cue, output)[side] : ''),
-      store: (text, [cue]) => cue && change(cue, { [side]: normalizeMixerRouteInput(text) }),
+      store(text, [cue]) {
+        const channel = readTypedChannel(text);
+        if (!cue || channel === undefined) return;
+        change(cue, { [side]: normalizeMixerRouteInput(channel) });
+      },
     }),
   );
   element.addEventListener('click', () => {

@@ -1,3 +1,4 @@
+import { withPlainDigits } from '../../../morvane-core/time-text';
 import type { Cue } from '../cue/cue';
 import { isGroupCue } from '../cue/cue-types';
 
@@ -58,9 +59,12 @@ export function displayLoopCountValue(count: number): string {
   return count === 0 ? '∞' : String(Math.max(1, Math.floor(count)));
 }
 
-/** The loop count that was typed; what is no number means without end. */
-export function parseLoopCountInput(text: string): number {
-  return wholeCount(Number(text.trim()));
+/** The loop count that was typed, 0 for one without end; undefined for what is none. */
+export function parseLoopCountInput(text: string): number | undefined {
+  const typed = withPlainDigits(text).trim();
+  if (/^(∞|infinity)$/i.test(typed)) return 0;
+  const count = Number(typed);
+  return Number.isFinite(count) ? wholeCount(count) : undefined;
 }
 
 function wholeCount(count: number): number {
