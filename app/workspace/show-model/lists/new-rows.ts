@@ -38,7 +38,9 @@ export function placeOfNewCue(
   const beside = (lead?.isEnd && lead.reached) || current;
   if (!beside) return atTheEnd(cues);
   const parent = getParentGroupInfo(beside, cues);
-  const isAbove = isLedByGo(selection) && !(parent && isGroupCue(cue));
+  // A group that was folded over what GO has reached stands above that, and what comes there is over.
+  const isBehind = !lead?.reached || cues.indexOf(lead.reached) < cues.indexOf(beside);
+  const isAbove = isLedByGo(selection) && isBehind && !(parent && isGroupCue(cue));
   const isOutside = isGroupCue(cue) || (isGroupCue(beside) && !isAbove);
   const from = isAbove ? cues.indexOf(beside) : getGroupLastChildIndex(beside, cues) + 1;
   const count = cues.slice(from).findIndex((row) => !isBefore(row));
