@@ -42,3 +42,22 @@ test('no start of the browser makes way for a new one, and only Linux sound need
     assert.equal(first.includes('--audio-buffer-size=512'), system === 'linux', system);
   }
 });
+
+test('films choose their display by X11 wherever a Linux desktop offers it', () => {
+  const displays = [{ x: 0, y: 0, width: 1920, height: 1080 }];
+  const wayland = { WAYLAND_DISPLAY: 'wayland-0' };
+  for (const [options, system, environment, isX11] of [
+    [{ displays: 'real' }, 'linux', { DISPLAY: ':0', ...wayland }, true],
+    [{ displays: 'real' }, 'linux', wayland, false],
+    [{ displays }, 'linux', { DISPLAY: ':0' }, false],
+    [{ displays: 'real' }, 'darwin', { DISPLAY: ':0' }, false],
+  ] as const) {
+    const switches = browserSwitches(
+      { profile: '/profile', ...options },
+      false,
+      system,
+      environment,
+    );
+    assert.equal(switches.includes('--ozone-platform=x11'), isX11);
+  }
+});

@@ -20,6 +20,7 @@ export function browserSwitches(
   options: BrowserOptions,
   asRoot: boolean,
   system = process.platform,
+  environment: Readonly<Record<string, string | undefined>> = process.env,
 ): string[] {
   const { displays } = options;
   const switches = [
@@ -60,8 +61,10 @@ export function browserSwitches(
   // With a buffer of half the size, a Linux sound server runs dry whenever the browser has to wait
   // for a core. Windows takes sound in pieces of its own, of which this leaves hardly any reserve.
   if (system === 'linux') switches.push('--audio-buffer-size=512');
-  if (displays === 'real') switches.push('--force-app-mode', ...FIRST_PLACE);
-  else switches.push('--headless=new', `--screen-info=${displays.map(screenInfo).join('')}`);
+  if (displays === 'real') {
+    switches.push('--force-app-mode', ...FIRST_PLACE);
+    if (system === 'linux' && environment.DISPLAY) switches.push(CHOOSE_PLACES);
+  } else switches.push('--headless=new', `--screen-info=${displays.map(screenInfo).join('')}`);
   if (options.debuggingPort) switches.push('--remote-debugging-port=0');
   if (options.gpuAcceleration === false) switches.push('--disable-gpu');
   if (options.hardwareDecoding === false) switches.push('--disable-accelerated-video-decode');
@@ -93,6 +96,12 @@ const STAY_ONE_PROCESS = ['--edge-skip-compat-layer-relaunch', '--do-not-de-elev
  * the moment is spent on the display of the last film, in front of it, and in its size.
  */
 const FIRST_PLACE = ['--window-position=0,0', '--window-size=1,1'];
+
+/**
+ * Under Wayland no program may choose the display of its windows, so films would cover the workspace.
+ * Desktops that speak it offer X11 as well, where programs may.
+ */
+const CHOOSE_PLACES = '--ozone-platform=x11';
 
 /** Root has no sandbox; the second switch hides the browser's warning about that. */
 const rootSwitches = (asRoot: boolean) => (asRoot ? ['--no-sandbox', '--test-type'] : []);

@@ -24,10 +24,10 @@ test('a window comes to its display from where no other one is', () => {
     ({ id: `${x} ${y}`, bounds: { x, y, width: 100, height: 100 } }) as Display;
   const hall = at(0, 0);
   for (const [others, x, y] of [
-    [[at(100, 0)], 0, -296],
-    [[at(50, -100)], -96, 0],
-    [[at(0, -100), at(-100, 0)], 96, 0],
-    [[at(0, -100), at(-100, 0), at(100, 0)], 0, 96],
+    [[at(100, 0)], 0, -260],
+    [[at(50, -100)], -60, 0],
+    [[at(0, -100), at(-100, 0)], 60, 0],
+    [[at(0, -100), at(-100, 0), at(100, 0)], 0, 60],
   ] as const) {
     const place = besideDisplay(standOn(hall, [hall, ...others]));
     assert.deepEqual(place, { x, y, width: 100, height: 300 });

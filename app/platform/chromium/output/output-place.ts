@@ -42,8 +42,11 @@ export function followDisplay(
   return display ? standOn(display, connected) : { ...before, isThere: false };
 }
 
-/** A window that covers so much of a display stands on it. */
-const STRIP = 4;
+/**
+ * A window that covers so much of a display stands on it. Some systems leave out the browser's shadow,
+ * which is 10 pixels wide.
+ */
+const STRIP = 40;
 /**
  * The window is higher than its display by so much. One that kept its size would for a moment be seen
  * on the display as it was beside it: systems draw anew only what gets another size.
