@@ -3,6 +3,7 @@ import { createSignal } from '../../morvane-core/signal';
 import type { DesktopWindow, MenuKey, WindowOptions } from '../platform';
 import { type DebuggingPipe, type Session, unlessGone } from './browser/debugging-pipe';
 import type { EmptyWindow } from './empty-window';
+import { takeKeys } from './keyboard/keep-keys';
 import { endCover, type LastUsed, noteUse } from './keyboard/last-used';
 import { showQuestion } from './keyboard/questions';
 import { releaseFiles } from './page/file-paths';
@@ -67,6 +68,7 @@ export async function furnishWindow(
     if (message.what === 'question') {
       unlessGone(showQuestion(browser, lastUsed, window, message.isOpen));
     }
+    if (message.what === 'seen-again') unlessGone(takeKeys(lastUsed, window));
     if (message.what === 'resized') frame.resized();
     if (message.what === 'files') unlessGone(releaseFiles(page));
     if (message.what === 'reload') unlessGone(loadPage());

@@ -119,6 +119,15 @@ async function bringQuestionForward(
   return undefined;
 }
 
+/**
+ * Has keys reach the page of a window that was minimised and is back: under some window managers the
+ * browser gives them to none. Another program keeps the keyboard if it has it.
+ */
+export async function takeKeys({ everybody }: LastUsed, { targetId, page }: EmptyWindow) {
+  const active = (await everybody?.look())?.active;
+  if (active?.page === targetId) await page.send('Page.bringToFront');
+}
+
 /** Keys act again once another window than the one that covers a program was chosen. */
 export function watchTurns(lastUsed: LastUsed): void {
   lastUsed.everybody?.onTurn(async () => {

@@ -6,6 +6,7 @@ import type { judgeKey } from './page-keys';
 export type PageMessage =
   | { what: 'used'; isSeen: boolean }
   | { what: 'question'; isOpen: boolean }
+  | { what: 'seen-again' }
   | { what: 'resized' }
   | { what: 'files' }
   | { what: 'reload' }
@@ -78,6 +79,9 @@ export function guardPage(
   }
 
   window.addEventListener('resize', () => tell({ what: 'resized' }));
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden) tell({ what: 'seen-again' });
+  });
   for (const use of ['pointerdown', 'drop']) {
     window.addEventListener(use, () => tell({ what: 'used', isSeen: true }), true);
   }
