@@ -622,6 +622,17 @@ test('while a show is played, undo and redo lead to no other list that it is not
       [2, 'undo'],
     ],
     [
+      'an encore came, and another had been played in its list',
+      'Main Cue List',
+      [0, see(1)],
+      [0, 'go', 'x'],
+      [1, see(0)],
+      [1, 'go', '1'],
+      [2, see(1)],
+      [2, transfer(1, 0, 'copy')],
+      [3, 'undo'],
+    ],
+    [
       'an encore came, and had its GO',
       'Main Cue List',
       [0, 'go', '1'],

@@ -1,5 +1,4 @@
 import type { Playback } from '../../playback';
-import type { Cue } from '../cue/cue';
 import { linkLoadedRows, normalizeAndCompactGroupOrder } from '../groups/group-order';
 import { isLive } from '../lists/live';
 import { isSameChoice } from '../lists/selection';
@@ -82,31 +81,23 @@ export function goBack(
   const [touched = shown] = lists.keys();
   const nearest = lists.has(state.visible) ? state.visible : touched;
   const back = lists.has(shown) ? shown : nearest;
-  if (!staysInSight(state, entry, back, playback.activeCues())) write.visible(back);
+  const isChanged = Boolean(lists.get(state.visible));
+  if (staysInSight(state.visible, back, isChanged, playback.activeCues())) return;
+  write.visible(back);
 }
 
 /**
- * Whether a show is played that the operator would lose from sight, and GO with it: in this list and
- * not in the other, or anywhere while the step has moved no row here.
+ * Whether a show is played that the operator would lose from sight, and GO with it: one that runs
+ * while the step has moved no row in this list, or one for which GO came here later than there.
  */
 function staysInSight(
-  { visible, homeOf }: ShowState,
-  { lists }: HistoryEntry,
+  visible: CueList,
   back: CueList,
-  running: readonly { cue: Cue }[],
+  isChanged: boolean,
+  running: readonly unknown[],
 ): boolean {
-  if (!lists.get(visible)) return isLive(visible.selection, running);
-  // What the step has brought from one list to the other says nothing of either.
-  const changes = [...lists.values()].filter((change) => change !== null);
-  const isMoved = (cue: Cue) =>
-    changes.some(({ before, after }) => before.includes(cue) !== after.includes(cue));
-  const own = running.filter(({ cue }) => !isMoved(cue));
-  const isPlayed = (list: CueList) =>
-    isLive(
-      list.selection,
-      own.filter(({ cue }) => homeOf(cue) === list),
-    );
-  return isPlayed(visible) && !isPlayed(back);
+  const lastGo = ({ selection }: CueList) => selection.lead?.go ?? 0;
+  return isChanged ? lastGo(visible) > lastGo(back) : isLive(visible.selection, running);
 }
 
 /** Whether the step has changed rows, and not only what stands in them. */
