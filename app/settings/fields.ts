@@ -71,7 +71,9 @@ export function numberField(field: NumberField) {
         ?disabled=${disabled}
         .value=${unlessWriting(String(value))}
         @input=${({ currentTarget }: Event) => {
-          write((currentTarget as HTMLInputElement).valueAsNumber || 0);
+          const { validity, valueAsNumber } = currentTarget as HTMLInputElement;
+          // A minus alone is no number yet.
+          if (!validity.badInput) write(valueAsNumber || 0);
         }}
         @change=${left}
       />${unit ? html`<span class="unit">${unit}</span>` : nothing}`,
