@@ -1,5 +1,7 @@
+import type { SystemWindow } from '../../window-system';
 import { type DebuggingPipe, unlessGone } from '../browser/debugging-pipe';
 import type { EmptyWindow } from '../empty-window';
+import type { SeenWindow } from './everybody';
 import {
   endCover,
   isInFrontOf,
@@ -17,9 +19,7 @@ export async function findTypist(
 ): Promise<{ typist: Typist; holder: Holder } | undefined> {
   const active = (await lastUsed.everybody?.look())?.active;
   const holder = active?.of ?? 'nobody';
-  // Nobody is told when a task bar gives the keyboard to a window.
-  if (active?.of === 'operator') noteUse(lastUsed, active.window, true);
-  if (active?.of === 'film') lastUsed.films.get(active.page)?.behind.clear();
+  if (active) noteActive(lastUsed, active);
   const { covered, window } = lastUsed;
   if (whoTypes(holder, covered !== undefined) === 'operator') {
     return window && { typist: { of: 'operator', window }, holder };
@@ -41,24 +41,42 @@ export async function keepKeys(
   change: () => Promise<string | undefined>,
   typist?: Typist,
 ): Promise<void> {
-  const who = typist ?? (await findTypist(lastUsed))?.typist;
-  if (!who) {
-    await change();
-  } else if (who.of === 'operator') {
-    // The page never notices that its window loses the focus.
-    await emulateFocus(who.window, true);
-    await giveKeys(browser, lastUsed, who, await change());
-  } else {
-    // What is typed into another program runs no show while a window of ours has the keyboard.
-    const end = lastUsed.covered?.end ?? lastUsed.heldKeys.hold();
-    lastUsed.covered = undefined;
-    let by: string | undefined;
-    try {
-      by = await giveKeys(browser, lastUsed, who, await change());
-    } finally {
-      if (by) lastUsed.covered = { program: who.window, by, end };
-      else end();
+  lastUsed.changes += 1;
+  try {
+    const who = typist ?? (await findTypist(lastUsed))?.typist;
+    if (!who) {
+      await change();
+    } else if (who.of === 'operator') {
+      // The page never notices that its window loses the focus.
+      await emulateFocus(who.window, true);
+      await giveKeys(browser, lastUsed, who, await change());
+    } else {
+      await keepFromShow(lastUsed, who.window, async () =>
+        giveKeys(browser, lastUsed, who, await change()),
+      );
     }
+  } finally {
+    lastUsed.changes -= 1;
+  }
+}
+
+/**
+ * What is typed into another program runs no show while a window of ours has the keyboard. The work
+ * answers which page still has it.
+ */
+async function keepFromShow(
+  lastUsed: LastUsed,
+  program: SystemWindow,
+  work: () => Promise<string | undefined>,
+): Promise<void> {
+  const end = lastUsed.covered?.end ?? lastUsed.heldKeys.hold();
+  lastUsed.covered = undefined;
+  let by: string | undefined;
+  try {
+    by = await work();
+  } finally {
+    if (by) lastUsed.covered = { program, by, end };
+    else end();
   }
 }
 
@@ -128,13 +146,21 @@ export async function takeKeys({ everybody }: LastUsed, { targetId, page }: Empt
   if (active?.page === targetId) await page.send('Page.bringToFront');
 }
 
-/** Keys act again once another window than the one that covers a program was chosen. */
+/** Pages don't hear when a task bar gives their window the keyboard, so the window system is heard. */
 export function watchTurns(lastUsed: LastUsed): void {
   lastUsed.everybody?.onTurn(async () => {
-    if (!lastUsed.covered) return;
     const active = (await lastUsed.everybody?.look())?.active;
-    if (active && active.page !== lastUsed.covered?.by) endCover(lastUsed);
+    // A film that comes or goes gives the keyboard back by itself.
+    if (!active || lastUsed.changes > 0) return;
+    if (active.page !== lastUsed.covered?.by) endCover(lastUsed);
+    noteActive(lastUsed, active);
   });
+}
+
+/** The window that has the keyboard is in front. */
+function noteActive(lastUsed: LastUsed, active: SeenWindow): void {
+  if (active.of === 'operator') noteUse(lastUsed, active.window, true);
+  if (active.of === 'film') lastUsed.films.get(active.page)?.behind.clear();
 }
 
 export async function emulateFocus({ page }: EmptyWindow, enabled: boolean): Promise<void> {

@@ -25,6 +25,8 @@ export interface LastUsed {
    * the keyboard since. Keys do nothing until `end`.
    */
   covered?: { readonly program: SystemWindow; readonly by: string; end(): void };
+  /** How many windows come or go now, and pass the keyboard around among others. */
+  changes: number;
 }
 
 /** Whose keys they are: those of this window, also while a film in front of it has the keyboard. */
@@ -51,7 +53,7 @@ export function createLastUsed(browser: DebuggingPipe, system?: OpenWindows): La
   const windows = new Set<EmptyWindow>();
   const films = new Map<string, Film>();
   const everybody = system && createEverybody(browser, system, { windows, films });
-  return { windows, films, asking: new Set(), heldKeys: createHeldKeys(), everybody };
+  return { windows, films, asking: new Set(), heldKeys: createHeldKeys(), everybody, changes: 0 };
 }
 
 /** The operator uses this window. Only where that proves it to be seen, no film is in front of it. */
