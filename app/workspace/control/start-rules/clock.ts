@@ -32,13 +32,9 @@ export function createClockStartRules(
     const timeOfDay = [moment.getHours(), moment.getMinutes(), moment.getSeconds()]
       .map((part) => String(part).padStart(2, '0'))
       .join(':');
-    const weekday = WEEKDAYS[moment.getDay()];
+    const weekday = WEEKDAYS[moment.getDay()] ?? '';
     const at = `${moment.toDateString()} ${timeOfDay}`;
-    const due = listeners
-      .find({ timeOfDay })
-      .filter(
-        (cue) => weekday && cue.startRules?.clockDays?.[weekday] && startedAt.get(cue) !== at,
-      );
+    const due = listeners.find({ timeOfDay, weekday }).filter((cue) => startedAt.get(cue) !== at);
     for (const cue of due) startedAt.set(cue, at);
     startCues(services, due);
   }

@@ -24,8 +24,8 @@ export type Call =
   /** As `getHotKeyName` names it. */
   | { hotKey: string }
   | { midiProfileId: string; type: string; channel: number; note: number }
-  /** "HH:MM:SS". */
-  | { timeOfDay: string }
+  /** "HH:MM:SS", on this day of the week. */
+  | { timeOfDay: string; weekday: string }
   | { frame: number; frameRate: TimecodeFrameRate };
 
 /** Who listens to what, kept as the show changes: no event looks at all cues of a show. */
@@ -131,7 +131,11 @@ function getTriggers(cue: Cue): Call[] {
   const hotKey = getHotKeyName(rules);
   if (hotKey) calls.push({ hotKey });
   const timeOfDay = automationClockTo24Hour(rules.clockTriggerTime ?? '');
-  if (rules.clockTriggerEnabled && timeOfDay) calls.push({ timeOfDay });
+  if (rules.clockTriggerEnabled && timeOfDay) {
+    for (const [weekday, isTicked] of Object.entries(rules.clockDays ?? {})) {
+      if (isTicked) calls.push({ timeOfDay, weekday });
+    }
+  }
   const midi = rules.midiTriggerEnabled && normalizeAutomationMidiAssignment(rules);
   if (midi && rules.midiProfileId) {
     const { type, channel, number: note } = midi;
@@ -165,7 +169,7 @@ function keyOf(call: Call): string {
   if ('number' in call) return `number ${withPlainDigits(call.number).trim().toLowerCase()}`;
   if ('oscAddress' in call) return `osc ${call.oscAddress}`;
   if ('hotKey' in call) return `key ${call.hotKey}`;
-  if ('timeOfDay' in call) return `time ${call.timeOfDay}`;
+  if ('timeOfDay' in call) return `time ${call.weekday} ${call.timeOfDay}`;
   if ('frame' in call) {
     const { nominalFps, dropFrame } = getTimecodeRateInfo(call.frameRate);
     return `frame ${nominalFps} ${dropFrame} ${call.frame}`;
