@@ -15,7 +15,7 @@ import { chooseDisplayForNewOutput } from './display-options';
 import type { Displays } from './displays';
 import type { MappingEditor } from './editor';
 import { isSameLayer, type Selection, withItemName } from './mapping';
-import { createRowDrag } from './row-drag';
+import { dragLayer } from './row-drag';
 
 /** The outputs with the layers that lie on them, the lowest first. */
 export interface OutputTree {
@@ -35,7 +35,6 @@ export function createOutputTree(
   editor: MappingEditor,
   displays: Displays,
 ): OutputTree {
-  const drag = createRowDrag(editor);
   let renamed: Selection | null = null;
 
   const newId = () => createNewId(editor.mapping.outputs, clock.date());
@@ -119,12 +118,8 @@ export function createOutputTree(
     return html`<div
       class="list-row layer-row"
       data-item=${id}
-      draggable="true"
-      @dragstart=${(event: DragEvent) => drag.start(event, output.id, layer)}
-      @dragover=${(event: DragEvent) => drag.over(event, output.id)}
-      @dragleave=${drag.leave}
-      @drop=${(event: DragEvent) => drag.drop(event, output.id, layer)}
-      @dragend=${drag.end}
+      data-type=${type}
+      @pointerdown=${(press: PointerEvent) => dragLayer(editor, press, output.id, layer)}
     >
       ${drawName({ outputId: output.id, layer }, name)}
       ${removeButton(`Delete ${type}`, canGo ? () => editor.run(deleteLayer(output.id, layer)) : undefined)}

@@ -1,53 +1,53 @@
 import type { VideoLayer } from '../../bridge/requests/video';
+import { carryFrom, type Place } from '../../page/carry';
 import { reorderLayer } from './commands';
 import type { MappingEditor } from './editor';
-
-/** Changes the order of an output's layers by dragging their rows. */
-export interface RowDrag {
-  start(event: DragEvent, outputId: string, layer: VideoLayer): void;
-  over(event: DragEvent, outputId: string): void;
-  leave(event: DragEvent): void;
-  drop(event: DragEvent, outputId: string, target: VideoLayer): void;
-  end(event: DragEvent): void;
-}
+import { isSameLayer } from './mapping';
 
 const MARKS = { before: 'drop-before', after: 'drop-after' } as const;
 
-export function createRowDrag(editor: Pick<MappingEditor, 'run'>): RowDrag {
-  /** The row that is being dragged; null for anything else that is dragged over the list. */
-  let dragged: { outputId: string; layer: VideoLayer } | null = null;
+/** Changes the order of an output's layers by dragging the row that was pressed. */
+export function dragLayer(
+  editor: Pick<MappingEditor, 'run' | 'mapping'>,
+  press: PointerEvent,
+  outputId: string,
+  layer: VideoLayer,
+): void {
+  const row = press.currentTarget;
+  if (!(row instanceof HTMLElement) || !row.parentElement) return;
 
-  const rowOf = ({ currentTarget }: DragEvent) => currentTarget as HTMLElement;
-  const unmark = (row: HTMLElement) => row.classList.remove(...Object.values(MARKS));
-
-  function placeOf(event: DragEvent): keyof typeof MARKS {
-    const { top, height } = rowOf(event).getBoundingClientRect();
-    return event.clientY < top + height / 2 ? 'before' : 'after';
+  /** The row under the pointer, if it stands for another layer of the same output. */
+  function getDrop({ target, clientY }: Place) {
+    const over = target instanceof Element ? target.closest<HTMLElement>('.layer-row') : null;
+    const output = editor.mapping.outputs.find(({ id }) => id === outputId);
+    const found = output?.layers.find(
+      ({ type, id }) => type === over?.dataset.type && id === over?.dataset.item,
+    );
+    if (!over || !found || isSameLayer(found, layer)) return null;
+    const { top, height } = over.getBoundingClientRect();
+    const place: keyof typeof MARKS = clientY < top + height / 2 ? 'before' : 'after';
+    return { over, layer: found, place };
   }
 
-  return {
-    start(event, outputId, layer) {
-      dragged = { outputId, layer };
-      rowOf(event).classList.add('dragging-row');
-      event.dataTransfer?.setData('text/plain', JSON.stringify({ outputId, ...layer }));
-      if (event.dataTransfer) event.dataTransfer.effectAllowed = 'move';
-    },
-    over(event, outputId) {
-      if (dragged?.outputId !== outputId) return;
-      event.preventDefault();
-      unmark(rowOf(event));
-      rowOf(event).classList.add(MARKS[placeOf(event)]);
-    },
-    leave: (event) => unmark(rowOf(event)),
-    drop(event, outputId, target) {
-      unmark(rowOf(event));
-      if (dragged?.outputId !== outputId) return;
-      event.preventDefault();
-      editor.run(reorderLayer(outputId, dragged.layer, target, placeOf(event)));
-    },
-    end(event) {
-      dragged = null;
-      rowOf(event).classList.remove('dragging-row');
-    },
-  };
+  carryFrom(row, press, row.parentElement, () => {
+    let marked: HTMLElement | undefined;
+    const unmark = () => marked?.classList.remove(...Object.values(MARKS));
+    row.classList.add('dragging-row');
+    return {
+      over(place) {
+        unmark();
+        const drop = getDrop(place);
+        marked = drop?.over;
+        if (drop) drop.over.classList.add(MARKS[drop.place]);
+      },
+      end() {
+        unmark();
+        row.classList.remove('dragging-row');
+      },
+      drop(place) {
+        const drop = getDrop(place);
+        if (drop) editor.run(reorderLayer(outputId, layer, drop.layer, drop.place));
+      },
+    };
+  });
 }

@@ -49,14 +49,9 @@ export function guardPage(
   window.addEventListener('wheel', onWheel, first);
   window.addEventListener('contextmenu', (event) => event.preventDefault(), first);
 
-  // Who presses on a selected text and slips as they let go would drag it, and on Linux such a drag
-  // may keep all keys to itself until the next press. Only what the page itself lets be dragged is.
-  const refuseDrag = (event: DragEvent) => {
-    const { target } = event;
-    const isMeant = target instanceof Element && target.getAttribute('draggable') === 'true';
-    if (!isMeant) event.preventDefault();
-  };
-  window.addEventListener('dragstart', refuseDrag, first);
+  // A hand that slips as it lets go of a selected text would drag it. On Linux such a drag may keep all
+  // keys to itself until the next press.
+  window.addEventListener('dragstart', (event) => event.preventDefault(), first);
 
   const refuseDrop = (event: DragEvent) => {
     const { target, dataTransfer } = event;

@@ -1,7 +1,7 @@
 import { render } from 'lit-html';
+import type { Place } from '../../../page/carry';
 import { drawTitle } from '../../cue-title';
 import type { Cue } from '../../show-model';
-import type { Place } from './carry';
 
 /** Shows beside the pointer which cue it carries. */
 export function showCarriedTitle(

@@ -1,10 +1,9 @@
+import { type Carried, carryFrom, type Place } from '../../../page/carry';
 import { findElement } from '../../../page/find-element';
-import { takesText } from '../../../page/typing/fields';
 import type { Needs } from '../../services';
 import { type Cue, type DropPlace, isGroupCue } from '../../show-model';
 import { beginTransferDrag } from '../tabs/transfer-drag';
 import { showCarriedTitle } from './carried-title';
-import { type Carried, carryFrom, type Place } from './carry';
 import { createDropMark } from './drop-mark';
 import { scrollAtEdges } from './scroll-at-edges';
 
@@ -39,10 +38,6 @@ export function bindRowDrag(
         scroll.follow(place.clientY);
         mark(transfer.over(place) ? null : getDrop(cue, place));
       },
-      drop(place) {
-        const drop = getDrop(cue, place);
-        if (!transfer.drop(place) && drop) show.moveCueByDrag(cue, drop.cue, drop.place);
-      },
       end() {
         title.remove();
         scroll.end();
@@ -50,15 +45,16 @@ export function bindRowDrag(
         row.classList.remove('dragging-row');
         transfer.end();
       },
+      drop(place) {
+        const drop = getDrop(cue, place);
+        if (!transfer.drop(place) && drop) show.moveCueByDrag(cue, drop.cue, drop.place);
+      },
     };
   }
 
   body.addEventListener('pointerdown', (press) => {
     const at = rowAt(press);
-    // In a text that is being written, the pointer selects letters. A finger scrolls.
-    const isText = press.target instanceof Element && takesText(press.target);
-    if (!at || isText || press.button !== 0 || press.pointerType === 'touch') return;
-    carryFrom(at.row, press, area, () => drag(at.row, at.cue));
+    if (at) carryFrom(at.row, press, area, () => drag(at.row, at.cue));
   });
 }
 

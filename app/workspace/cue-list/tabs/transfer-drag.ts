@@ -1,6 +1,6 @@
+import type { Place } from '../../../page/carry';
 import type { Needs } from '../../services';
 import type { Cue, CueList } from '../../show-model';
-import type { Place } from '../table/carry';
 import { listOfTab, tabAt } from './list-tabs';
 
 /** How long rows rest on a tab until its list is shown. */
