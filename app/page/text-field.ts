@@ -101,10 +101,11 @@ export function turnFromText(): void {
  */
 export function showText(field: HTMLElement, text: string): void {
   if (readText(field) === text && !isUnfinished(field)) return;
-  const isSelected = field === document.activeElement && String(getSelection()) === readText(field);
+  const selected = field === document.activeElement ? String(getSelection()) : '';
+  const isAllSelected = selected !== '' && selected === readText(field);
   if ('value' in field) field.value = text;
   else field.textContent = text;
-  if (isSelected && isTextField(field)) field.select();
+  if (isAllSelected && isTextField(field)) field.select();
 }
 
 /** Follows all texts of the page. Called once. */

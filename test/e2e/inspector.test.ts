@@ -87,6 +87,12 @@ test('a name that is typed changes that name alone, unless Escape is pressed, an
   // Meant as GO or Pause, or begun and left.
   for (const slip of [' ', 'p', '-']) await typeNumber(fadeTime, slip);
   assert.equal(await fadeTime.inputValue(), '90.0');
+  const composed = { text: '６', selectionStart: 1, selectionEnd: 1 };
+  const browser = await page.context().newCDPSession(page);
+  await fadeTime.click();
+  await browser.send('Input.imeSetComposition', composed);
+  await browser.send('Input.insertText', composed);
+  assert.equal(await fadeTime.inputValue(), '6', 'on a Japanese keyboard');
   await fadeTime.fill('');
   // As Arabic keyboards have them.
   await page.keyboard.type('٧,٥');
