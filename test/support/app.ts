@@ -24,7 +24,7 @@ import { killProcessesOf, markedEnvironment, processesOf } from './processes';
 import { type Start, startProgram } from './program';
 import type { Screen } from './screen';
 import { temporaryFolder } from './temporary-folder';
-import { until } from './until';
+import { untilEqual } from './until';
 import { findPage, type PageKind } from './window-page';
 
 export interface TavolenOptions {
@@ -109,7 +109,7 @@ export async function startTavolen(options: TavolenOptions = {}): Promise<Runnin
     async close() {
       for (const start of starts) start.quit();
       try {
-        await until('the end of Tavolen', () => processesOf(userData).length === 0);
+        await untilEqual(() => processesOf(userData).map(({ command }) => command), []);
       } finally {
         killProcessesOf(userData);
         await browser.end();
