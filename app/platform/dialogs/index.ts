@@ -7,6 +7,7 @@ import { text } from 'node:stream/consumers';
 import type { Call, DialogProgram, Start } from './dialog-program';
 import type { Dialogs } from './dialogs';
 import { kdialog } from './kdialog';
+import { findLeash } from './leash';
 import { osascript } from './osascript';
 import { windowsDialogs } from './windows';
 import { zenity } from './zenity';
@@ -70,7 +71,9 @@ function dialogPrograms(system: NodeJS.Platform, desktop = '', appFolder: string
 
 /** The dialog never outlives this process. */
 async function run<Answer>(call: Call<Answer>, signal?: AbortSignal): Promise<Answer> {
-  const dialog = spawn(call.program, call.args, {
+  const leash = await findLeash();
+  const [program = '', ...args] = [...leash.words, call.program, ...call.args];
+  const dialog = spawn(program, args, {
     stdio: ['pipe', 'pipe', 'ignore'],
     signal,
     windowsHide: true,
@@ -80,6 +83,7 @@ async function run<Answer>(call: Call<Answer>, signal?: AbortSignal): Promise<An
   try {
     dialog.stdin.on('error', () => {}).end(call.input);
     const [output, [exitCode]] = await Promise.all([text(dialog.stdout), once(dialog, 'close')]);
+    if (leash.isMissing(exitCode)) throw Object.assign(new Error(), { code: 'ENOENT' });
     return call.answer(output, exitCode);
   } catch (error) {
     // What can't be read is no answer but the program's failure.
