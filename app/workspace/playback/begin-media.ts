@@ -24,7 +24,7 @@ export async function beginMedia(
   late: readonly Run[] = [],
 ): Promise<void> {
   const { clock, transport, video } = engine.services;
-  for (const { run } of ready) engine.endWaitFor(run);
+  engine.endWaitFor(ready.map(({ run }) => run));
   await untilResumed(leader);
   const there = await bringToPlaces(ready, leader, engine);
   for (const run of there) run.hasBegun = true;

@@ -14,29 +14,38 @@ export interface JoinGroup {
    */
   joinGroup(run: Run): void;
   /**
-   * A jump that has left nothing to be heard or seen waits for the first song or film that it has
-   * started, so that this begins where the jump has led. Until then time stands still for lights,
-   * timecode and cards. False when there is nothing to wait for. `begun` are the runs that had begun
-   * before the jump, and `sought` those that it moves.
+   * A jump that has left nothing to be heard or seen waits for the first song or film that is still
+   * being readied, so that this begins where the jump has led. Until then time stands still for
+   * lights, timecode and cards. False when there is nothing to wait for. `sought` is what plays.
    */
-  awaitFirst(runs: readonly Run[], begun: readonly Run[], sought: readonly Sought[]): boolean;
-  /** The song or film is ready, or takes too long: a jump that waits for it is over. */
-  endWaitFor(run: Run): void;
+  awaitFirst(runs: readonly Run[], sought: readonly Sought[]): boolean;
+  /** These songs and films are ready: a jump that waits for one of them is over. */
+  endWaitFor(ready: readonly Run[]): void;
 }
 
 export function createJoinGroup(engine: Engine): JoinGroup {
-  function endWaitFor(run: Run): void {
-    const jumps = new Set(engine.activeCues().map(({ jump }) => jump));
-    for (const jump of jumps) {
-      if (!jump?.awaited.has(run)) continue;
-      // The others join this one.
-      for (const one of jump.awaited) engine.setMediaSeconds(one, one.startAtSeconds);
-      void engine.endJump(jump);
+  /** Songs and films that only wait for the end of a pause. No jump has to wait for them. */
+  const areReady = new WeakSet<Run>();
+  const isAwaited = (run: Run) => isBeingReadied(run) && !areReady.has(run);
+
+  /** Time goes on. What isn't ready yet joins the others where it is due by then. */
+  function end(jump: Jump, ready: readonly Run[] = []): void {
+    const isOver = !engine.activeCues().some((run) => run.jump === jump);
+    if (isOver) return;
+    for (const run of jump.awaited) {
+      if (!ready.includes(run)) engine.setMediaSeconds(run, run.startAtSeconds);
     }
+    void engine.endJump(jump);
   }
 
   return {
-    endWaitFor,
+    endWaitFor(ready) {
+      for (const run of ready) areReady.add(run);
+      const jumps = new Set(engine.activeCues().map(({ jump }) => jump));
+      for (const jump of jumps) {
+        if (jump && ready.some((run) => jump.awaited.has(run))) end(jump, ready);
+      }
+    },
 
     joinGroup(run) {
       for (let group = run.parent; group; group = group.parent) {
@@ -48,40 +57,40 @@ export function createJoinGroup(engine: Engine): JoinGroup {
       }
     },
 
-    awaitFirst(runs, begun, sought) {
-      const awaited = new Set(runs.filter(isJoining));
+    awaitFirst(runs, sought) {
+      const awaited = new Set(runs.filter(isAwaited));
       if (awaited.size === 0 || sought.some(({ run }) => isMediaCue(run.cue))) return false;
-      const started = runs.filter((run) => run.phase !== 'delay-in' && !begun.includes(run));
-      // A group that the jump has started needs its time to let what it holds begin together.
-      const groups = started.filter((run) => run.isGroup && run.mediaStartTime !== null);
+      // What begins together needs the time of its group for that.
+      const leaders = new Set([...awaited].map(({ launch }) => launch?.group));
+      const groups = runs.filter((run) => leaders.has(run) && run.mediaStartTime !== null);
       const places = groups.map((group) => [group, engine.getMediaSeconds(group)] as const);
       const jump: Jump = { sought, awaited, groups: new Map(places) };
       for (const run of awaited) {
         run.mediaStartTime = null;
-        run.timers.after(LONGEST_WAIT_MS, () => endWaitFor(run));
+        run.timers.after(LONGEST_WAIT_MS, () => end(jump));
         run.decks.push({
           stop() {
             awaited.delete(run);
-            if (awaited.size === 0) void engine.endJump(jump);
+            if (awaited.size === 0) end(jump);
           },
         });
       }
-      const others = runs.filter((run) => !started.includes(run) || goesByTimeAlone(run));
+      const others = runs.filter((run) => !awaited.has(run) && !leaders.has(run));
       engine.beginJump(
         jump,
-        others.filter((run) => !awaited.has(run)),
+        others.filter((run) => !isActing(run)),
       );
       return true;
     },
   };
 }
 
-/** Whether the run is no song, film or group, and takes time: timecode, a Hold or a Fade. */
-function goesByTimeAlone({ cue, isGroup }: Run): boolean {
-  return !isGroup && !isMediaCue(cue) && getCueTypeRecord(cue).length !== 'nothing';
+/** Whether the cue takes no time and acts right now, as the light of a song does. */
+function isActing({ cue, phase }: Run): boolean {
+  return phase === 'starting' && getCueTypeRecord(cue).length === 'nothing';
 }
 
-/** Whether the song or film is being readied, and is to join its group. */
-function isJoining({ cue, phase, hasBegun, mediaStartTime }: Run): boolean {
-  return phase === 'starting' && !hasBegun && mediaStartTime !== null && isMediaCue(cue);
+/** Whether the song or film will begin once it is ready. */
+function isBeingReadied({ cue, phase, hasBegun }: Run): boolean {
+  return phase === 'starting' && !hasBegun && isMediaCue(cue);
 }

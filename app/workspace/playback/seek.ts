@@ -105,8 +105,8 @@ export function createSeek(engine: Engine): Seek {
 
   async function endJump(jump: Jump): Promise<void> {
     const arrived = arrive(engine.activeCues(), jump, services.clock.now());
-    for (const [group, seconds] of arrived.length > 0 ? jump.groups : []) {
-      if (group.phase === 'playing') setGroupClock(engine, group, seconds);
+    for (const [group, seconds] of jump.groups) {
+      if (group.phase === 'playing' && !group.jump) setGroupClock(engine, group, seconds);
     }
     await tellOthers(jump.sought.filter(({ run }) => arrived.includes(run) && !isMediaOver(run)));
   }
@@ -155,9 +155,8 @@ export function createSeek(engine: Engine): Seek {
 
     async seekActiveBranch(run, seconds) {
       const getBranch = () => getActiveBranch(run, engine.activeCues());
-      const begun = getBranch().filter(({ phase }) => phase !== 'delay-in');
       const sought = goToSecond(run, seconds);
-      const waits = engine.awaitFirst(getBranch(), begun, sought);
+      const waits = engine.awaitFirst(getBranch(), sought);
       if (!waits) await seekMedia(sought, getBranch());
       engine.changed();
     },

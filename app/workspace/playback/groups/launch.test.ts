@@ -126,6 +126,11 @@ test('a jump that leaves nothing playing leads to where it was made, however slo
     [6, 'pause'],
     [10, 'resume'],
   ];
+  const jumpInPause: Step[] = [
+    [6, 'pause'],
+    [10, 'seek', 'G', 26],
+    [12, 'resume'],
+  ];
   const [B, C] = [{ readies: 3 }, { readies: 4 }];
   const fails = { readies: 3, fails: 'No such file' };
   const cases: [
@@ -140,6 +145,7 @@ test('a jump that leaves nothing playing leads to where it was made, however slo
     [[inGroup], [], 'B 8–63', 10],
     [[late], [[6, 'seek', 'G', 26]], 'B 8–62', 9],
     [[late], pause, 'B 10–65', 12],
+    [[late], jumpInPause, 'B 12–66', 13],
     [[late, later], [], 'B 8–63, C 9–65', 10, { B, C }],
     [[late, later], [], 'C 9–66', 11, { B: fails, C }],
     [[late], [], '', 10, { B: fails }],
@@ -168,6 +174,35 @@ test('a jump that leaves nothing playing leads to where it was made, however slo
     assert.deepEqual([...places], [27], heard);
     assertNothingLeft(show, heard);
   }
+});
+
+test('a Playlist that is moved to a slow song waits for it, with the lights beside that', async () => {
+  const act: ShowCue = {
+    ...{ number: 'act', type: 'Group' },
+    children: [
+      { number: 'B', type: 'Audio', duration: '01:00' },
+      { number: 'H', type: 'Hold', duration: '01:00' },
+      { number: 'L', type: 'OSC', preWait: '00:10' },
+    ],
+  };
+  const children = [{ number: 'A', type: 'Audio', duration: '00:20' }, act];
+  const cards: number[] = [];
+  const show = await runShow({
+    cues: [{ number: 'G', type: 'Group', groupPlaybackMode: 'Playlist', children }],
+    media: { B: { readies: 3 } },
+    steps: [
+      [0, 'go', 'G'],
+      [5, 'seek', 'G', 25],
+      [
+        14,
+        ({ services: { playback } }) =>
+          cards.push(...playback.activeCues().map(playback.getActiveCueDisplayElapsed)),
+      ],
+    ],
+  });
+  assert.deepEqual(show.players.heard, ['A 0–5', 'B 8–63']);
+  assert.match(show.journal.join(), /13\.000 started L/);
+  assert.deepEqual(cards, [31, 11, 11, 11]);
 });
 
 test('a picture holds up the sounds of its group for a moment at most, and joins them', async () => {

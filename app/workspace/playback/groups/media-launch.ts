@@ -40,6 +40,7 @@ export function launchMedia(engine: Engine, group: Run, started: readonly Run[])
   let areOthersAwaited = true;
   const begun = begin();
   const launch: Launch = {
+    group,
     picturesFollow: members.some(({ cue }) => cue.type === 'Audio'),
     join(media) {
       if (hasBegun) return beginMedia([media], media.run, engine);

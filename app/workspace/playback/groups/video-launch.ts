@@ -24,6 +24,7 @@ export function launchVideo(engine: Engine, group: Run, started: readonly Run[])
   let ready: ReadyMedia[] | null = [];
   const begun = begin();
   const launch: Launch = {
+    group,
     picturesFollow: false,
     join(media) {
       // A late film joins the others where they are by then.

@@ -67,10 +67,7 @@ export interface Jump {
   readonly sought: readonly Sought[];
   /** What has to be ready for it, where the jump has left nothing else playing. */
   readonly awaited: Set<Run>;
-  /**
-   * The groups that it has started and the second at which they are to stand by then. Their time runs
-   * on meanwhile.
-   */
+  /** Groups whose time runs on meanwhile, and the second at which they are to stand by then. */
   readonly groups: ReadonlyMap<Run, number>;
 }
 
@@ -128,6 +125,8 @@ export interface Deck {
 
 /** Media that begin in the same moment. */
 export interface Launch {
+  /** The group whose time passes while they wait for each other. */
+  readonly group: Run;
   /**
    * Sounds don't wait for pictures here: a film joins as soon as its sound is ready, and appears once
    * its picture is.

@@ -35,7 +35,7 @@ export function createMediaPlayer(engine: Engine): MediaPlayer {
       if (player.currentTime !== at) player.currentTime = at;
       await during(run, playMedia(run));
     }
-    engine.endWaitFor(run);
+    engine.endWaitFor([run]);
     reportPlaybackStartupLatency(services, run, 'standard', startedAt);
   }
 
