@@ -8,8 +8,9 @@ export interface CueListView {
   bind(): void;
 
   /**
-   * Selects this cue of the visible list alone, or none, and brings it into view. `preserveTab` is
-   * the tab that it was chosen in: it stays, also when the cue has no such tab itself.
+   * Selects this cue of the visible list alone and brings it into view. Null selects none, unless a
+   * show is being played. `preserveTab` is the tab that the cue was chosen in: it stays, also when the
+   * cue has no such tab itself.
    */
   selectCue(cue: Cue | null, options?: { preserveTab?: PropertiesTab }): void;
   /** The tab in which the cue was chosen, as long as it is selected. */

@@ -1,6 +1,12 @@
 import type { PropertiesTab } from '../../inspector';
 import type { Needs } from '../../services';
-import { type Cue, type CueSelection, getCuesHiddenByCollapse, selectOnly } from '../../show-model';
+import {
+  type Cue,
+  type CueSelection,
+  getCuesHiddenByCollapse,
+  isLive,
+  selectOnly,
+} from '../../show-model';
 import type { CueListView } from '..';
 import { clickRow, rowByOffset, selectAll } from './selection';
 
@@ -15,13 +21,21 @@ export interface CueSelecting
 }
 
 export function createSelecting(
-  services: Needs<'show' | 'clock' | 'inspector' | 'log'>,
+  services: Needs<'show' | 'playback' | 'clock' | 'inspector' | 'workspaceWindow' | 'log'>,
 ): CueSelecting {
   /** The last choice, and the tab that it was made in. */
   let last: { cue: Cue | null; chosenAt?: number; tab?: PropertiesTab } = { cue: null };
 
+  const isPlayed = () => {
+    const { show, playback, workspaceWindow } = services;
+    const { selection } = show.visible;
+    return !workspaceWindow.canEditWorkspace() || isLive(selection, playback.activeCues());
+  };
   const select = (next: CueSelection, tab?: PropertiesTab) => {
     const { show, clock } = services;
+    // Without a selection GO plays the first cue, which nobody means in a show: a click into empty
+    // space only gives the keys back to the window.
+    if (!next.current && isPlayed()) return;
     const chosenAt = clock.now();
     last = { cue: next.current, chosenAt, tab };
     show.edit({ unsaved: false }, (write) => write.selection(show.visible, { ...next, chosenAt }));
