@@ -74,6 +74,8 @@ async function keepFromShow(
   let by: string | undefined;
   try {
     by = await work();
+    // Some were pressed while a film had the keyboard for a moment.
+    if (!by) await Promise.all([...lastUsed.films.values()].map((film) => film.passKeys()));
   } finally {
     if (by) lastUsed.covered = { program, by, end };
     else end();
