@@ -20,6 +20,7 @@ import {
   during,
   endPhaseAfter,
   getActiveBranch,
+  getRoot,
   noteTurn,
   type Run,
   untilResumed,
@@ -105,14 +106,24 @@ export function createSchedule(engine: Engine): Schedule {
       if (isDoneAtOnce(run.cue)) await during(run, undefined);
       // Sounds and pictures are readied in a pause, and on the way to another place. Other cues do
       // something at once, so they wait.
-      if (run.stoodStillAt !== null && !isMediaCue(run.cue)) await untilResumed(run);
+      const hasToWait = run.stoodStillAt !== null && !isMediaCue(run.cue);
+      if (hasToWait) await untilResumed(run);
       await (forCueType(engine.starts, run.cue) ?? engine.starts.unknown)(run);
+      // In the pause a jump has led into the midst of this group, whose songs are readied only now.
+      if (hasToWait && run.isGroup && run.startAtSeconds > 0) awaitFirstAround(run);
     } catch (error) {
       if (isMediaOver(run)) return;
       const text = errorText(error);
       services.log(error instanceof CueError ? text : `Cue start error: ${text}`);
       engine.stopActiveCue(run, { error: text, reason: 'start-failed' });
     }
+  }
+
+  function awaitFirstAround(run: Run): void {
+    const runs = getActiveBranch(getRoot(run), engine.activeCues());
+    const playing = runs.filter(({ phase, isGroup }) => phase === 'playing' && !isGroup);
+    const places = playing.map((one) => ({ run: one, seconds: engine.getMediaSeconds(one) }));
+    engine.awaitFirst(runs, places);
   }
 
   function beginCue(run: Run, more?: Record<string, unknown>): void {

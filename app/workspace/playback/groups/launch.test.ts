@@ -186,23 +186,25 @@ test('a Playlist that is moved to a slow song waits for it, with the lights besi
     ],
   };
   const children = [{ number: 'A', type: 'Audio', duration: '00:20' }, act];
-  const cards: number[] = [];
-  const show = await runShow({
-    cues: [{ number: 'G', type: 'Group', groupPlaybackMode: 'Playlist', children }],
-    media: { B: { readies: 3 } },
-    steps: [
-      [0, 'go', 'G'],
-      [5, 'seek', 'G', 25],
-      [
-        14,
-        ({ services: { playback } }) =>
-          cards.push(...playback.activeCues().map(playback.getActiveCueDisplayElapsed)),
-      ],
-    ],
-  });
-  assert.deepEqual(show.players.heard, ['A 0–5', 'B 8–63']);
-  assert.match(show.journal.join(), /13\.000 started L/);
-  assert.deepEqual(cards, [31, 11, 11, 11]);
+  const inPause: Step[] = [
+    [4, 'pause'],
+    [5, 'seek', 'G', 25],
+    [5, 'resume'],
+  ];
+  for (const jump of [[[5, 'seek', 'G', 25] as Step], inPause]) {
+    const cards: number[] = [];
+    const readCards = ({ services: { playback } }: RunningShow) => {
+      cards.push(...playback.activeCues().map(playback.getActiveCueDisplayElapsed));
+    };
+    const show = await runShow({
+      cues: [{ number: 'G', type: 'Group', groupPlaybackMode: 'Playlist', children }],
+      media: { B: { readies: 3 } },
+      steps: [[0, 'go', 'G'], ...jump, [14, readCards]],
+    });
+    assert.equal(show.players.heard.at(-1), 'B 8–63');
+    assert.match(show.journal.join(), /13\.000 started L/);
+    assert.deepEqual(cards, [31, 11, 11, 11]);
+  }
 });
 
 test('a picture holds up the sounds of its group for a moment at most, and joins them', async () => {
