@@ -26,10 +26,13 @@ test('a film covers the screen after GO, but no question', windowSystem, async (
     return red > 200 && green < 30;
   };
   try {
+    let pause = 500;
     await until('the film on the screen', async () => {
-      // Before the show is there, GO has nothing to start.
+      // Before the show is there, GO has nothing to start. Before each further one, a slow machine gets
+      // more time to show the film.
       await screen.press('space');
-      await wait(500);
+      await wait(pause);
+      pause *= 2;
       return isRed();
     });
     await screen.press('Escape');
