@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { SystemWindow } from '../../window-system';
 import { type DebuggingPipe, unlessGone } from '../browser/debugging-pipe';
 import type { EmptyWindow } from '../empty-window';
@@ -12,6 +13,9 @@ import {
 } from './last-used';
 import { findFilmsOn } from './places';
 import { type Holder, whoseTurn, whoTypes } from './turn';
+
+/** Later than this, no window manager gives a new window the keyboard by itself. */
+const LATEST_TURN_MS = 1500;
 
 /** Who types, and which window has the keyboard for that. Undefined before there is a window. */
 export async function findTypist(
@@ -51,8 +55,8 @@ export async function keepKeys(
       await emulateFocus(who.window, true);
       await giveKeys(browser, lastUsed, who, await change());
     } else {
-      await keepFromShow(lastUsed, who.window, async () =>
-        giveKeys(browser, lastUsed, who, await change()),
+      await keepFromShow(lastUsed, who.window, change, (output) =>
+        giveKeys(browser, lastUsed, who, output),
       );
     }
   } finally {
@@ -61,25 +65,36 @@ export async function keepKeys(
 }
 
 /**
- * What is typed into another program runs no show while a window of ours has the keyboard. The work
- * answers which page still has it.
+ * What is typed into another program runs no show while a window of ours has the keyboard. `change` and
+ * `give` answer which page has it. A window manager may be late, and give it to the output after all.
  */
 async function keepFromShow(
   lastUsed: LastUsed,
   program: SystemWindow,
-  work: () => Promise<string | undefined>,
+  change: () => Promise<string | undefined>,
+  give: (output?: string) => Promise<string | undefined>,
 ): Promise<void> {
   const end = lastUsed.covered?.end ?? lastUsed.heldKeys.hold();
   lastUsed.covered = undefined;
+  let output: string | undefined;
   let by: string | undefined;
   try {
-    by = await work();
-    // Some were pressed while a film had the keyboard for a moment.
-    if (!by) await Promise.all([...lastUsed.films.values()].map((film) => film.passKeys()));
+    output = await change();
+    by = await give(output);
   } finally {
-    if (by) lastUsed.covered = { program, by, end };
+    const holder = by ?? output;
+    if (holder) lastUsed.covered = { program, by: holder, end };
     else end();
+    if (!by) unlessGone(endUnlessCovered(lastUsed));
   }
+}
+
+/** Has keys act again soon, unless a window of ours has got the keyboard by then. */
+async function endUnlessCovered(lastUsed: LastUsed): Promise<void> {
+  const { covered, everybody } = lastUsed;
+  await wait(LATEST_TURN_MS, undefined, { ref: false });
+  const active = (await everybody?.look())?.active;
+  if (lastUsed.covered === covered && active?.page !== covered?.by) endCover(lastUsed);
 }
 
 /**
@@ -150,13 +165,14 @@ export async function takeKeys({ everybody }: LastUsed, { targetId, page }: Empt
 
 /** Pages don't hear when a task bar gives their window the keyboard, so the window system is heard. */
 export function watchTurns(lastUsed: LastUsed): void {
-  lastUsed.everybody?.onTurn(async () => {
+  const heed = async () => {
     const active = (await lastUsed.everybody?.look())?.active;
     // A film that comes or goes gives the keyboard back by itself.
     if (!active || lastUsed.changes > 0) return;
     if (active.page !== lastUsed.covered?.by) endCover(lastUsed);
     noteActive(lastUsed, active);
-  });
+  };
+  lastUsed.everybody?.onTurn(() => unlessGone(heed()));
 }
 
 /** The window that has the keyboard is in front. */

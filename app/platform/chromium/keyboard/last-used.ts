@@ -41,8 +41,6 @@ export interface Film {
   display(): Display | null;
   /** It covers all windows on its display but these, to which somebody has turned since. */
   readonly behind: Set<string | number>;
-  /** Resolves when all keys that were pressed in its window have been passed on. */
-  passKeys(): Promise<void>;
 }
 
 export const isInFrontOf = ({ behind }: Film, typist: Typist) => !behind.has(idOf(typist));

@@ -16,6 +16,7 @@ const cases: [what: string, had: Holder, so: string, gets: Turn][] = [
   ['a film covers that program', 'program', 'isCovered', 'nobody'],
   ['the same, and a question is open', 'program', 'isCovered isOtherAsking', 'nobody'],
   ['the next film comes there', 'film', 'wasProgramCovered isCovered', 'nobody'],
+  ['the keyboard is on its way back to the program', 'nobody', 'wasProgramCovered', 'typist'],
   ['that display is unplugged, or the film ends', 'film', 'wasProgramCovered', 'typist'],
 ];
 

@@ -3,11 +3,12 @@ export type Holder = 'operator' | 'program' | 'film' | 'nobody';
 
 /**
  * Whose keys they are. A film has the keyboard for somebody else: for the program in which somebody
- * wrote when the film covered it, until one of our windows is chosen; else for the operator.
+ * wrote when the film came, until one of our windows is chosen; else for the operator. On its way from
+ * one window to the next, nobody has it.
  */
 export function whoTypes(holder: Holder, isProgramCovered: boolean): 'operator' | 'program' {
-  if (holder === 'film') return isProgramCovered ? 'program' : 'operator';
-  return holder === 'program' ? 'program' : 'operator';
+  if (holder === 'operator' || holder === 'program') return holder;
+  return isProgramCovered ? 'program' : 'operator';
 }
 
 /** How things stand once a film has come or gone, or has passed on a key. */
