@@ -117,8 +117,9 @@ export function createOutputTree(
     const canGo = type === 'mask' || output.zones.length > 1;
     return html`<div
       class="list-row layer-row"
-      data-item=${id}
+      data-of=${output.id}
       data-type=${type}
+      data-item=${id}
       @pointerdown=${(press: PointerEvent) => dragLayer(editor, press, output.id, layer)}
     >
       ${drawName({ outputId: output.id, layer }, name)}

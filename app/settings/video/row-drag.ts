@@ -19,11 +19,12 @@ export function dragLayer(
   /** The row under the pointer, if it stands for another layer of the same output. */
   function getDrop({ target, clientY }: Place) {
     const over = target instanceof Element ? target.closest<HTMLElement>('.layer-row') : null;
+    // Layers of two outputs can have the same id.
+    if (over?.dataset.of !== outputId) return null;
+    const { type, item } = over.dataset;
     const output = editor.mapping.outputs.find(({ id }) => id === outputId);
-    const found = output?.layers.find(
-      ({ type, id }) => type === over?.dataset.type && id === over?.dataset.item,
-    );
-    if (!over || !found || isSameLayer(found, layer)) return null;
+    const found = output?.layers.find((one) => one.type === type && one.id === item);
+    if (!found || isSameLayer(found, layer)) return null;
     const { top, height } = over.getBoundingClientRect();
     const place: keyof typeof MARKS = clientY < top + height / 2 ? 'before' : 'after';
     return { over, layer: found, place };
