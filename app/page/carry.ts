@@ -41,10 +41,14 @@ export function carryFrom(
   };
   const events = new AbortController();
   const options = { capture: true, signal: events.signal };
-  const on = <Type extends keyof DocumentEventMap>(
-    type: Type,
-    act: (event: DocumentEventMap[Type]) => void,
-  ) => document.addEventListener(type, act, options);
+  const onPointer = (
+    type: 'pointermove' | 'pointerup' | 'pointercancel',
+    act: (event: PointerEvent) => void,
+  ) => {
+    // A finger on the screen doesn't move what the mouse carries.
+    const actOnOwn = (event: PointerEvent) => event.pointerId === pointerId && act(event);
+    document.addEventListener(type, actOnOwn, options);
+  };
   let hasBegun = false;
   let carried: Carried | null = null;
   let pointer = press;
@@ -64,7 +68,7 @@ export function carryFrom(
 
   // The click is for whatever has the pointer.
   pressed.setPointerCapture(pointerId);
-  on('pointermove', (event) => {
+  onPointer('pointermove', (event) => {
     pointer = event;
     // While another window is in front, the page may not hear that the pointer is let go.
     if (event.buttons === 0) finish();
@@ -76,9 +80,9 @@ export function carryFrom(
     }
     carried?.over(placeOf(event));
   });
-  on('scroll', () => carried?.over(placeOf(pointer)));
-  on('pointerup', (event) => finish()?.drop(placeOf(event)));
-  on('pointercancel', finish);
+  onPointer('pointerup', (event) => finish()?.drop(placeOf(event)));
+  onPointer('pointercancel', finish);
+  document.addEventListener('scroll', () => carried?.over(placeOf(pointer)), options);
   const cancel = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || !carried) return;
     // By default it is Stop All.
