@@ -1,4 +1,5 @@
 import type { DeepReadonly } from '../deep-readonly';
+import { midiDeviceNameOf } from '../settings/midi-profiles';
 import type { MidiProfile } from '../settings/profiles';
 import { resolveNativeMidiDeviceByIdOrName } from './midi-device';
 
@@ -28,12 +29,12 @@ export function getMidiReadiness<Output extends MidiOutput>(
   const { profile, fault } = findProfileInUse(profileId, profiles);
   if (!profile) return refused(fault);
   if (!profile.send) return refused('MIDI Send Disabled');
-  const hasName = profile.outputName !== '' && profile.outputName !== 'None';
-  if (!profile.outputId && !hasName) return refused('Select MIDI Output');
+  const { outputId } = profile;
+  const outputName = midiDeviceNameOf(profile.outputName);
+  if (!outputId && !outputName) return refused('Select MIDI Output');
   if (!outputs) return { ok: true, message: 'Ready' };
 
-  const { outputId, outputName } = profile;
-  const output = resolveNativeMidiDeviceByIdOrName(outputs, outputId, hasName ? outputName : '');
+  const output = resolveNativeMidiDeviceByIdOrName(outputs, outputId, outputName);
   return output
     ? { ok: true, message: 'Ready', profile, output }
     : refused('MIDI Output Not Found');
@@ -48,7 +49,7 @@ export function findListeningProfile(
   if (!found.profile) return found;
   const { receive, inputId, inputName } = found.profile;
   if (!receive) return { fault: 'MIDI Receive Disabled' };
-  return ['', 'None'].includes(inputId || inputName) ? { fault: 'Select MIDI Input' } : found;
+  return midiDeviceNameOf(inputId || inputName) ? found : { fault: 'Select MIDI Input' };
 }
 
 function findProfileInUse(profileId: string | undefined, profiles: Profiles): FoundProfile {

@@ -9,7 +9,7 @@ import {
   readNumber,
   readText,
 } from '../settings/field-readers';
-import { currentMidiProfileId } from '../settings/midi-profiles';
+import { currentMidiProfileId, midiDeviceNameOf } from '../settings/midi-profiles';
 import type { MidiProfile } from '../settings/profiles';
 import { readDb } from '../sound/levels';
 import { withPlainDigits } from '../time-text';
@@ -133,10 +133,9 @@ export function normalizeAutomationMidiAssignment(rules: Rules): AssignedControl
   }
   const { midiDevice, midiChannel, midiNote }: OldMidiRule = rules as OldMidiRule;
   if (!midiDevice && midiNote === undefined) return null;
-  const device = String(midiDevice ?? '');
   return {
     deviceId: '',
-    deviceName: device === 'None' ? '' : device,
+    deviceName: midiDeviceNameOf(String(midiDevice ?? '')),
     type: 'note',
     channel: whole(midiChannel, 1, 16),
     number: whole(midiNote, 0, 127),
@@ -199,7 +198,7 @@ export function findMidiTrigger(
   if (!found.profile) return { control, ...found };
   const { inputId: deviceId, inputName: deviceName } = found.profile;
   // What an older show doesn't name can be any device.
-  const areNamed = control.deviceName !== '' && !['', 'None'].includes(deviceName);
+  const areNamed = control.deviceName !== '' && midiDeviceNameOf(deviceName) !== '';
   return areNamed && !isAssigned(control, { ...control, deviceId, deviceName })
     ? { control, fault: `Captured On ${control.deviceName}` }
     : { control, ...found };

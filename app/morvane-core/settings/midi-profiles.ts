@@ -35,6 +35,9 @@ export function currentMidiProfileId(
   return profiles[Number(counted) - 1]?.id ?? saved;
 }
 
+/** The name of a device that settings and shows store; '' where they name none. */
+export const midiDeviceNameOf = (stored: string) => (stored === 'None' ? '' : stored);
+
 /** The MIDI devices in use, never none. */
 export function midiProfiles(midi: DeepReadonly<MidiControl>): readonly Readonly<MidiProfile>[] {
   return midi.profiles?.length ? midi.profiles : [singleMidiDevice(midi)];
@@ -45,13 +48,12 @@ export function singleMidiDevice(
   midi: DeepReadonly<{ enabled?: unknown; input?: unknown; output?: unknown }>,
 ): MidiProfile {
   const [input, output] = [textOf(midi.input, 'None'), textOf(midi.output, 'None')];
-  const idOf = (device: string) => (device === 'None' ? '' : device);
   return {
     ...defaultMidiProfile(),
     enabled: midi.enabled !== false,
-    inputId: idOf(input),
+    inputId: midiDeviceNameOf(input),
     inputName: input,
-    outputId: idOf(output),
+    outputId: midiDeviceNameOf(output),
     outputName: output,
   };
 }

@@ -1,6 +1,6 @@
 import { resolveNativeMidiDeviceByIdOrName } from '../../../morvane-core/control/midi-device';
 import { findMidiTrigger } from '../../../morvane-core/control/start-rules';
-import { midiProfiles } from '../../../morvane-core/settings/midi-profiles';
+import { midiDeviceNameOf, midiProfiles } from '../../../morvane-core/settings/midi-profiles';
 import { countText, numbersText } from '../../count-text';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
@@ -19,7 +19,7 @@ export async function tellMissingPads(
     if (!profile) continue;
     const { inputId, inputName } = profile;
     if (resolveNativeMidiDeviceByIdOrName(inputs, inputId, inputName)) continue;
-    const name = ['', 'None'].includes(inputName) ? inputId : inputName;
+    const name = midiDeviceNameOf(inputName) || inputId;
     waiting.set(name, [...(waiting.get(name) ?? []), cue]);
   }
   for (const [name, cues] of waiting) {
