@@ -45,12 +45,11 @@ export function asioDriverOptions(
       return { deviceId: PREFIX + name, label: name, status: 'Ready' as const, binding };
     }),
   ];
-  const { systemDeviceId: deviceId = '', systemDevice: label = '' } = profile ?? {};
-  const isThere = options.some((option) => option.deviceId === deviceId);
+  if (!profile || !isAsioDevice(profile)) return options;
+  const { systemDeviceId: deviceId, systemDevice: label } = profile;
+  if (options.some((option) => option.deviceId === deviceId)) return options;
   const binding = { ...driverFields(label), status: 'Ready', deviceAvailable: true };
-  return isThere || !deviceId.startsWith(PREFIX)
-    ? options
-    : [...options, { deviceId, label, status: 'Offline', binding }];
+  return [...options, { deviceId, label, status: 'Offline', binding }];
 }
 
 /** Gives the profile this driver, or none, and drops what the driver before it told of itself. */
