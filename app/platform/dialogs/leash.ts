@@ -3,7 +3,7 @@ import { promisify } from 'node:util';
 
 /** Has Linux end a program when the one that has started it is gone. */
 const LEASH = ['setpriv', '--pdeathsig', 'TERM'] as const;
-/** The exit code when there is no such program at the end of it. */
+/** The exit code of the leash when the program isn't there. */
 const NOTHING_THERE = 127;
 
 export interface Leash {

@@ -23,8 +23,8 @@ export interface Control extends TimecodeCues, MidiLearn, HotKeys {
   /** The cues that a key, a pad, an OSC message, a time of day or a timecode starts, in no order. */
   getTriggeredCues(): readonly Cue[];
   /**
-   * The cues in which a trigger of these cues is switched off, when no cue of the show has it
-   * switched on, in the order of the show. These have left it.
+   * These cues have left the show. Answers the others that have one of their triggers switched off, as
+   * copies do, in the order of the show; not for a trigger that some cue still has switched on.
    */
   findSwitchedOff(gone: readonly Cue[]): readonly Cue[];
 

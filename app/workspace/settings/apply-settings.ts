@@ -58,7 +58,7 @@ export function createApplySettings(services: ApplyNeeds, applied: AppliedSettin
     bringTo('the MIDI inputs', () => control.setupShortcutMidiRuntime());
     bringTo('the caches', () => media.configureCaches());
 
-    // So it is once for each show that is opened, too: its devices are stored with the settings.
+    // Opening a show ends here as well, since its devices become those of the settings.
     if (source === 'settings-save') {
       services.log('Settings applied to Tavolen runtime');
       bringTo('the MIDI devices', () => control.tellMissingPads());

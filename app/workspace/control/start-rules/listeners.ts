@@ -15,6 +15,7 @@ import {
 import { withPlainDigits } from '../../../morvane-core/time-text';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
+import type { Control } from '..';
 
 /** Something that cues can wait for, or be called by. */
 export type Call =
@@ -29,16 +30,11 @@ export type Call =
   | { frame: number; frameRate: TimecodeFrameRate };
 
 /** Who listens to what, kept as the show changes: no event looks at all cues of a show. */
-export interface Listeners {
+export interface Listeners extends Pick<Control, 'findSwitchedOff'> {
   /** The cues of all lists that one of these calls is for, in the order of the show. */
   find(...calls: Call[]): Cue[];
   /** All cues that something calls by more than their number, in no order. */
   getTriggered(): Cue[];
-  /**
-   * The cues in which a trigger of these cues is switched off, when no cue of the show has it
-   * switched on, in the order of the show. These have left it.
-   */
-  findSwitchedOff(gone: readonly Cue[]): Cue[];
 }
 
 /** Timecode labels are counted in four ways. Each gives a cue's position another frame number. */

@@ -17,7 +17,7 @@ export function joinClicks(body: HTMLElement, rowAt: RowAt): void {
     rowAt(other)?.row === rowAt(one)?.row;
 
   body.addEventListener('click', (click) => {
-    // With another number, the browser has counted the click as the second one itself.
+    // `detail` counts the clicks that the browser takes for one double click.
     const isSecond = click.detail === 1 && first !== null && isDouble(first, click);
     first = click.detail === 1 && !isSecond ? click : null;
     if (isSecond) click.target?.dispatchEvent(new MouseEvent('dblclick', click));

@@ -90,7 +90,10 @@ export function createMidiCapture(
     drawSoon();
   }
 
-  /** Who has forgotten the capture hears why the control did nothing now, and does two things next. */
+  /**
+   * Says in the log what else the control does. Whoever has forgotten the capture pressed it for that,
+   * and from now on it does both.
+   */
   function tellOthers(cue: Cue, control: AssignedControl): void {
     const holders = services.control.whoHasControl(control);
     const actions = holders.flatMap((one) => ('action' in one ? actionNames[one.action] : []));
