@@ -3,8 +3,8 @@ export const PAGE_SCALE = 'desktop.scale';
 
 /**
  * In a scaled picture the browser tells the place of the mouse as the page counts it, but that of a
- * drag as the window does. So drags are taken from it and go on where the pointer is. Near the edge
- * of an area that scrolls, they scroll it, as the browser would.
+ * file that is dragged there as the window does. So drags are taken from it and go on where the pointer
+ * is. Near the edge of an area that scrolls, they scroll it, as the browser would.
  * Runs inside pages, so it uses nothing from outside.
  */
 export function aimDrags(pageScale: string): void {
@@ -89,8 +89,4 @@ export function aimDrags(pageScale: string): void {
   for (const type of ['dragenter', 'dragover', 'dragleave', 'drop'] as const) {
     window.addEventListener(type, take, { capture: true });
   }
-  const end = () => {
-    [under, place] = [null, null];
-  };
-  window.addEventListener('dragend', end, { capture: true });
 }
