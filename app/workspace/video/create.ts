@@ -174,7 +174,7 @@ export function createVideo(
       picture.waitsAt = how.atSeconds;
       await send(picture);
       if ((await picture.readyWithin(LONGEST_LOADING_MS)) === 'late') {
-        const name = fileNameOf(active.cue.file ?? '');
+        const name = fileNameOf(asPlayed(active).file ?? '');
         services.log(`Video output: ${name} still loads, so its sound begins without it`);
       }
     },

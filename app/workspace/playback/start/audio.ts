@@ -1,6 +1,6 @@
 import { errorText } from '../../../morvane-core/error-text';
 import { fileNameOf } from '../../../morvane-core/file-address';
-import { getCueAudioOutput, setCueRuntimeState } from '../../show-model';
+import { asPlayed, getCueAudioOutput, setCueRuntimeState } from '../../show-model';
 import { beginMedia } from '../begin-media';
 import type { Engine } from '../engine';
 import { isMediaOver } from '../run/phase';
@@ -38,7 +38,7 @@ export function createAudioStart(engine: Engine): Start {
     try {
       await (by === 'native' ? playNative(run) : engine.startPlayer(run, source));
     } catch (error) {
-      const text = `${fileNameOf(run.cue.file ?? '')}: ${errorText(error)}`;
+      const text = `${fileNameOf(asPlayed(run).file ?? '')}: ${errorText(error)}`;
       if (by === 'native' && !isMediaOver(run)) {
         const { number, name } = run.cue;
         services.bridge.markNativeWasapiAuthorityFailure(text, {

@@ -1,6 +1,6 @@
 import { errorText } from '../../../morvane-core/error-text';
 import { fileNameOf } from '../../../morvane-core/file-address';
-import { type Cue, getCueAudioOutput } from '../../show-model';
+import { asPlayed, type Cue, getCueAudioOutput } from '../../show-model';
 import type { VideoStart } from '../../video';
 import { beginMedia } from '../begin-media';
 import type { Engine } from '../engine';
@@ -87,7 +87,7 @@ export function createVideoStart(engine: Engine): Start {
     });
     await play(run).catch((error) => {
       throw new CueError(
-        `Video output error: ${fileNameOf(run.cue.file ?? '')}: ${errorText(error)}`,
+        `Video output error: ${fileNameOf(asPlayed(run).file ?? '')}: ${errorText(error)}`,
       );
     });
     engine.beginCue(run);
