@@ -92,9 +92,10 @@ async function keepFromShow(
 /** Has keys act again soon, unless a window of ours has got the keyboard by then. */
 async function endUnlessCovered(lastUsed: LastUsed): Promise<void> {
   const { covered, everybody } = lastUsed;
+  if (!covered) return;
   await wait(LATEST_TURN_MS, undefined, { ref: false });
   const active = (await everybody?.look())?.active;
-  if (lastUsed.covered === covered && active?.page !== covered?.by) endCover(lastUsed);
+  if (lastUsed.covered === covered && active?.page !== covered.by) endCover(lastUsed);
 }
 
 /**
@@ -169,7 +170,9 @@ export function watchTurns(lastUsed: LastUsed): void {
     const active = (await lastUsed.everybody?.look())?.active;
     // A film that comes or goes gives the keyboard back by itself.
     if (!active || lastUsed.changes > 0) return;
-    if (active.page !== lastUsed.covered?.by) endCover(lastUsed);
+    // The film may still pass on what was typed before the program had the keyboard again.
+    if (active.of === 'program') await endUnlessCovered(lastUsed);
+    else if (active.page !== lastUsed.covered?.by) endCover(lastUsed);
     noteActive(lastUsed, active);
   };
   lastUsed.everybody?.onTurn(() => unlessGone(heed()));
