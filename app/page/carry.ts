@@ -17,8 +17,8 @@ export type Place = Pick<PointerEvent, 'target' | 'clientX' | 'clientY' | 'ctrlK
 const SLIP_PX = 4;
 
 /**
- * Carries `source` once the pointer has left it. Until then the press is a click on what was pressed,
- * wherever in there it ends. `area` outlives the drag.
+ * Carries `source`, a row, once the pointer has left it. Until then the press is a click on what was
+ * pressed, wherever in there it ends. `area` outlives the drag.
  *
  * The page follows the pointer by itself. A drag of the browser begins where a finger slips as it
  * lets go, and may then keep all keys to itself until the next press: GO would be dead.
@@ -57,6 +57,7 @@ export function carryFrom(
   function putDown(): Carried | null {
     const ended = carried;
     carried = null;
+    source.classList.remove('dragging-row');
     ended?.end();
     return ended;
   }
@@ -76,6 +77,7 @@ export function carryFrom(
       hasBegun = true;
       // What was pressed may go from the page meanwhile.
       area.setPointerCapture(pointerId);
+      source.classList.add('dragging-row');
       carried = begin();
     }
     carried?.over(placeOf(event));

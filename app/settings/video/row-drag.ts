@@ -1,10 +1,9 @@
 import type { VideoLayer } from '../../bridge/requests/video';
 import { carryFrom, type Place } from '../../page/carry';
+import { createDropMark } from '../../page/drop-mark';
 import { reorderLayer } from './commands';
 import type { MappingEditor } from './editor';
 import { isSameLayer } from './mapping';
-
-const MARKS = { before: 'drop-before', after: 'drop-after' } as const;
 
 /** Changes the order of an output's layers by dragging the row that was pressed. */
 export function dragLayer(
@@ -26,25 +25,15 @@ export function dragLayer(
     const found = output?.layers.find((one) => one.type === type && one.id === item);
     if (!found || isSameLayer(found, layer)) return null;
     const { top, height } = over.getBoundingClientRect();
-    const place: keyof typeof MARKS = clientY < top + height / 2 ? 'before' : 'after';
-    return { over, layer: found, place };
+    const place: 'before' | 'after' = clientY < top + height / 2 ? 'before' : 'after';
+    return { row: over, layer: found, place };
   }
 
   carryFrom(row, press, row.parentElement, () => {
-    let marked: HTMLElement | undefined;
-    const unmark = () => marked?.classList.remove(...Object.values(MARKS));
-    row.classList.add('dragging-row');
+    const mark = createDropMark();
     return {
-      over(place) {
-        unmark();
-        const drop = getDrop(place);
-        marked = drop?.over;
-        if (drop) drop.over.classList.add(MARKS[drop.place]);
-      },
-      end() {
-        unmark();
-        row.classList.remove('dragging-row');
-      },
+      over: (place) => mark(getDrop(place)),
+      end: () => mark(null),
       drop(place) {
         const drop = getDrop(place);
         if (drop) editor.run(reorderLayer(outputId, layer, drop.layer, drop.place));

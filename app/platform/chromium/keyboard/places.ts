@@ -7,7 +7,7 @@ import type { Film, LastUsed, Typist } from './last-used';
 /** Answers whether a window has the middle of its bounds on a display. */
 type IsOn = (display: Display | null) => boolean;
 
-export async function locate(browser: DebuggingPipe, { targetId }: EmptyWindow): Promise<IsOn> {
+async function locate(browser: DebuggingPipe, { targetId }: EmptyWindow): Promise<IsOn> {
   const window = await browser.send('Browser.getWindowForTarget', { targetId });
   const { left: x = 0, top: y = 0, width = 0, height = 0 } = window.bounds;
   return (display) => display !== null && hasMiddleOn(display.bounds, { x, y, width, height });

@@ -1,8 +1,8 @@
 import { isPlayedFile } from '../../../morvane-core/shows/media-files';
+import { createDropMark } from '../../../page/drop-mark';
 import { findElement } from '../../../page/find-element';
 import { countText } from '../../count-text';
 import { atTheEnd } from '../../show-model';
-import { createDropMark } from '../table/drop-mark';
 import type { RowAt } from '../table/row-drag';
 import { resolveDropTarget } from './drop-target';
 import { type ImportNeeds, importMedia } from './import-media';

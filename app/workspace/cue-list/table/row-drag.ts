@@ -1,10 +1,10 @@
 import { type Carried, carryFrom, type Place } from '../../../page/carry';
+import { createDropMark } from '../../../page/drop-mark';
 import { findElement } from '../../../page/find-element';
 import type { Needs } from '../../services';
 import { type Cue, type DropPlace, isGroupCue } from '../../show-model';
 import { beginTransferDrag } from '../tabs/transfer-drag';
 import { showCarriedTitle } from './carried-title';
-import { createDropMark } from './drop-mark';
 import { scrollAtEdges } from './scroll-at-edges';
 
 /** The row that an event happened in. */
@@ -27,8 +27,7 @@ export function bindRowDrag(
     return { ...at, place: placeAt(at.cue, (place.clientY - top) / height) };
   }
 
-  function drag(row: HTMLElement, cue: Cue): Carried {
-    row.classList.add('dragging-row');
+  function drag(cue: Cue): Carried {
     const transfer = beginTransferDrag(services, area, cue);
     const scroll = scrollAtEdges(clock, findElement('cueTableScroll'));
     const title = showCarriedTitle(area, cue);
@@ -42,7 +41,6 @@ export function bindRowDrag(
         title.remove();
         scroll.end();
         mark(null);
-        row.classList.remove('dragging-row');
         transfer.end();
       },
       drop(place) {
@@ -54,7 +52,7 @@ export function bindRowDrag(
 
   body.addEventListener('pointerdown', (press) => {
     const at = rowAt(press);
-    if (at) carryFrom(at.row, press, area, () => drag(at.row, at.cue));
+    if (at) carryFrom(at.row, press, area, () => drag(at.cue));
   });
 }
 

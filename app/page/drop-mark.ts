@@ -1,7 +1,7 @@
-import type { DropPlace } from '../../show-model';
-
 /** Shows at a row where something will be dropped, at one place at a time. */
-export function createDropMark(): (at: { row: Element; place: DropPlace } | null) => void {
+export function createDropMark(): (
+  at: { row: Element; place: 'before' | 'after' | 'inside' } | null,
+) => void {
   let marked: { row: Element; mark: string } | null = null;
   return (at) => {
     const mark = `drop-${at?.place}`;
