@@ -3,12 +3,12 @@ import type { Session } from '../browser/debugging-pipe';
 /** Where a page keeps the function that is told whether its keys are held back. */
 export const PAGE_KEYS = 'desktop.keys';
 
-/** What an open native dialog, or a text in another window, does to the keys of a page. */
+/** What a native dialog, another program, or a text in another window does to the keys of a page. */
 type Hold = boolean | 'until-text-ends';
 
 /**
- * Lets keys do nothing in the page while they are meant for a native dialog, until the page is
- * clicked, or something dropped there. It has to hear of keys before everybody else.
+ * Lets keys do nothing in the page while they are meant for a native dialog or another program, until
+ * the page is clicked, or something dropped there. It has to hear of keys before everybody else.
  * Returns how the page itself holds them from the moment in which it asks for a dialog: that takes a
  * while to open, and what is typed meanwhile is meant for it. The end of that changes nothing once
  * the application has held them for the dialog.
@@ -51,7 +51,7 @@ export function holdKeys(pageKeys: string, areHeldNow: boolean): () => () => voi
   };
 }
 
-/** Whether the keys of windows are held back, since a native dialog is open that they are meant for. */
+/** Whether the keys of windows are held back, since they are meant for a native dialog or another program. */
 export interface HeldKeys {
   /** In all windows, until they are clicked. Returns the end of it. */
   hold(): () => void;
@@ -65,13 +65,13 @@ export interface HeldKeys {
    * opened the next dialog.
    */
   noteClick(page: Session): void;
-  /** The operator has turned from the dialog to this window by a click elsewhere. */
+  /** The operator has turned from that to this window by a click elsewhere. */
   giveTo(page: Session): void;
 }
 
 export function createHeldKeys(): HeldKeys {
   const held = new Map<Session, boolean>();
-  let dialogs = 0;
+  let holds = 0;
 
   async function order(page: Session, hold: Hold): Promise<void> {
     const key = `Symbol.for(${JSON.stringify(PAGE_KEYS)})`;
@@ -87,11 +87,11 @@ export function createHeldKeys(): HeldKeys {
 
   return {
     hold() {
-      dialogs += 1;
+      holds += 1;
       for (const page of held.keys()) tell(page, true);
       return () => {
-        dialogs -= 1;
-        if (dialogs > 0) return;
+        holds -= 1;
+        if (holds > 0) return;
         for (const page of held.keys()) tell(page, false);
       };
     },
@@ -99,7 +99,7 @@ export function createHeldKeys(): HeldKeys {
       if (!held.get(page)) await order(page, isWritten && 'until-text-ends');
     },
     add(page) {
-      held.set(page, dialogs > 0);
+      held.set(page, holds > 0);
       page.ended.then(() => held.delete(page));
     },
     areHeldFrom: (page) => held.get(page) === true,
