@@ -51,8 +51,9 @@ export function resolveSavedAudioProfileReference(
     const own = migrateLegacyDefault && profiles.find((one) => one.isDefault && hasOwnDevice(one));
     return own ? { state: 'resolved', profile: own } : { state: 'unassigned' };
   }
+  const wanted = wholeDeviceName(raw);
   const isNamed = ({ name, browserDeviceLabel = '' }: Profile) =>
-    [name, browserDeviceLabel].some((one) => wholeDeviceName(one) === wholeDeviceName(raw));
+    wanted !== '' && [name, browserDeviceLabel].map(wholeDeviceName).includes(wanted);
   const matching = profiles.filter(
     (profile) => deviceIds(profile).includes(raw) || isNamed(profile) || isOnDevice(profile, raw),
   );
