@@ -59,8 +59,10 @@ function followEnd(panel: HTMLElement, clock: Clock): () => void {
     if (!line || line.getBoundingClientRect().bottom <= end) {
       isRead = false;
       shown = line;
+    } else if (goesUp) {
       // While the panel shrinks, its end goes out of sight as well.
-    } else if (goesUp) isRead = true;
+      isRead = true;
+    }
   });
   // The newest line stays in sight when the panel shrinks.
   new ResizeObserver(scrollSoon).observe(panel);
