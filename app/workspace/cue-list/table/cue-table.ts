@@ -219,7 +219,7 @@ export function showCueTable(
     const name = within(event, '.cue-name-text');
     if (name) explainName(name);
   });
-  joinClicks(body, rowAt);
+  joinClicks(rowAt);
   body.addEventListener('dblclick', (event) => {
     const cue = rowAt(event)?.cue;
     // The cells are wider than their texts, and the second click on an arrow folds the group again.
