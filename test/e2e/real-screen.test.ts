@@ -14,7 +14,12 @@ let page: Page;
 
 before(async () => {
   if (windowSystem.skip) return;
-  const hold = (number: number) => ({ type: 'Hold', number: `${number}`, name: `Hold ${number}` });
+  const hold = (number: number) => ({
+    type: 'Hold',
+    number: `${number}`,
+    name: `Hold ${number}`,
+    duration: '10:00',
+  });
   const lost = { type: 'Video', number: 'lost', name: 'Lost film', file: '/nowhere/lost.mp4' };
   const holds = Array.from({ length: 60 }, (_, cue) => hold(cue + 1));
   const lists = Array.from({ length: 12 }, (_, list) => ({
