@@ -45,6 +45,9 @@ export function holdWhilePressed(
   });
   part.addEventListener('change', ({ target }) => {
     // A text that was being written ends with the press on a list, and changes, too.
-    if (target instanceof Element && target.matches(OPENED)) isChosen = true;
+    if (!(target instanceof Element && target.matches(OPENED))) return;
+    isChosen = true;
+    // The pointer may have been let go in the open list, which the page doesn't hear.
+    isPressed = false;
   });
 }
