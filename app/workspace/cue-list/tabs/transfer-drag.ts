@@ -28,6 +28,12 @@ export function beginTransferDrag(
   const { cues: selected } = source.selection;
   const cues = selected.includes(cue) ? selected : [cue];
   let rest: { tab: HTMLElement; cancel: () => void } | null = null;
+  /** The list that is in sight, since the rows have rested on its tab. */
+  let shown = source;
+
+  function showList(list: CueList): void {
+    show.edit({ unsaved: false }, (write) => write.visible(list));
+  }
 
   function restOn(tab: HTMLElement | null): void {
     if (rest?.tab === tab) return;
@@ -37,13 +43,16 @@ export function beginTransferDrag(
     const list = listOfTab({ show }, tab);
     if (!tab || !list || list === source) return;
     tab.setAttribute('data-transfer-target', '');
-    const showList = () => show.edit({ unsaved: false }, (write) => write.visible(list));
-    rest = { tab, cancel: clock.after(HOVER_MS, showList) };
+    const showRested = () => {
+      shown = list;
+      showList(list);
+    };
+    rest = { tab, cancel: clock.after(HOVER_MS, showRested) };
   }
 
   function destinationAt(place: Place): CueList | null {
     if (!(place.target instanceof Element && area.contains(place.target))) return null;
-    const list = listOfTab({ show }, tabAt(place)) ?? show.visible;
+    const list = listOfTab({ show }, tabAt(place)) ?? shown;
     return list === source ? null : list;
   }
 
@@ -58,6 +67,10 @@ export function beginTransferDrag(
       show.transferCues(source, destination, cues, place.ctrlKey ? 'copy' : 'move');
       return true;
     },
-    end: () => restOn(null),
+    end() {
+      restOn(null);
+      // A drop shows the list that it goes to. When the drag is given up, GO goes on in its own list.
+      if (shown !== source && show.visible === shown) showList(source);
+    },
   };
 }
