@@ -61,6 +61,8 @@ export interface WindowOptions {
   page: string;
   /** 1 is the page's own size. */
   zoomFactor: number;
+  /** Its keys run the show. A click on a film that covers another window gives it the keyboard. */
+  runsShow: boolean;
   /**
    * A function expression, run before the page's first script with a `PageDesktop` as its argument.
    * Asked for anew with each load.

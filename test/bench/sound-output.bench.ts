@@ -36,6 +36,7 @@ await desktop.createWindow({
   minSize: { width: 1, height: 1 },
   background: '#000000',
   zoomFactor: 1,
+  runsShow: false,
   beforePage: () => '() => {}',
 });
 await until('the device', () => engine.endpoints().some(({ direction }) => direction === 'output'));

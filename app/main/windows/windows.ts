@@ -73,7 +73,12 @@ export function createWindows(needs: WindowsNeeds): Windows {
         },
       },
       kind,
-      { ...looks[kind], ...placeWindow(kind, displays[0]?.workArea), zoomFactor: ZOOM_FACTOR },
+      {
+        ...looks[kind],
+        ...placeWindow(kind, displays[0]?.workArea),
+        zoomFactor: ZOOM_FACTOR,
+        runsShow: kind === 'workspace',
+      },
     );
     opened.window.onMenuKey((key) => runMenuKey(key, opened.window));
     return opened;

@@ -82,6 +82,7 @@ async function openPage(
     background: '#0d0f12',
     page: file,
     zoomFactor: 0.9,
+    runsShow: false,
     beforePage: () => `(desktop) => { ${script} }`,
   });
   await window.loaded;

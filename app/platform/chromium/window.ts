@@ -42,11 +42,13 @@ export async function furnishWindow(
 
   lastUsed.heldKeys.add(page);
   lastUsed.windows.add(window);
+  if (options.runsShow) lastUsed.showWindow = window;
   const before = lastUsed.window;
   page.ended.then(() => {
     lastUsed.windows.delete(window);
     lastUsed.asking.delete(window);
     if (lastUsed.window === window) lastUsed.window = before;
+    if (lastUsed.showWindow === window) lastUsed.showWindow = undefined;
     pageGone.emit('closed');
   });
   page.on('Inspector.targetCrashed', () => {

@@ -8,6 +8,8 @@ import { createHeldKeys, type HeldKeys } from './held-keys';
 /** The window that the operator used last, and what may cover it. All windows of a browser share one. */
 export interface LastUsed {
   window?: EmptyWindow;
+  /** The one whose keys run the show, while it is open. */
+  showWindow?: EmptyWindow;
   /** All in which the operator can work. */
   readonly windows: Set<EmptyWindow>;
   /** By the target ids of their outputs. An output stays when its film has ended. */

@@ -11,8 +11,11 @@ export interface OperatorFocus {
   during(change: () => Promise<unknown>): Promise<void>;
   /** The output was clicked, or has passed on a key: its keys are for whoever types. */
   giveBack(): Promise<void>;
-  /** The output was clicked: keys aren't meant for a native dialog or another program any more. */
-  turnFromDialog(): void;
+  /**
+   * The output was clicked: keys aren't meant for a native dialog or another program any more, nor for
+   * the settings when the film covers them.
+   */
+  turnToFilm(): Promise<void>;
   /** The operator's page takes the key. */
   pass(key: PassedKey): Promise<void>;
   /** Has the output go by this. */
@@ -49,11 +52,17 @@ export function createOperatorFocus(
       await keepKeys(browser, lastUsed, async () => output, found.typist);
     },
 
-    turnFromDialog() {
+    async turnToFilm() {
       noteTurn();
       endCover(lastUsed);
-      const { window } = lastUsed;
-      if (window) heldKeys.giveTo(window.page);
+      const { window, showWindow, asking } = lastUsed;
+      if (!window) return;
+      const isElsewhere = showWindow && showWindow !== window && !asking.has(window);
+      if (isElsewhere) {
+        const covers = await findFilmsOn(browser, lastUsed, { of: 'operator', window });
+        if (covers.includes(film)) lastUsed.window = showWindow;
+      }
+      heldKeys.giveTo((lastUsed.window ?? window).page);
     },
 
     async pass(key) {

@@ -150,8 +150,13 @@ export async function openOutputWindow(
   page.on('Inspector.targetCrashed', () => pageGone.emit('crashed'));
   page.on('Runtime.bindingCalled', ({ payload }) => {
     const message = readPageMessage(payload);
-    if (message.what === 'used' && message.isSeen) operator.turnFromDialog();
-    if (message.what === 'used') queue(operator.giveBack);
+    if (message.what === 'used') {
+      const turned = message.isSeen ? unlessGone(operator.turnToFilm()) : undefined;
+      queue(async () => {
+        await turned;
+        await operator.giveBack();
+      });
+    }
     if (message.what === 'key') {
       unlessGone(operator.pass(message.press));
       // Before it is let go, the key would be pressed anew in another window.
