@@ -19,40 +19,54 @@ export function createPageConnection(
   handlers: Handlers,
   onLost: () => void,
 ): PageConnection {
-  const beforeOpen: ReturnType<typeof encodeMessage>[] = [];
+  /** What the page hasn't heard so far, by its number. */
+  const unheard = new Map<number, ReturnType<typeof encodeMessage>>();
+  let sent = 0;
+  let lastRequest = 0;
   let socket: WebSocket | null = null;
   let ended = false;
 
-  async function answer(
-    reply: (content: unknown) => void,
-    message: string | Uint8Array<ArrayBuffer>,
-  ): Promise<void> {
-    let channel = '';
+  function send(about: number | string, content: unknown): void {
+    const message = encodeMessage([sent + 1, about, content] satisfies Incoming);
+    sent += 1;
+    unheard.set(sent, message);
+    socket?.send(message);
+  }
+
+  async function answer(number: number, channel: string, args: readonly unknown[]): Promise<void> {
     try {
-      const [asked, args] = decodeMessage(message) as Outgoing;
-      channel = asked;
       const name = handlerName(page.kind, channel);
       if (!name) throw new Error(`This window can't ask for ${channel}.`);
       const handler = handlers[name] as (from: PageLoad, ...args: unknown[]) => unknown;
-      reply(await handler(askingPage(page, channel), ...args));
+      send(number, await handler(askingPage(page, channel), ...args));
     } catch (error) {
       console.warn(`Request "${channel}" of the ${page.kind} window failed:`, error);
-      reply(failedReply(channel, error));
+      send(number, failedReply(channel, error));
     }
+  }
+
+  function hear(data: Buffer<ArrayBuffer>, isBinary: boolean): void {
+    const message = decodeMessage(isBinary ? data : data.toString()) as Outgoing;
+    if (typeof message === 'number') {
+      unheard.delete(message);
+      return;
+    }
+    const [number, channel, args] = message;
+    if (number <= lastRequest) return;
+    lastRequest = number;
+    answer(number, channel, args);
   }
 
   return {
     open(connected) {
       socket = connected;
-      let requests = 0;
       connected.on('message', (data: Buffer<ArrayBuffer>, isBinary) => {
         if (ended) return;
-        requests += 1;
-        const number = requests;
-        // A socket that was closed meanwhile drops the reply.
-        const reply = (content: unknown) =>
-          connected.send(encodeMessage([number, content] satisfies Incoming));
-        answer(reply, isBinary ? data : data.toString());
+        try {
+          hear(data, isBinary);
+        } catch (error) {
+          console.warn(`A message of the ${page.kind} window can't be read:`, error);
+        }
       });
       // A broken socket closes by itself.
       connected.on('error', () => {});
@@ -61,14 +75,10 @@ export function createPageConnection(
         socket = null;
         onLost();
       });
-      for (const message of beforeOpen.splice(0)) connected.send(message);
+      for (const message of unheard.values()) connected.send(message);
     },
 
-    send(event, payload) {
-      const message = encodeMessage([event, payload] satisfies Incoming);
-      if (socket) socket.send(message);
-      else beforeOpen.push(message);
-    },
+    send,
 
     end() {
       ended = true;

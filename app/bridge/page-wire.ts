@@ -4,25 +4,29 @@ import { decodeMessage, encodeMessage } from './wire';
 
 type Listener = (payload: unknown) => void;
 
-/** The reply to the page's n-th request, or an event by its name. */
-export type Incoming = [about: number | string, content: unknown];
-/** Requests carry no number: the order in which they arrive is theirs. */
-export type Outgoing = [channel: string, args: readonly unknown[]];
+/**
+ * What the main process sends: the reply to the request of that number, or an event by its name. Both
+ * ends number what they send. What the other end hasn't heard when a socket breaks is sent again over
+ * the next one, and what it has heard before is left out by its number.
+ */
+export type Incoming = [number: number, about: number | string, content: unknown];
+/** What a page sends: a request, or the number of what it has just heard. */
+export type Outgoing = [number: number, channel: string, args: readonly unknown[]] | number;
 
 const CONNECTION_LOST =
   'The connection to the main process of Tavolen is lost. Please start Tavolen again.';
 
 /** The code with which the main process closes a connection for good. */
 export const ENDED = 4000;
-/** How long requests wait for another connection when one was lost. */
-const LONGEST_GAP_MS = 5000;
+/** How long the requests of a page that has never reached the main process wait for that. */
+const LONGEST_FIRST_WAIT_MS = 5000;
 const RETRY_MS = 100;
 
 /** Opens a new socket to the main process. */
 type Connect = () => WebSocket;
 
 export interface PageWire extends Wire {
-  /** Takes a new socket in the place of the last one. What was on its way over that has failed. */
+  /** Takes a new socket in the place of the last one. */
   goOnOver(connect: Connect): void;
 }
 
@@ -35,57 +39,51 @@ interface Asked {
 /** The page's end of the wire. Never rejects: what can't be answered gets its failure reply. */
 export function connectWire(first: Connect): PageWire {
   const listeners = new Map<string, Set<Listener>>();
-  const beforeOpen: Asked[] = [];
-  let waiting = new Map<number, Asked>();
+  /** The requests without a reply so far, by their numbers. */
+  const waiting = new Map<number, Asked>();
+  /** The newest one, and the same once it is open. */
   let socket: WebSocket;
+  let open: WebSocket | null = null;
   let requests = 0;
+  let heard = 0;
+  let hasConnected = false;
   let isLost = false;
-  let giveUp: ReturnType<typeof setTimeout> | undefined;
+  let firstWait: ReturnType<typeof setTimeout> | undefined;
 
-  function send(asked: Asked): void {
-    requests += 1;
-    waiting.set(requests, asked);
-    socket.send(asked.message);
-  }
-
-  function failOnTheirWay(): void {
-    const failed = waiting;
-    waiting = new Map();
-    for (const { fail } of failed.values()) fail(CONNECTION_LOST);
+  function lose(): void {
+    isLost = true;
+    for (const { fail } of waiting.values()) fail(CONNECTION_LOST);
+    waiting.clear();
   }
 
   function goOnOver(connect: Connect): void {
-    failOnTheirWay();
     const next = connect();
-    let wasOpen = false;
-    [socket, requests] = [next, 0];
+    [socket, open] = [next, null];
     next.binaryType = 'arraybuffer';
     next.addEventListener('open', () => {
-      [wasOpen, isLost] = [true, false];
-      clearTimeout(giveUp);
-      giveUp = undefined;
-      for (const asked of beforeOpen.splice(0)) send(asked);
+      if (socket !== next) return;
+      open = next;
+      [hasConnected, isLost] = [true, false];
+      clearTimeout(firstWait);
+      for (const { message } of waiting.values()) next.send(message);
     });
     next.addEventListener('message', ({ data }) => {
-      const [about, content] = decodeMessage(data) as Incoming;
+      const [number, about, content] = decodeMessage(data) as Incoming;
+      next.send(encodeMessage(number satisfies Outgoing));
+      if (number <= heard) return;
+      heard = number;
       if (typeof about === 'string') return tell(about, content);
-      if (socket !== next) return;
       waiting.get(about)?.settle(content);
       waiting.delete(about);
     });
     next.addEventListener('close', ({ code }) => {
       if (socket !== next) return;
-      failOnTheirWay();
-      giveUp ??= setTimeout(
-        () => {
-          isLost = true;
-          for (const { fail } of beforeOpen.splice(0)) fail(CONNECTION_LOST);
-        },
-        code === ENDED ? 0 : LONGEST_GAP_MS,
-      );
+      if (code === ENDED) return lose();
+      if (!hasConnected) firstWait ??= setTimeout(lose, LONGEST_FIRST_WAIT_MS);
       // The main process learns of a connection when it is open, so nobody else tries again. One fails
       // while the browser's network process starts anew.
-      if (!wasOpen) setTimeout(() => socket === next && goOnOver(connect), RETRY_MS);
+      if (!open) setTimeout(() => socket === next && goOnOver(connect), RETRY_MS);
+      open = null;
     });
   }
 
@@ -109,13 +107,10 @@ export function connectWire(first: Connect): PageWire {
         const fail = (error: unknown) => settle(failedReply(channel, error));
         if (isLost) return fail(CONNECTION_LOST);
         try {
-          const asked = {
-            message: encodeMessage([channel, args] satisfies Outgoing),
-            settle,
-            fail,
-          };
-          if (socket.readyState === socket.OPEN) send(asked);
-          else beforeOpen.push(asked);
+          requests += 1;
+          const message = encodeMessage([requests, channel, args] satisfies Outgoing);
+          waiting.set(requests, { message, settle, fail });
+          open?.send(message);
         } catch (error) {
           fail(error);
         }

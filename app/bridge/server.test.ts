@@ -156,10 +156,47 @@ test('every request gets its reply, whatever goes wrong', async (t) => {
   ]);
   assert.deepEqual(await titled, { ok: true, title: 'Gala' });
 
-  const replies = once(socket, 'message');
   socket.send('[half a mess');
-  assert.match(String((await replies)[0]), /"ok":false/);
-  assert.equal(socket.readyState, socket.OPEN);
+  assert.equal((await bridge.setWindowTitle('Gala')).ok, true);
+});
+
+test('what is on its way when a connection breaks arrives once, in its order', async (t) => {
+  const asked: string[] = [];
+  const server = await startServer(t, {
+    setWindowTitle(from, title) {
+      asked.push(title);
+      server.push(from, 'i18n:locale-changed', title);
+      return { ok: true, title };
+    },
+  });
+  const sockets: Socket[] = [];
+  const connectBy = ({ address, protocols }: Way) => {
+    const socket = new Socket(address, protocols, { origin: 'file://' });
+    sockets.push(socket);
+    return socket as unknown as WebSocket;
+  };
+  const admission = server.admit('workspace', (anew) =>
+    wire.goOnOver(() => connectBy(JSON.parse(anew))),
+  );
+  const wire = connectWire(() => connectBy(wayOf(admission)));
+  const bridge = createPageBridge(wire, desktop);
+  const heard: string[] = [];
+  bridge.onLocaleChanged((title) => heard.push(title));
+
+  const titles = Array.from({ length: 300 }, (_, n) => String(n));
+  const replies: Promise<unknown>[] = [];
+  for (const title of titles) {
+    replies.push(bridge.setWindowTitle(title));
+    // Some are still in the page then, some in the main process, and some on their way back.
+    if (Number(title) % 50 === 49) sockets.at(-1)?.terminate();
+    if (Number(title) % 7 === 0) await new Promise(setImmediate);
+  }
+  assert.deepEqual(
+    await Promise.all(replies),
+    titles.map((title) => ({ ok: true, title })),
+  );
+  assert.ok(sockets.length > 3);
+  assert.deepEqual([asked, heard], [titles, titles]);
 });
 
 test('a video output can only report', async (t) => {

@@ -63,8 +63,6 @@ test('when the network process of the browser dies, the show goes on', soundServ
 
   const network = processesOf(userData).find(({ command }) => /NetworkService/.test(command));
   process.kill(network?.id ?? assert.fail('There is no network process.'), 'SIGKILL');
-  // What is on its way when the connection breaks may fail; whatever follows goes over the next one.
-  await page.evaluate(() => PageBridge.getAppCpuUsage());
   await runMenu(page, 'save');
   await page.locator('#drawer', { hasText: 'Saved show to' }).waitFor({ state: 'attached' });
   await until('the cue again', sounds);
