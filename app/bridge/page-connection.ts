@@ -1,6 +1,6 @@
 import type { WebSocket } from 'ws';
 import { askingPage, failedReply, type Handlers, handlerName, type PageLoad } from './operations';
-import { ENDED, type Incoming, type Outgoing } from './page-wire';
+import { ENDED, type FromMain, type FromPage } from './page-wire';
 import { decodeMessage, encodeMessage } from './wire';
 
 const LONGEST_GOODBYE_MS = 1000;
@@ -27,7 +27,7 @@ export function createPageConnection(
   let ended = false;
 
   function send(about: number | string, content: unknown): void {
-    const message = encodeMessage([sent + 1, about, content] satisfies Incoming);
+    const message = encodeMessage([sent + 1, about, content] satisfies FromMain);
     sent += 1;
     unheard.set(sent, message);
     socket?.send(message);
@@ -46,7 +46,7 @@ export function createPageConnection(
   }
 
   function hear(data: Buffer<ArrayBuffer>, isBinary: boolean): void {
-    const message = decodeMessage(isBinary ? data : data.toString()) as Outgoing;
+    const message = decodeMessage(isBinary ? data : data.toString()) as FromPage;
     if (typeof message === 'number') {
       unheard.delete(message);
       return;

@@ -9,9 +9,9 @@ type Listener = (payload: unknown) => void;
  * ends number what they send. What the other end hasn't heard when a socket breaks is sent again over
  * the next one, and what it has heard before is left out by its number.
  */
-export type Incoming = [number: number, about: number | string, content: unknown];
+export type FromMain = [number: number, about: number | string, content: unknown];
 /** What a page sends: a request, or the number of what it has just heard. */
-export type Outgoing = [number: number, channel: string, args: readonly unknown[]] | number;
+export type FromPage = [number: number, channel: string, args: readonly unknown[]] | number;
 
 const CONNECTION_LOST =
   'The connection to the main process of Tavolen is lost. Please start Tavolen again.';
@@ -68,8 +68,8 @@ export function connectWire(first: Connect): PageWire {
       for (const { message } of waiting.values()) next.send(message);
     });
     next.addEventListener('message', ({ data }) => {
-      const [number, about, content] = decodeMessage(data) as Incoming;
-      next.send(encodeMessage(number satisfies Outgoing));
+      const [number, about, content] = decodeMessage(data) as FromMain;
+      next.send(encodeMessage(number satisfies FromPage));
       if (number <= heard) return;
       heard = number;
       if (typeof about === 'string') return tell(about, content);
@@ -108,7 +108,7 @@ export function connectWire(first: Connect): PageWire {
         if (isLost) return fail(CONNECTION_LOST);
         try {
           requests += 1;
-          const message = encodeMessage([requests, channel, args] satisfies Outgoing);
+          const message = encodeMessage([requests, channel, args] satisfies FromPage);
           waiting.set(requests, { message, settle, fail });
           open?.send(message);
         } catch (error) {

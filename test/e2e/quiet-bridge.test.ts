@@ -29,8 +29,8 @@ for (const engine of ['wasapi-shared', 'standard']) {
     const heard: string[] = [];
     const browser = await page.context().newCDPSession(page);
     const note = ({ response }: { response: { payloadData: string } }) => {
-      const [about] = JSON.parse(response.payloadData.split('\n')[0] ?? '');
-      // An answer has the number of its question.
+      const about = JSON.parse(response.payloadData.split('\n')[0] ?? '')[1];
+      // An answer has the number of its question there, and what only says "heard" has nothing.
       if (typeof about === 'string') heard.push(about);
     };
     browser.on('Network.webSocketFrameSent', note);
