@@ -11,7 +11,7 @@ import { createDisplayList, hasScreen } from './displays';
 import { openEmptyWindows } from './empty-window';
 import { openHiddenPage } from './hidden-page';
 import { watchTurns } from './keyboard/keep-keys';
-import { createLastUsed } from './keyboard/last-used';
+import { createKeyboard } from './keyboard/keyboard';
 import { openOutputWindow } from './output/output-window';
 import { type PagePermission, toBrowserPermissions } from './page/page-permissions';
 import { furnishWindow } from './window';
@@ -37,8 +37,8 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
   const system = onScreen ? openWindowSystem(process.platform, process.env) : undefined;
   browser.ended.then(() => system?.end());
   const openEmptyWindow = await openEmptyWindows(pipe);
-  const lastUsed = createLastUsed(pipe, system?.windows);
-  watchTurns(lastUsed);
+  const keyboard = createKeyboard(pipe, system?.windows);
+  watchTurns(keyboard);
   const listDisplays = createDisplayList(pipe);
   let windowShown = () => {};
   const firstWindow = new Promise<void>((resolve) => {
@@ -63,7 +63,7 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
       await grantPermissions(windowOptions.page);
       const window = await openEmptyWindow(windowOptions, browser.open);
       windowShown();
-      return furnishWindow(pipe, window, windowOptions, { lastUsed, visible: onScreen });
+      return furnishWindow(pipe, window, windowOptions, { keyboard, visible: onScreen });
     },
 
     async createOutputWindow(windowOptions) {
@@ -74,7 +74,7 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
         listDisplays,
         openEmptyWindow,
         windowOptions,
-        lastUsed,
+        keyboard,
         system?.curtains,
       );
     },
@@ -84,7 +84,7 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
       return openHiddenPage(pipe, pageOptions);
     },
 
-    holdKeys: lastUsed.heldKeys.hold,
+    holdKeys: keyboard.heldKeys.hold,
 
     async restartSound() {
       // The browser's sound process never connects to a sound server a second time. Ended here, it

@@ -4,7 +4,7 @@ import type { DesktopWindow, MenuKey, WindowOptions } from '../platform';
 import { type DebuggingPipe, type Session, unlessGone } from './browser/debugging-pipe';
 import type { EmptyWindow } from './empty-window';
 import { takeKeys } from './keyboard/keep-keys';
-import { endCover, type LastUsed, noteUse } from './keyboard/last-used';
+import { endCover, type Keyboard, noteUse } from './keyboard/keyboard';
 import { showQuestion } from './keyboard/questions';
 import { releaseFiles } from './page/file-paths';
 import { crashPage } from './page/own-pages';
@@ -20,7 +20,7 @@ export async function furnishWindow(
   browser: DebuggingPipe,
   window: EmptyWindow,
   options: WindowOptions,
-  { lastUsed, visible }: { lastUsed: LastUsed; visible: boolean },
+  { keyboard, visible }: { keyboard: Keyboard; visible: boolean },
 ): Promise<DesktopWindow> {
   const { targetId, page } = window;
   const pageGone = createSignal<['closed' | 'crashed']>();
@@ -34,21 +34,21 @@ export async function furnishWindow(
   let { title } = options;
 
   const loadPage = () => {
-    lastUsed.asking.delete(window);
-    const state = { scale: zoom.scale(), areKeysHeld: lastUsed.heldKeys.areHeldFrom(page) };
+    keyboard.asking.delete(window);
+    const state = { scale: zoom.scale(), areKeysHeld: keyboard.heldKeys.areHeldFrom(page) };
     const script = pageScript(title, state, options.beforePage());
     return load(pathToFileURL(options.page).href, script);
   };
 
-  lastUsed.heldKeys.add(page);
-  lastUsed.windows.add(window);
-  if (options.runsShow) lastUsed.showWindow = window;
-  const before = lastUsed.window;
+  keyboard.heldKeys.add(page);
+  keyboard.windows.add(window);
+  if (options.runsShow) keyboard.showWindow = window;
+  const before = keyboard.lastUsed;
   page.ended.then(() => {
-    lastUsed.windows.delete(window);
-    lastUsed.asking.delete(window);
-    if (lastUsed.window === window) lastUsed.window = before;
-    if (lastUsed.showWindow === window) lastUsed.showWindow = undefined;
+    keyboard.windows.delete(window);
+    keyboard.asking.delete(window);
+    if (keyboard.lastUsed === window) keyboard.lastUsed = before;
+    if (keyboard.showWindow === window) keyboard.showWindow = undefined;
     pageGone.emit('closed');
   });
   page.on('Inspector.targetCrashed', () => {
@@ -61,23 +61,23 @@ export async function furnishWindow(
   page.on('Runtime.bindingCalled', ({ payload }) => {
     const message = readPageMessage(payload);
     if (message.what === 'used') {
-      noteUse(lastUsed, window, message.isSeen);
+      noteUse(keyboard, window, message.isSeen);
       if (message.isSeen) {
-        lastUsed.heldKeys.noteClick(page);
-        endCover(lastUsed);
+        keyboard.heldKeys.noteClick(page);
+        endCover(keyboard);
       }
     }
     if (message.what === 'question') {
-      unlessGone(showQuestion(browser, lastUsed, window, message.isOpen));
+      unlessGone(showQuestion(browser, keyboard, window, message.isOpen));
     }
-    if (message.what === 'seen-again') unlessGone(takeKeys(lastUsed, window));
+    if (message.what === 'seen-again') unlessGone(takeKeys(keyboard, window));
     if (message.what === 'resized') frame.resized();
     if (message.what === 'files') unlessGone(releaseFiles(page));
     if (message.what === 'reload') unlessGone(loadPage());
     if (message.what === 'menu-key') menuKey.emit(message.key);
   });
 
-  noteUse(lastUsed, window, true);
+  noteUse(keyboard, window, true);
   const shown = unlessGone(
     Promise.all([frame.place(options.bounds), beginConversation(page, options.background)]).then(
       loadPage,
@@ -98,10 +98,10 @@ export async function furnishWindow(
       await unlessGone(page.send('Runtime.evaluate', { expression }));
     },
     async focus() {
-      noteUse(lastUsed, window, true);
+      noteUse(keyboard, window, true);
       await unlessGone(frame.restore().then(() => page.send('Page.bringToFront')));
     },
-    isFocused: () => lastUsed.window === window,
+    isFocused: () => keyboard.lastUsed === window,
     async close() {
       await close();
       await page.ended;

@@ -1,6 +1,6 @@
 /**
- * What is said to an X server, and what it answers, as far as a black window needs it. All numbers
- * have their lowest byte first, as the greeting asks for.
+ * How anything is said to an X server, and what a black window needs of that. All numbers have their
+ * lowest byte first, as the greeting asks for.
  */
 import type { Rect } from '../platform';
 import { COOKIE } from './x11-cookie';

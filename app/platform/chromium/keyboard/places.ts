@@ -2,7 +2,7 @@ import type { Display } from '../../platform';
 import { hasMiddleOn, toPixels } from '../../rect';
 import { type DebuggingPipe, unlessGone } from '../browser/debugging-pipe';
 import type { EmptyWindow } from '../empty-window';
-import type { Film, LastUsed, Typist } from './last-used';
+import type { Film, Keyboard, Typist } from './keyboard';
 
 /** Answers whether a window has the middle of its bounds on a display. */
 type IsOn = (display: Display | null) => boolean;
@@ -16,7 +16,7 @@ async function locate(browser: DebuggingPipe, { targetId }: EmptyWindow): Promis
 /** The films that fill the display on which this window is. */
 export async function findFilmsOn(
   browser: DebuggingPipe,
-  { films }: LastUsed,
+  { films }: Keyboard,
   { of, window }: Typist,
 ): Promise<Film[]> {
   if (films.size === 0) return [];

@@ -1,7 +1,7 @@
 import type { DebuggingPipe } from '../browser/debugging-pipe';
 import type { EmptyWindow } from '../empty-window';
 import { keepKeys } from './keep-keys';
-import { isInFrontOf, type LastUsed } from './last-used';
+import { isInFrontOf, type Keyboard } from './keyboard';
 import { findFilmsOn } from './places';
 
 /**
@@ -10,29 +10,29 @@ import { findFilmsOn } from './places';
  */
 export async function showQuestion(
   browser: DebuggingPipe,
-  lastUsed: LastUsed,
+  keyboard: Keyboard,
   window: EmptyWindow,
   isAsking: boolean,
 ): Promise<void> {
-  const { asking, heldKeys, windows, interrupted } = lastUsed;
+  const { asking, heldKeys, windows, interrupted } = keyboard;
   if (isAsking) asking.add(window);
   else asking.delete(window);
   const asker = { of: 'operator', window } as const;
-  const films = await findFilmsOn(browser, lastUsed, asker);
+  const films = await findFilmsOn(browser, keyboard, asker);
   if (isAsking) {
-    if (films.length > 0) await keepKeys(browser, lastUsed, async () => undefined);
+    if (films.length > 0) await keepKeys(browser, keyboard, async () => undefined);
     return;
   }
   const before = films.filter((film) => isInFrontOf(film, asker));
   if (interrupted) {
-    lastUsed.interrupted = undefined;
+    keyboard.interrupted = undefined;
     await heldKeys.holdForText(window.page, false);
-    if (windows.has(interrupted)) lastUsed.window = interrupted;
+    if (windows.has(interrupted)) keyboard.lastUsed = interrupted;
   } else if (before.length === 0) return;
-  const { window: used = window } = lastUsed;
+  const { lastUsed = window } = keyboard;
   await keepKeys(
     browser,
-    lastUsed,
+    keyboard,
     async () => {
       for (const { output, behind } of before) {
         behind.clear();
@@ -40,6 +40,6 @@ export async function showQuestion(
       }
       return before.at(-1)?.output;
     },
-    interrupted && { of: 'operator', window: used },
+    interrupted && { of: 'operator', window: lastUsed },
   );
 }

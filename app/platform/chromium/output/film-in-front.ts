@@ -2,7 +2,7 @@ import type { Display } from '../../platform';
 import { hasMiddleOn, overlap, toPixels } from '../../rect';
 import type { DebuggingPipe } from '../browser/debugging-pipe';
 import type { SeenWindow } from '../keyboard/everybody';
-import type { LastUsed } from '../keyboard/last-used';
+import type { Keyboard } from '../keyboard/keyboard';
 import { isWorkedOn } from '../keyboard/places';
 
 /** What the audience sees on the display of a film that fills it: perhaps a window in front of it. */
@@ -37,13 +37,13 @@ export function findSight(
 /** Where the system doesn't tell, somebody may have covered the film. */
 export async function lookAtDisplay(
   browser: DebuggingPipe,
-  { everybody, asking, window }: LastUsed,
+  { everybody, asking, lastUsed }: Keyboard,
   output: string,
   display: Display,
 ): Promise<Sight> {
   const now = await everybody?.look();
   const pages = new Set([...asking].map(({ targetId }) => targetId));
   if (now) return findSight(now.all, output, pages, display);
-  const working = window && !asking.has(window) ? [window] : [];
+  const working = lastUsed && !asking.has(lastUsed) ? [lastUsed] : [];
   return (await isWorkedOn(browser, working, display)) ? 'operator' : 'others';
 }

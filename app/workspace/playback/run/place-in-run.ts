@@ -69,8 +69,13 @@ export function toCardSeconds(
 export function isOverAfter(cue: Cue, sinceBeginning: number): boolean {
   if (sinceBeginning === 0) return false;
   const run: Placed = {
-    ...{ cue, isGroup: isGroupCue(cue), phase: 'delay-in', loopReleased: false },
-    ...{ begunLengths: {}, begunAs: null, group: null },
+    cue,
+    isGroup: isGroupCue(cue),
+    phase: 'delay-in',
+    loopReleased: false,
+    begunLengths: {},
+    begunAs: null,
+    group: null,
   };
   const place = placeInRun(run, toCardSeconds(run, sinceBeginning));
   return place.phase === 'delay-out' && place.seconds === getCueDelayOutSeconds(cue);

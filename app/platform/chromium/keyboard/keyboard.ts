@@ -5,9 +5,10 @@ import type { EmptyWindow } from '../empty-window';
 import { createEverybody, type Everybody } from './everybody';
 import { createHeldKeys, type HeldKeys } from './held-keys';
 
-/** The window that the operator used last, and what may cover it. All windows of a browser share one. */
-export interface LastUsed {
-  window?: EmptyWindow;
+/** Who may have the keyboard, and which films cover them. All windows of a browser share one. */
+export interface Keyboard {
+  /** The window that the operator used last. */
+  lastUsed?: EmptyWindow;
   /** The one whose keys run the show, while it is open. */
   showWindow?: EmptyWindow;
   /** All in which the operator can work. */
@@ -51,7 +52,7 @@ function idOf({ of, window }: Typist): string | number {
   return of === 'operator' ? window.targetId : window.id;
 }
 
-export function createLastUsed(browser: DebuggingPipe, system?: OpenWindows): LastUsed {
+export function createKeyboard(browser: DebuggingPipe, system?: OpenWindows): Keyboard {
   const windows = new Set<EmptyWindow>();
   const films = new Map<string, Film>();
   const everybody = system && createEverybody(browser, system, { windows, films });
@@ -59,20 +60,20 @@ export function createLastUsed(browser: DebuggingPipe, system?: OpenWindows): La
 }
 
 /** The operator uses this window. Only where that proves it to be seen, no film is in front of it. */
-export function noteUse(lastUsed: LastUsed, window: EmptyWindow, isSeen: boolean): void {
-  lastUsed.window = window;
+export function noteUse(keyboard: Keyboard, window: EmptyWindow, isSeen: boolean): void {
+  keyboard.lastUsed = window;
   // A film that makes way for a question comes back.
-  if (isSeen && !lastUsed.asking.has(window)) noteInFront(lastUsed, { of: 'operator', window });
+  if (isSeen && !keyboard.asking.has(window)) noteInFront(keyboard, { of: 'operator', window });
 }
 
 /** Whoever has the keyboard is in front of all films. */
-export function noteInFront({ films }: LastUsed, typist: Typist): void {
+export function noteInFront({ films }: Keyboard, typist: Typist): void {
   for (const { behind } of films.values()) behind.add(idOf(typist));
 }
 
 /** The operator has turned to one of our windows, so keys are no more for the program behind a film. */
-export function endCover(lastUsed: LastUsed): void {
-  const { covered } = lastUsed;
-  lastUsed.covered = undefined;
+export function endCover(keyboard: Keyboard): void {
+  const { covered } = keyboard;
+  keyboard.covered = undefined;
   covered?.end();
 }
