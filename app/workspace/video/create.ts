@@ -244,7 +244,7 @@ export function createVideo(
       const picture = findPicture(report.id);
       if (!picture) return;
       const { active } = picture;
-      if (report.type === 'ready' && !report.hasPicture && (await holdsPicture(active.cue))) {
+      if (report.type === 'ready' && !report.hasPicture && (await holdsPicture(asPlayed(active)))) {
         this.handleError({ id: report.id, error: 'No picture can be shown' });
         return;
       }

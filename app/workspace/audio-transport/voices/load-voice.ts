@@ -1,5 +1,6 @@
 import { toFrame } from '../../../morvane-core/sound/passes';
 import type { Needs } from '../../services';
+import { asPlayed } from '../../show-model';
 import type { PreparedSound, WantedSound } from '../preparation/main-decoder';
 import { tellEarlyEnd } from '../unheard';
 import type { LongAudio } from './long-audio';
@@ -23,7 +24,6 @@ export function createLoadVoice(
 ): LoadVoice {
   return async (voice, wanted, sound) => {
     const { holdings } = voice;
-    const { cue } = voice.active;
     holdings.check();
     holdings.own(() => {
       voice.gone = requests.destroy(voice);
@@ -40,7 +40,7 @@ export function createLoadVoice(
     ]);
     holdings.check();
     if (wanted && (from > 0 || !isToTheEnd)) longAudio.feed(voice, wanted);
-    if (isToTheEnd) tellEarlyEnd(services, cue, to);
+    if (isToTheEnd) tellEarlyEnd(services, asPlayed(voice.active), to);
     // The engine holds the samples itself now.
     sound.letGo();
   };
