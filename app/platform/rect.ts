@@ -9,6 +9,14 @@ export function overlap(one: Rect, other: Rect): boolean {
   );
 }
 
+/** How much of a window lies behind another one: from 0 to 1. */
+export function coveredPart(window: Rect, other: Rect): number {
+  const [right, bottom] = [window.x + window.width, window.y + window.height];
+  const width = Math.min(right, other.x + other.width) - Math.max(window.x, other.x);
+  const height = Math.min(bottom, other.y + other.height) - Math.max(window.y, other.y);
+  return (Math.max(0, width) * Math.max(0, height)) / (window.width * window.height);
+}
+
 /** Whether a window belongs to a display, where it may stick out. */
 export function hasMiddleOn(display: Rect, { x, y, width, height }: Rect): boolean {
   const [middleX, middleY] = [x + width / 2 - display.x, y + height / 2 - display.y];

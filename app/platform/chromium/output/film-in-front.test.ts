@@ -10,11 +10,12 @@ const hall = { bounds: { x: 1000, y: 0, width: 1000, height: 800 }, scaleFactor:
 function see(names: string): SeenWindow[] {
   return names.split(', ').map((name) => {
     const [who = '', ...more] = name.split(' ');
+    const width = who === 'calculator' ? 300 : 850;
     const system: SeenWindow['system'] = {
       id: 1,
       processId: 1,
       title: who,
-      place: { x: more.includes('elsewhere') ? 100 : 1100, y: 100, width: 850, height: 600 },
+      place: { x: more.includes('elsewhere') ? 100 : 1100, y: 100, width, height: 600 },
       kind: who === 'panel' ? 'panel' : 'window',
       isShown: !more.includes('minimised'),
     };
@@ -34,6 +35,9 @@ test('the first film of a start comes in front of what covers its display', () =
     ['film minimised', true, false],
     ['workspace, film', true, true],
     ['workspace, slides, film', true, true],
+    ['slides, workspace, film', true, false],
+    ['calculator, workspace, film', true, true],
+    ['calculator, film, workspace', true, false],
     // It sticks out from its own display, and comes forward with the keyboard.
     ['workspace elsewhere, film', false, false],
     ['workspace asking, film', false, false],

@@ -1,5 +1,5 @@
 import type { Display } from '../../platform';
-import { hasMiddleOn, overlap, toPixels } from '../../rect';
+import { coveredPart, hasMiddleOn, overlap, toPixels } from '../../rect';
 import type { DebuggingPipe } from '../browser/debugging-pipe';
 import type { SeenWindow } from '../keyboard/everybody';
 import type { Keyboard } from '../keyboard/keyboard';
@@ -17,6 +17,9 @@ export function comesForward(sight: Sight, isFirst: boolean): boolean {
   return sight === 'operator' || (isFirst && sight === 'others');
 }
 
+/** More isn't covered when two windows are maximised, and only one has a title bar. */
+const HIDDEN_PART = 0.9;
+
 /** `all` has the topmost window first, `asking` the pages of those that stay in front of films. */
 export function findSight(
   all: readonly SeenWindow[],
@@ -25,13 +28,21 @@ export function findSight(
   display: Display,
 ): Sight {
   const place = toPixels(display);
-  const top = all.find(({ system, of, page = '' }) => {
+  const shown = all.filter(({ system, of, page = '' }) => {
     if (!system.isShown || system.kind === 'panel' || asking.has(page)) return false;
     // The operator's window has the keyboard, and would come forward again at once.
     return (of === 'operator' ? hasMiddleOn : overlap)(place, system.place);
   });
-  if (top?.page === output) return 'film';
-  return top?.of === 'operator' ? 'operator' : 'others';
+  const film = shown.findIndex(({ page }) => page === output);
+  if (film === 0) return 'film';
+  const inFront = film > 0 ? shown.slice(0, film) : shown;
+  const isOperatorSeen = inFront.some(({ of, system }, at) => {
+    const isHidden = inFront
+      .slice(0, at)
+      .some((other) => coveredPart(system.place, other.system.place) >= HIDDEN_PART);
+    return of === 'operator' && !isHidden;
+  });
+  return isOperatorSeen ? 'operator' : 'others';
 }
 
 /** Where the system doesn't tell, somebody may have covered the film. */
