@@ -24,7 +24,7 @@ export function getKeyHolder<Cue>(
  * The key of a shortcut or a cue in one form, though they write it differently, and whether Caps Lock
  * was on or not. It is there to be compared, and not to be shown: "ß" and "ẞ" are "SS".
  */
-export function getKeyName(text: string): string {
+function getKeyName(text: string): string {
   // Only cues can have the key "+", which separates the parts of a shortcut.
   const name = normalizeKeyboardAssignment(text) || text.trim();
   // The Turkish rules alone have a small letter for each capital: the one of "İ" is "i".
