@@ -5,9 +5,9 @@ import { decodeMessage, encodeMessage } from './wire';
 type Listener = (payload: unknown) => void;
 
 /**
- * What the main process sends: the reply to the request of that number, or an event by its name. Both
- * ends number what they send. What the other end hasn't heard when a socket breaks is sent again over
- * the next one, and what it has heard before is left out by its number.
+ * What the main process sends. `about` is the number of the request that it answers, or the name of an
+ * event. Both ends number what they send. What the other end hasn't heard when a socket breaks is sent
+ * again over the next one, and what it has heard before is left out by its number.
  */
 export type FromMain = [number: number, about: number | string, content: unknown];
 /** What a page sends: a request, or the number of what it has just heard. */

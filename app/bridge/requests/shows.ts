@@ -6,7 +6,7 @@ export interface ReadShow {
   data: string;
 }
 
-/** One that the operator has chosen. */
+/** A show that the operator has chosen, as it was read. */
 export interface ChosenShow extends ReadShow {
   /** How long ago that was: its drive may have taken minutes, or a package had to be unpacked. */
   waitedMs: number;

@@ -30,7 +30,7 @@ async function tryLeash(): Promise<Leash> {
   const [program, ...options] = LEASH;
   return promisify(execFile)(program, [...options, 'true']).then(
     () => ({ words: LEASH, isMissing: (exitCode) => exitCode === NOTHING_THERE }),
-    // It is missing, or too old for the option.
+    // The leash itself is missing, or too old for the option.
     () => none,
   );
 }

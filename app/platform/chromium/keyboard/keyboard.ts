@@ -17,7 +17,7 @@ export interface Keyboard {
   readonly films: Map<string, Film>;
   /** The windows whose pages wait for an answer. They are in front of every film. */
   readonly asking: Set<EmptyWindow>;
-  /** In which the operator worked when another window came forward with a question. */
+  /** The window in which the operator worked when another one came forward with a question. */
   interrupted?: EmptyWindow;
   /** What is typed while it is meant for somebody else. */
   readonly heldKeys: HeldKeys;

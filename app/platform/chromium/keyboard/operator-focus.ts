@@ -18,7 +18,7 @@ export interface OperatorFocus {
   turnToFilm(): Promise<void>;
   /** The operator's page takes the key. */
   pass(key: PassedKey): Promise<void>;
-  /** Has the output go by this. */
+  /** Ends the output by `close`, and leaves the keyboard with whoever types. */
   end(close: () => Promise<void>): Promise<void>;
 }
 
