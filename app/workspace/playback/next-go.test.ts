@@ -201,6 +201,17 @@ test('a GO by hand that plays nothing moves on, unless the cue ran when it was c
     ['a group that a pad has started', dancers, false, '3', pad],
     ['a song that a pad has started', bell, false, '3', pad],
     ['one that 3 follows', { ...bell, ...follows }, false, '4', pad],
+    [
+      'one that plays for its group, which nothing follows',
+      {
+        ...groupOf({ number: 'a', ...hold }, { number: 'b', ...bell, ...follows }),
+        groupPlaybackMode: 'Playlist',
+      },
+      false,
+      '3',
+      pad,
+      [0.5, 'select', 'b'],
+    ],
     ['one that 3 was to follow', { ...bell, ...follows }, false, '3', pad, breakOff('2')],
     [
       'a song that ran when it was clicked on, and GO once more',
