@@ -14,7 +14,7 @@ export interface Carried {
 export type Place = Pick<PointerEvent, 'target' | 'clientX' | 'clientY' | 'ctrlKey'>;
 
 /** So far beyond the edge of what was pressed, it isn't carried yet: a hasty hand slips. */
-const SLIP_PX = 4;
+const SLIP_PX = 10;
 
 /**
  * Carries `source`, a row, once the pointer has left it. Until then the press is a click on what was
@@ -35,7 +35,7 @@ export function carryFrom(
   if (button !== 0 || pointerType === 'touch') return;
   const { top, bottom, left, right } = source.getBoundingClientRect();
   const hasLeft = ({ clientX: x, clientY: y }: PointerEvent) =>
-    x < left || x > right || y < top - SLIP_PX || y > bottom + SLIP_PX;
+    x < left - SLIP_PX || x > right + SLIP_PX || y < top - SLIP_PX || y > bottom + SLIP_PX;
   const placeOf = ({ clientX, clientY, ctrlKey }: PointerEvent) => {
     return { target: document.elementFromPoint(clientX, clientY), clientX, clientY, ctrlKey };
   };

@@ -80,10 +80,16 @@ test('what is dragged lands where the pointer is, at every zoom', windowSystem, 
 });
 
 test('a hand that slips on a row has clicked there', windowSystem, async () => {
-  await screen.slip(await place(rowOf('Hold 5'), 0.3));
-  await screen.press('space');
-  await rowOf('Hold 5').locator('.cue-transport-icon', { hasText: '▶' }).waitFor();
-  await screen.slip(await place(rowOf('Hold 7').locator('.cue-name-text'), 0.1), 2);
+  // The second time, the pointer leaves the row.
+  for (const [name, height] of [
+    ['Hold 5', 0.5],
+    ['Hold 9', 0.95],
+  ] as const) {
+    await screen.slip(await place(rowOf(name), 0.3, height));
+    await screen.press('space');
+    await rowOf(name).locator('.cue-transport-icon', { hasText: '▶' }).waitFor();
+  }
+  await screen.slip(await place(rowOf('Hold 7').locator('.cue-name-text'), 0.1, 0.1), 2);
   await screen.type('Fog');
   await screen.press('Return');
   await rowOf('Fog').waitFor();

@@ -18,7 +18,7 @@ export interface Screen {
   /** Moves there, not in one jump. */
   moveTo(place: Place): Promise<void>;
   click(place: Place, times?: number): Promise<void>;
-  /** Clicks in a hurry: each time the pointer slips by 4 pixels as the button comes up. */
+  /** Clicks in a hurry: each time the pointer slips by 10 pixels as the button comes up. */
   slip(place: Place, times?: number): Promise<void>;
   /** Presses at one place and lets go at the other. */
   drag(from: Place, to: Place): Promise<void>;
@@ -74,8 +74,8 @@ export async function startScreen(width = 1920, height = 1080): Promise<Screen> 
     async slip(place, times = 1) {
       await moveTo(place);
       const press = (time: number) => {
-        const x = place.x + 4 * time;
-        return `mousedown 1 sleep 0.05 mousemove ${x} ${place.y} mouseup 1 sleep 0.08`.split(' ');
+        const [x, y] = [place.x + 2 * time, place.y + 10 * time];
+        return `mousedown 1 sleep 0.05 mousemove ${x} ${y} mouseup 1 sleep 0.08`.split(' ');
       };
       await act(...Array.from({ length: times }, (_, time) => press(time + 1)).flat());
     },
