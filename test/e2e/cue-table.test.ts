@@ -161,6 +161,10 @@ test('a name can be typed to its end while the show goes on', async () => {
   await page.keyboard.press('Space');
   const running = () => page.locator('.cue-transport-icon:not(:empty)').count();
   await until('a running cue', async () => (await running()) === 1);
+  // GO came between two quick clicks, which the browser takes for a double click.
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  assert.equal(await page.locator('.cue-row [contenteditable]').count(), 0);
   await nameOf('Hold 16').dblclick();
   await page.keyboard.type('The rain goes on and on', { delay: 120 });
   assert.equal(await running(), 1, 'No blank was GO.');

@@ -11,6 +11,7 @@ import {
   getCuesHiddenByCollapse,
   getGroupPlaybackMode,
   isGroupCue,
+  isLeftToGo,
   onCueRuntimeState,
 } from '../../show-model';
 import type { CueListView } from '..';
@@ -64,6 +65,8 @@ export function showCueTable(
   let areDependentsStale = false;
   let hasNewSelection = false;
   let clicked: Cue | null = null;
+  /** GO has come between the last two clicks on a row, so they are no double click. */
+  let isPartedByGo = false;
   const staleRows = new Set<Cue>();
 
   // The selected and the running cues as they were drawn last.
@@ -212,6 +215,7 @@ export function showCueTable(
     if (within(event, '.cue-health-icon')) cueList.showCueProblemsPanel();
     else if (!within(event, '.cue-expander')) {
       clicked = cue;
+      isPartedByGo = isLeftToGo(show.visible.selection);
       clickCueRow(cue, event);
     } else if (isGroupCue(cue)) fold(cue);
   });
@@ -223,7 +227,7 @@ export function showCueTable(
   body.addEventListener('dblclick', (event) => {
     const cue = rowAt(event)?.cue;
     // The cells are wider than their texts, and the second click on an arrow folds the group again.
-    if (!cue || within(event, 'button')) return;
+    if (!cue || isPartedByGo || within(event, 'button')) return;
     const name = within(event, '.cue-name')?.querySelector<HTMLElement>('.cue-name-text');
     const number = within(event, '.cue-id')?.querySelector<HTMLElement>('.cue-id-text');
     if (name) edit.begin(cue, 'name', name);
