@@ -91,6 +91,7 @@ export function createGo(engine: Engine): Go {
         // A cue doesn't start twice. A film may have lost its place to another one as well.
         engine.resumeCue();
         if (engine.mayStart(cue, how.startedBy) === 'is shown again') start(cue, how);
+        else engine.callAgain(cue, getStart(how));
         return true;
       case 'disabled':
       case 'empty':

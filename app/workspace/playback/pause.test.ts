@@ -109,3 +109,23 @@ test('P pauses as long as anything runs, then goes on with all but what was held
     assert.deepEqual(found, runs, what);
   }
 });
+
+test('GO on a film that is paused brings it in front again, and P does not', async () => {
+  const film: ShowCue = { type: 'Video', duration: '01:00', number: 'film' };
+  const show = openControlledShow({ cues: [film, { ...song, number: 'song' }] });
+  const called: unknown[] = [];
+  show.services.video.callAgain = (starts, by) => called.push([...starts], by);
+  for (const step of [
+    [0, 'go', 'film'],
+    [0, 'go', 'song'],
+    [0, 'pause'],
+    [0, 'pause'],
+    [0, 'pause'],
+    [0, 'go', 'film'],
+  ] satisfies Step[]) {
+    take(show, step);
+    await show.clock.move(100);
+  }
+  assert.deepEqual(called, [[1], 3]);
+  assert.ok(show.services.playback.activeCues().every(({ pausedAt }) => pausedAt === null));
+});
