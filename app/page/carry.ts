@@ -1,3 +1,4 @@
+import { SLIP_PX } from './pointer-drag';
 import { takesText } from './typing/fields';
 
 /** What the operator carries with the pointer from one place of the page to another. */
@@ -12,9 +13,6 @@ export interface Carried {
 
 /** As an event of the pointer would say it, if nothing were carried. */
 export type Place = Pick<PointerEvent, 'target' | 'clientX' | 'clientY' | 'ctrlKey'>;
-
-/** So far beyond the edge of what was pressed, it isn't carried yet: a hasty hand slips. */
-const SLIP_PX = 10;
 
 /**
  * Carries `source`, a row, once the pointer has left it. Until then the press is a click on what was

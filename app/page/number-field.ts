@@ -1,4 +1,5 @@
 import { withPlainDigits } from '../morvane-core/time-text';
+import { SLIP_PX } from './pointer-drag';
 import { isLeft } from './typing/fields';
 
 /** The fields in which a number, a time or a level is typed. */
@@ -91,18 +92,25 @@ function readComposed(): void {
 
 /**
  * Selects all of a number with the click that gives it the focus, as Tab does: else what is typed
- * would join what stands there. What a drag has selected stays.
+ * would join what stands there. What a drag has selected stays, but for the digit over which a hasty
+ * hand has slipped.
  */
 function selectByClick(): void {
   let before: Element | null = null;
-  const rememberFocus = () => {
+  let press: Pick<PointerEvent, 'target' | 'screenX'> = { target: null, screenX: 0 };
+  const rememberPress = (event: PointerEvent) => {
     before = document.activeElement;
+    press = event;
   };
-  document.addEventListener('pointerdown', rememberFocus, { capture: true });
-  // A click on the label of a field is followed by one on the field.
-  document.addEventListener('click', ({ target }) => {
-    if (target === before || target !== document.activeElement || !isNumberField(target)) return;
-    if (String(getSelection()) === '') target.select();
+  document.addEventListener('pointerdown', rememberPress, { capture: true });
+  document.addEventListener('click', ({ target, screenX }) => {
+    const field = document.activeElement;
+    if (field === before || !isNumberField(field)) return;
+    // A click on the label of a field is followed by one on the field. A press that has slipped out of
+    // the field is a click on what lies around it.
+    if (target !== field && press.target !== field) return;
+    const hasSlipped = Math.abs(screenX - press.screenX) <= SLIP_PX;
+    if (hasSlipped || String(getSelection()) === '') field.select();
   });
 }
 

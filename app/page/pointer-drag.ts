@@ -49,6 +49,8 @@ export function followPointer(
 
 /** A press that moves no further than this on the screen is a click: no hand is quite still. */
 export const CLICK_PX = 2;
+/** So far a hasty hand slips as it clicks, where a drag that short would be of no use. */
+export const SLIP_PX = 10;
 
 /** Where something can be dragged to. */
 export type Way = 'sideways' | 'upright' | 'anywhere';

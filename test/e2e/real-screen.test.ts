@@ -79,7 +79,7 @@ test('what is dragged lands where the pointer is, at every zoom', windowSystem, 
   }
 });
 
-test('a hand that slips on a row has clicked there', windowSystem, async () => {
+test('a hand that slips on a row or a number has clicked there', windowSystem, async () => {
   // The second time, the pointer leaves the row.
   for (const [name, height] of [
     ['Hold 5', 0.5],
@@ -93,6 +93,14 @@ test('a hand that slips on a row has clicked there', windowSystem, async () => {
   await screen.type('Fog');
   await screen.press('Return');
   await rowOf('Fog').waitFor();
+  const duration = page.locator('#propDuration');
+  // Out of the field, and one of them over the middle of a digit, which the browser then selects.
+  for (const x of [0.04, 0.05, 0.06, 0.07, 0.08]) {
+    await screen.slip(await place(duration, x, 0.9));
+    await screen.type('7');
+    assert.equal(await duration.inputValue(), '7');
+    await screen.press('Escape');
+  }
 });
 
 test('the keys of a browser do nothing while a name is written', windowSystem, async () => {
