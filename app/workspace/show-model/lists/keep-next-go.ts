@@ -75,8 +75,10 @@ function replaceGone(selection: CueSelection, change: ChangedRows): CueSelection
   if (after.includes(gone)) {
     if (!next || !stays(next)) return kept;
   } else if (!next) {
-    const isEnd = lead && !getNextCueBehind(lead.reached, after);
-    return selectOnly(row ?? after.at(-1), isEnd ? { ...lead, isEnd } : lead);
+    if (!lead || getNextCueBehind(lead.reached, after))
+      return selectOnly(row ?? after.at(-1), lead);
+    // A last group has had its GO, and what it holds needs none.
+    return selectOnly(row ?? lead.reached ?? after.at(-1), { ...lead, isEnd: true });
   } else if (selection.lead?.go === undefined) {
     // Whoever deletes a cue that they have clicked on goes on in the next row, whatever that is.
     return selectOnly(row, lead);
