@@ -422,6 +422,12 @@ test('when the next cue goes away, GO plays the one behind it, or what leads the
       swap,
       [2, drag('09', 'before', 'l3')],
     ],
+    [
+      'another film is clicked on, and dragged behind the one that plays',
+      '10',
+      [1, 'select', '10'],
+      [2, drag('10', 'after', 'l1')],
+    ],
     ['it is deleted behind a film that leads on', '10', swap, [2, cut('09')]],
     ['dragged away, and 08 fails', 'l1', [1, drag('09', 'after', 'l3')], fail],
     ['deleted, and 08 fails', 'l1', [1, cut('09')], fail],

@@ -60,7 +60,8 @@ export function selectBehind(
 
 /**
  * When the next GO goes away, the cue that stood behind it takes its place, or the one that leads
- * there by following. A dragged cue stays the next GO where nothing else comes first.
+ * there by following. A dragged cue stays the next GO where nothing else comes first, and when somebody
+ * has clicked on it and drags it up, to have it earlier.
  */
 function replaceGone(selection: CueSelection, change: ChangedRows): CueSelection {
   const { before, after, stays, playing } = change;
@@ -74,6 +75,8 @@ function replaceGone(selection: CueSelection, change: ChangedRows): CueSelection
   const next = row && getNextPlayableCue(after, after.indexOf(row));
   if (after.includes(gone)) {
     if (!next || !stays(next)) return kept;
+    const isMovedUp = after.indexOf(gone) < after.indexOf(row);
+    if (isMovedUp && !isLeftToGo(selection)) return kept;
   } else if (!next) {
     if (!lead || getNextCueBehind(lead.reached, after))
       return selectOnly(row ?? after.at(-1), lead);
