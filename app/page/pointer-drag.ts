@@ -56,21 +56,22 @@ export const SLIP_PX = 10;
 export type Way = 'sideways' | 'upright' | 'anywhere';
 
 /**
- * As `followPointer`, for what a click must not move: `move` is called once the pointer has left the
- * place of its press, and only by a way that the drag can go.
+ * As `followPointer`, for what a click must not move: `move` is called once the pointer is further than
+ * `clickPx` from the place of its press, and only by a way that the drag can go.
  */
 export function followDrag(
   element: HTMLElement,
   press: PointerEvent,
   way: Way,
   { move, end }: PointerDrag,
+  clickPx = CLICK_PX,
 ): () => void {
   let isDrag = false;
   return followPointer(element, press, {
     move(event) {
       const sideways = way === 'upright' ? 0 : event.screenX - press.screenX;
       const down = way === 'sideways' ? 0 : event.screenY - press.screenY;
-      isDrag ||= Math.hypot(sideways, down) > CLICK_PX;
+      isDrag ||= Math.hypot(sideways, down) > clickPx;
       if (isDrag) move(event);
     },
     end,

@@ -64,6 +64,14 @@ test('a block is dragged to its Delay In, and the others follow', async () => {
   assert.ok((await page.locator('.cue-row.selected').innerText()).includes('Group'));
   await page.keyboard.press('Control+z');
   await untilEqual(() => delayIn(1), '00:00');
+
+  // A hasty click, which chooses what GO plays.
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 8, y);
+  await page.mouse.up();
+  await page.locator('.cue-row.selected', { hasText: 'One' }).waitFor();
+  await selectCue(page, 'Group');
 });
 
 test('the ruler tells the time of what is in view, and takes the playhead there', async () => {

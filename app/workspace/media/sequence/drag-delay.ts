@@ -1,5 +1,5 @@
 import { formatDuration } from '../../../morvane-core/time-text';
-import { followDrag } from '../../../page/pointer-drag';
+import { followDrag, type PointerDrag, SLIP_PX } from '../../../page/pointer-drag';
 import type { Needs } from '../../services';
 import { getCueDelayInSeconds } from '../../show-model';
 import type { Block } from './layout';
@@ -42,7 +42,7 @@ export function createDelayDrag(
       const own = { block, start: block.start };
       dragged = own;
       hasMoved = false;
-      followDrag(press.currentTarget, press, 'sideways', {
+      const drag: PointerDrag = {
         move({ clientX }) {
           hasMoved = true;
           const delta = clientX - press.clientX;
@@ -55,7 +55,9 @@ export function createDelayDrag(
           endEdit();
           drawSoon();
         },
-      });
+      };
+      // A click selects the cue, and GO plays it.
+      followDrag(press.currentTarget, press, 'sideways', drag, SLIP_PX);
     },
   };
 }
