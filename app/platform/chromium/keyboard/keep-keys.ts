@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { SystemWindow } from '../../window-system';
 import { type DebuggingPipe, unlessGone } from '../browser/debugging-pipe';
 import type { EmptyWindow } from '../empty-window';
+import { bringForward } from './bring-forward';
 import type { SeenWindow } from './everybody';
 import {
   endCover,
@@ -149,7 +150,7 @@ async function bringQuestionForward(
     }
     // It gets the keyboard, which its page may not notice.
     keyboard.lastUsed = window;
-    await browser.send('Target.activateTarget', { targetId: window.targetId });
+    await bringForward(browser, keyboard, window.targetId);
     return window;
   }
   return undefined;

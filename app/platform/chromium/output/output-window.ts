@@ -6,6 +6,7 @@ import type { Curtains } from '../../window-system';
 import { type DebuggingPipe, unlessGone } from '../browser/debugging-pipe';
 import type { ListDisplays } from '../displays';
 import type { OpenEmptyWindow } from '../empty-window';
+import { bringForward } from '../keyboard/bring-forward';
 import type { Keyboard } from '../keyboard/keyboard';
 import { createOperatorFocus } from '../keyboard/operator-focus';
 import { isWorkedOn } from '../keyboard/places';
@@ -113,7 +114,7 @@ export async function openOutputWindow(
     } else if (!(await frame.isFilling(display.bounds))) {
       await operator.during(() => frame.fill(display, besideDisplay(place)));
     } else if (comesForward(await lookAtDisplay(browser, keyboard, targetId, display), isFirst)) {
-      await operator.during(() => browser.send('Target.activateTarget', { targetId }));
+      await operator.during(() => bringForward(browser, keyboard, targetId));
     }
   }
 
