@@ -37,6 +37,14 @@ export function createOperatorFocus(
   /** What has the keyboard is in front. */
   const noteTurn = () => film.behind.clear();
 
+  /** Whoever worked behind the film, as in the settings, runs the show from now on. */
+  async function leaveCovered(): Promise<void> {
+    const { lastUsed, showWindow, asking } = keyboard;
+    if (!lastUsed || !showWindow || asking.has(lastUsed)) return;
+    const covers = await findFilmsOn(browser, keyboard, { of: 'operator', window: lastUsed });
+    if (covers.includes(film)) keyboard.lastUsed = showWindow;
+  }
+
   return {
     during: (change) =>
       keepKeys(browser, keyboard, async () => {
@@ -55,14 +63,8 @@ export function createOperatorFocus(
     async turnToFilm() {
       noteTurn();
       endCover(keyboard);
-      const { lastUsed, showWindow, asking } = keyboard;
-      if (!lastUsed) return;
-      const isElsewhere = showWindow && showWindow !== lastUsed && !asking.has(lastUsed);
-      if (isElsewhere) {
-        const covers = await findFilmsOn(browser, keyboard, { of: 'operator', window: lastUsed });
-        if (covers.includes(film)) keyboard.lastUsed = showWindow;
-      }
-      heldKeys.giveTo((keyboard.lastUsed ?? lastUsed).page);
+      await leaveCovered();
+      if (keyboard.lastUsed) heldKeys.giveTo(keyboard.lastUsed.page);
     },
 
     async pass(key) {
