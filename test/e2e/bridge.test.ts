@@ -46,9 +46,16 @@ test('when the network process of the browser dies, the show goes on', soundServ
   const device = await startSoundDevice();
   t.after(device.end);
   const file = await makeMedia({ type: 'wav', seconds: 60, sound: ['steady'] });
+  const film = await makeMedia({ type: 'mp4', seconds: 60, picture: '#ff0000' });
   const userData = withoutStopQuestion();
   const [app, page] = await startWithShow(
-    { cues: [{ number: '1', type: 'Audio', file, duration: '01:00' }] },
+    {
+      cues: [
+        { number: '1', type: 'Audio', file, duration: '01:00' },
+        { number: '2', type: 'Video', file: film },
+        { number: '3', type: 'Video', file: film },
+      ],
+    },
     { userData, environment: device.environment },
   );
   t.after(app.close);
@@ -58,11 +65,19 @@ test('when the network process of the browser dies, the show goes on', soundServ
       .samples()
       .subarray(-4800)
       .some((sample) => sample !== 0);
-  await page.locator('#goBtn').click();
+  const go = async (number: number) => {
+    await page.locator('#goBtn').click();
+    const line = page.locator('#drawer > *', { hasText: `Starting cue ${number}` });
+    await line.waitFor({ state: 'attached' });
+  };
+  await go(1);
   await until('the cue', sounds);
+  await go(2);
 
   const network = processesOf(userData).find(({ command }) => /NetworkService/.test(command));
   process.kill(network?.id ?? assert.fail('There is no network process.'), 'SIGKILL');
+  // On an output that was there before.
+  await go(3);
   await runMenu(page, 'save');
   await page.locator('#drawer', { hasText: 'Saved show to' }).waitFor({ state: 'attached' });
   await until('the cue again', sounds);

@@ -11,11 +11,14 @@ export interface PageLoads {
 export function guardLoads(page: Session): PageLoads {
   let admitted: string | undefined;
   let installed: { identifier: string } | undefined;
+  const guard = () => page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
 
   page.on('Fetch.requestPaused', ({ requestId, request }) => {
+    // The guard rests until the page is there. A page that begins under it can load no file any more,
+    // and so no film, once the browser's network process has died.
     const answer =
       request.url === admitted
-        ? page.send('Fetch.continueRequest', { requestId })
+        ? page.send('Fetch.disable')
         : page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     admitted = undefined;
     unlessGone(answer);
@@ -29,6 +32,7 @@ export function guardLoads(page: Session): PageLoads {
 
   page.on('Page.frameNavigated', ({ frame }) => {
     ofApplication = frame.url.startsWith('file:');
+    unlessGone(guard());
     if (!installed) return;
     unlessGone(page.send('Page.removeScriptToEvaluateOnNewDocument', installed));
     installed = undefined;
@@ -41,7 +45,7 @@ export function guardLoads(page: Session): PageLoads {
   return {
     loaded,
     async load(address, script) {
-      await page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
+      await guard();
       if (script) {
         installed = await page.send('Page.addScriptToEvaluateOnNewDocument', { source: script });
       }
