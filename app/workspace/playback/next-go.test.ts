@@ -341,7 +341,8 @@ test('what comes behind the last cue after its GO is the next, however it comes 
       group,
       '3',
       [1, 'edit', '4', { armed: true }],
-      [2, cut('4')],
+      [2, 'select', '4'],
+      [3, cut('4')],
     ],
     ['its last child is dragged out of it', group, 'b', [1, drag('b', 'after', '3')]],
     [

@@ -78,10 +78,10 @@ function replaceGone(selection: CueSelection, change: ChangedRows): CueSelection
     const isMovedUp = after.indexOf(gone) < after.indexOf(row);
     if (isMovedUp && !isLeftToGo(selection)) return kept;
   } else if (!next) {
-    if (!lead || getNextCueBehind(lead.reached, after))
-      return selectOnly(row ?? after.at(-1), lead);
-    // A last group has had its GO, and what it holds needs none.
-    return selectOnly(row ?? lead.reached ?? after.at(-1), { ...lead, isEnd: true });
+    const isEnd = lead && !getNextCueBehind(lead.reached, after);
+    // Behind a last group that is the group, and nothing that it holds.
+    const last = getCueAbove(gone, before, stays) ?? after.at(-1);
+    return selectOnly(row ?? last, isEnd ? { ...lead, isEnd } : lead);
   } else if (selection.lead?.go === undefined) {
     // Whoever deletes a cue that they have clicked on goes on in the next row, whatever that is.
     return selectOnly(row, lead);
