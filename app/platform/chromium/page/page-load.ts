@@ -47,7 +47,9 @@ export function guardLoads(page: Session): PageLoads {
     async load(address, script) {
       await guard();
       if (script) {
-        installed = await page.send('Page.addScriptToEvaluateOnNewDocument', { source: script });
+        // It holds a secret, and something may be dropped on the window while the guard rests.
+        const source = `if (location.href === ${JSON.stringify(address)}) ${script}`;
+        installed = await page.send('Page.addScriptToEvaluateOnNewDocument', { source });
       }
       admitted = address;
       const { errorText } = await page.send('Page.navigate', { url: address });
