@@ -109,8 +109,8 @@ function selectByClick(): void {
     // A click on the label of a field is followed by one on the field. A press that has slipped out of
     // the field is a click on what lies around it.
     if (target !== field && press.target !== field) return;
-    const hasSlipped = Math.abs(screenX - press.screenX) <= SLIP_PX;
-    if (hasSlipped || String(getSelection()) === '') field.select();
+    const isClick = Math.abs(screenX - press.screenX) <= SLIP_PX;
+    if (isClick || String(getSelection()) === '') field.select();
   });
 }
 
