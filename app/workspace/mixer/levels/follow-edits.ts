@@ -1,3 +1,4 @@
+import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
 
@@ -13,7 +14,8 @@ const HEARD = [
 
 /** Running cues sound as the show has them now, whoever edits them, undo and redo too. */
 export function followEdits({ show, playback, mixer }: Needs<'show' | 'playback' | 'mixer'>) {
-  const known = new WeakMap<Cue, unknown[]>();
+  /** What each run has followed last. The next one begins with what the cue has by then. */
+  const followed = new WeakMap<ActiveCue, unknown[]>();
   return show.onChange((changes) => {
     for (const change of changes) {
       if (change.what !== 'cue') continue;
@@ -21,8 +23,8 @@ export function followEdits({ show, playback, mixer }: Needs<'show' | 'playback'
       const active = playback.getActiveCue(cue);
       if (!active) continue;
       const now = HEARD.map((field) => cue[field]);
-      const before = known.get(cue);
-      known.set(cue, now);
+      const before = followed.get(active);
+      followed.set(active, now);
       if (before && now.every((value, at) => value === before[at])) continue;
       mixer.followMedia(active);
       mixer.refresh(active);

@@ -59,6 +59,23 @@ test('a level that is taken back is heard at once, unless a Fade cue has moved i
   );
 });
 
+test('a level that was set between two runs is heard as it is taken back in the next one', () => {
+  const { services, cue } = openShow({ cues: [{ number: '1', type: 'Audio', mixerSourceDb: -6 }] });
+  const { mixer, playback, show } = services;
+  const song = cue('1');
+  const heard: number[] = [];
+  mixer.followEdits();
+  for (const isSetBefore of [false, true]) {
+    if (isSetBefore) mixer.setCueSourceMixerDb(song, -38);
+    playback.playCue(song);
+    if (!isSetBefore) mixer.setCueSourceMixerDb(song, -38);
+    mixer.refresh = () => heard.push(mixer.getEffectiveCueSourceMixerDb(song));
+    show.undoCueEdit();
+    assert.deepEqual(heard.splice(0), [-6]);
+    playback.stopActiveCue(playback.getActiveCue(song) ?? assert.fail('It is not played.'));
+  }
+});
+
 const sound = (number: string, duration: string) => ({ number, type: 'Audio', duration });
 const fade = (number: string, actionCueId: string, fadeGainDb: number, fadeGainTime = 0) => ({
   ...{ number, type: 'Fade', actionCueId, fadeGainDb, fadeGainTime },
