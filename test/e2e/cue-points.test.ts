@@ -79,6 +79,7 @@ test('loops and markers turn on their frame, whatever the page does', async () =
     return stretches.length > 10 && stretches.slice(0, 10);
   });
   assert.deepEqual(new Set(outline(turns)), new Set(['3–4']));
+  await until('a whole turn behind the last marker', () => heard(1).length > 4);
   await go('Let go');
   const end = 9.6 * RATE - 240;
   const markers = await until('the end of the markers', () => {
