@@ -163,7 +163,8 @@ await showFigure({
       stdio: 'ignore',
     });
     const other = (await seen.at) - begun;
-    player.kill();
+    // Asked to end while it starts, it now and then stays, and covers what is measured next.
+    player.kill('SIGKILL');
     await wait(500);
     return own / other;
   },
