@@ -209,7 +209,7 @@ function isAlive(processId: number): boolean {
 
 /**
  * Tries for ten seconds: Windows refuses while a virus scanner or a backup looks at the file, or at
- * any file of the folder.
+ * any file of the folder. `scripts/build.mjs`, which can import nothing from here, does the same.
  */
 export async function insist(attempt: () => Promise<void>): Promise<void> {
   for (let left = 200; ; left--) {

@@ -77,7 +77,7 @@ export function createConnections(needs: ConnectionsNeeds): Connections {
       try {
         link(port);
       } catch (error) {
-        const why = `The MIDI ${what} "${id}" can't be opened. Does another program use it?`;
+        const why = `The MIDI ${what} "${id}" can't be opened. If another program uses it, close it there.`;
         return { ok: false, error: `${why} (${errorText(error)})` };
       }
       stopLooking ??= clock.every(LOOK_AGAIN_MS, lookAgain);
