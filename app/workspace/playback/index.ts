@@ -1,4 +1,4 @@
-import type { Cue, CueSelection } from '../show-model';
+import type { Cue, CueList, CueSelection } from '../show-model';
 import type { ActiveCue } from './run/active-cue';
 
 export type * from './run/active-cue';
@@ -14,6 +14,8 @@ export interface Playback {
    * one that follows. Undefined when nothing of it plays any more, or is being stopped.
    */
   playingOf(selection: CueSelection): Cue | undefined;
+  /** The last GO that has led on in this list, by its number, whatever was selected since; 0 without one. */
+  lastGoIn(list: CueList): number;
   /** Whether the run goes on: ask after every wait. */
   isActiveCueStillRunning(active: ActiveCue): boolean;
   /**

@@ -4,7 +4,7 @@ import {
   type Cue,
   type CueSelection,
   getCuesHiddenByCollapse,
-  isLive,
+  isToBePlayed,
   selectOnly,
 } from '../../show-model';
 import type { CueListView } from '..';
@@ -28,8 +28,8 @@ export function createSelecting(
 
   const isPlayed = () => {
     const { show, playback, workspaceWindow } = services;
-    const { selection } = show.visible;
-    return !workspaceWindow.canEditWorkspace() || isLive(selection, playback.activeCues());
+    const canEdit = workspaceWindow.canEditWorkspace();
+    return isToBePlayed(show.visible.selection, playback.activeCues(), canEdit);
   };
   const select = (next: CueSelection, tab?: PropertiesTab) => {
     const { show, clock } = services;

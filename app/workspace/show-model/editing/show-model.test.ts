@@ -11,8 +11,15 @@ import { createShowModel } from './show-model';
 /** A show whose visible list holds these rows, and a second list for others. */
 function openShow(outline: string, otherOutline = 'x') {
   const log: string[] = [];
-  const workspaceWindow = { setTemporaryStatusMessage() {} } as unknown as WorkspaceWindow;
-  const playback = { playingOf: () => undefined, activeCues: () => [] } as unknown as Playback;
+  const workspaceWindow = {
+    setTemporaryStatusMessage() {},
+    canEditWorkspace: () => true,
+  } as unknown as WorkspaceWindow;
+  const playback = {
+    playingOf: () => undefined,
+    lastGoIn: () => 0,
+    activeCues: () => [],
+  } as unknown as Playback;
   const show = createShowModel({ log: (line) => log.push(line), workspaceWindow, playback });
   const main = show.visible;
   const other: CueList = { id: 'cl_2', name: 'Other', cues: [], selection: NOTHING_SELECTED };

@@ -90,7 +90,7 @@ export function createShowModel(
     if (entry) {
       run(
         { keepOrder: true },
-        () => goBack(state, entry, services.playback),
+        () => goBack(state, entry, services),
         ({ step }) =>
           history.follow(direction, wayBack(state, step, services.playback.playingOf, entry.label)),
       );
@@ -127,7 +127,7 @@ export function createShowModel(
       const entries = history.entriesOf(given);
       if (entries.length === 0) return;
       const restoreAll = () => {
-        for (const entry of entries) goBack(state, entry, services.playback);
+        for (const entry of entries) goBack(state, entry, services);
       };
       run({ keepOrder: true }, restoreAll, () => history.forget(given));
     },

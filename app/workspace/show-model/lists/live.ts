@@ -20,3 +20,15 @@ export function isLedByGo(selection: CueSelection): boolean {
 export function isLive(selection: CueSelection, running: readonly unknown[]): boolean {
   return running.length > 0 || isLedByGo(selection);
 }
+
+/**
+ * Whether a list is there to be played, and not to be built. In Show mode it always is, also before its
+ * first GO and in the interval.
+ */
+export function isToBePlayed(
+  selection: CueSelection,
+  running: readonly unknown[],
+  canEdit: boolean,
+): boolean {
+  return !canEdit || isLive(selection, running);
+}

@@ -1,4 +1,5 @@
 import type { Cue, CueFields } from '../cue/cue';
+import { isPlayableCue } from '../cue/cue-types';
 import {
   assignCueToGroup,
   deepestLevel,
@@ -9,19 +10,32 @@ import {
   MAX_GROUP_NESTING_LEVEL,
   parentLink,
 } from '../groups/group-tree';
+import type { CueList } from '../show';
+import { isLive, isToBePlayed } from './live';
+import { getGoCue, getNextPlayableCue } from './next-cue';
+import { changedRange } from './row-range';
 
 export type DropPlace = 'before' | 'after' | 'inside';
 
+/** The rows after a drag. */
+export interface MovedRows {
+  cues: readonly Cue[];
+  /** The dragged cue with all that it holds; nothing when it was dropped where it stood. */
+  moved: readonly Cue[];
+  /** What the dragged cue stores to stand there. */
+  link: CueFields;
+}
+
 /**
- * The rows after a cue, with all that it holds, was dropped beside another or into a group, and the
- * link that the cue gets. Null when it can't stand there.
+ * The rows after a cue, with all that it holds, was dropped beside another or into a group. Null when
+ * it can't stand there.
  */
 export function moveRows(
   cues: readonly Cue[],
   dragged: Cue,
   target: Cue,
   place: DropPlace,
-): { cues: Cue[]; link: CueFields } | null {
+): MovedRows | null {
   if (!cues.includes(dragged) || !cues.includes(target)) return null;
   const block = getCueSubtreeEntries(dragged, cues);
   if (block.includes(target)) return null;
@@ -33,7 +47,34 @@ export function moveRows(
   const staying = cues.filter((cue) => !moving.has(cue));
   const row =
     place === 'before' ? staying.indexOf(target) : getGroupLastChildIndex(target, staying) + 1;
-  return { cues: staying.toSpliced(row, 0, ...block), link };
+  const after = staying.toSpliced(row, 0, ...block);
+  const isPutBack = !changedRange(cues, after) && link.parentId === dragged.parentId;
+  return { cues: after, moved: isPutBack ? [] : block, link };
+}
+
+/**
+ * Whether a drag selects the dragged cue, for GO to play it next. Where a list is built, it does. Where it
+ * is played, a drag chooses nothing; but until a cue runs, what is put right before the next one comes first.
+ */
+export function isSelectedByDrag(
+  drag: MovedRows,
+  list: Pick<CueList, 'cues' | 'selection'>,
+  running: readonly unknown[],
+  canEdit: boolean,
+): boolean {
+  const { selection } = list;
+  if (!isToBePlayed(selection, running, canEdit)) return true;
+  return !isLive(selection, running) && comesRightBefore(drag, getGoCue(list));
+}
+
+/** Whether nothing that can play stands between them, and no edge of a group. */
+function comesRightBefore({ cues, moved, link }: MovedRows, next: Cue | null): boolean {
+  const [dragged] = moved;
+  const last = moved.at(-1);
+  if (!dragged || !last || !next || !isPlayableCue(dragged)) return false;
+  const playableFrom = (row: number) => getNextPlayableCue(cues, row);
+  const isNear = playableFrom(cues.indexOf(last) + 1) === playableFrom(cues.indexOf(next));
+  return isNear && link.parentId === next.parentId;
 }
 
 function linkBeside(block: readonly Cue[], target: Cue, cues: readonly Cue[]): CueFields | null {
