@@ -9,7 +9,6 @@ import { serializeCueForStorage } from '../cue/stored-cue';
 import { getCueSubtreeEntries } from '../groups/group-tree';
 import { isSelectedByDrag, moveRows } from '../lists/move-rows';
 import { insertRows, placeOfNewCue, selectNewRows } from '../lists/new-rows';
-import { getGoCue } from '../lists/next-cue';
 import { getDefaultCueName, getNextCueNumber } from '../lists/numbering';
 import { selectOnly } from '../lists/selection';
 import type { CueSelection } from '../show';
@@ -140,10 +139,6 @@ export function createCueEditing(
       const { selection } = list;
       const canEdit = workspaceWindow.canEditWorkspace();
       const isSelected = isSelectedByDrag(drag, list, playback.activeCues(), canEdit);
-      // Without a selection the first cue is the next. The drag leaves it so, or goes on behind it.
-      if (!isSelected && !selection.current) {
-        show.edit({ unsaved: false }, (write) => write.selection(list, selectOnly(getGoCue(list))));
-      }
       show.edit({ undo: 'Move cue' }, (write) => {
         write.rows(list, drag.cues, drag.moved);
         write.cue(dragged, drag.link);

@@ -89,8 +89,8 @@ export function goBack(
 }
 
 /**
- * Whether a show is played that the operator would lose from sight, and GO with it: one that runs
- * while the step has moved no row in this list, or one for which GO came here later than there.
+ * Whether the operator would lose a list from sight that is there to be played, and GO with it. Where the
+ * step has changed its rows, that is the one in which GO came later.
  */
 function staysInSight(
   visible: CueList,

@@ -11,7 +11,7 @@ import {
   parentLink,
 } from '../groups/group-tree';
 import type { CueList } from '../show';
-import { isLive, isToBePlayed } from './live';
+import { isLive } from './live';
 import { getGoCue, getNextPlayableCue } from './next-cue';
 import { changedRange } from './row-range';
 
@@ -53,8 +53,9 @@ export function moveRows(
 }
 
 /**
- * Whether a drag selects the dragged cue, for GO to play it next. Where a list is built, it does. Where it
- * is played, a drag chooses nothing; but until a cue runs, what is put right before the next one comes first.
+ * Whether a drag selects the dragged cue, so that GO plays it next. While the show is live it never does.
+ * Before that, in Edit mode it always does, and in Show mode where the cue now has its turn right before
+ * the next one.
  */
 export function isSelectedByDrag(
   drag: MovedRows,
@@ -62,9 +63,8 @@ export function isSelectedByDrag(
   running: readonly unknown[],
   canEdit: boolean,
 ): boolean {
-  const { selection } = list;
-  if (!isToBePlayed(selection, running, canEdit)) return true;
-  return !isLive(selection, running) && comesRightBefore(drag, getGoCue(list));
+  if (isLive(list.selection, running)) return false;
+  return canEdit || comesRightBefore(drag, getGoCue(list));
 }
 
 /** Whether nothing that can play stands between them, and no edge of a group. */
