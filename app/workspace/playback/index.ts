@@ -14,7 +14,7 @@ export interface Playback {
    * one that follows. Undefined when nothing of it plays any more, or is being stopped.
    */
   playingOf(selection: CueSelection): Cue | undefined;
-  /** The last GO that has led on in this list, by its number, whatever was selected since; 0 without one. */
+  /** The number of the last GO that has led on in this list, whatever was selected since; else 0. */
   lastGoIn(list: CueList): number;
   /** Whether the run goes on: ask after every wait. */
   isActiveCueStillRunning(active: ActiveCue): boolean;

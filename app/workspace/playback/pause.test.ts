@@ -97,7 +97,7 @@ test('P pauses as long as anything runs, then goes on with all but what was held
       ['finale'],
     ],
     ['GO has started a light', [go('clowns'), all, go('light')], ['', 'clowns light']],
-    ['a film of which nobody knows', [go('clowns'), all, go('film')], ['', 'film']],
+    ['a film with sound', [go('clowns'), all, go('film')], ['', 'film']],
     ['a film without sound', [go('clowns'), all, go('title')], ['', 'clowns title', '']],
     ['a film that is muted', [go('clowns'), all, go('muted')], ['', 'clowns muted']],
     ['a group of titles', [go('clowns'), all, go('titles')], ['', 'clowns titles left cyc']],

@@ -89,8 +89,8 @@ export function goBack(
 }
 
 /**
- * Whether the operator would lose a list from sight that is there to be played, and GO with it. Where the
- * step has changed its rows, that is the one in which GO came later.
+ * Whether the operator would lose a list from sight that is there to be played, and GO with it. When the
+ * step has changed its rows, the list in which GO came later is the one.
  */
 function staysInSight(
   visible: CueList,

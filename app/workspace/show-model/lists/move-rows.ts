@@ -53,9 +53,8 @@ export function moveRows(
 }
 
 /**
- * Whether a drag selects the dragged cue, so that GO plays it next. While the show is live it never does.
- * Before that, in Edit mode it always does, and in Show mode where the cue now has its turn right before
- * the next one.
+ * Whether a drag selects the dragged cue, so that GO plays it next. While the show is live, it never
+ * does. Otherwise it does in Edit mode, and in Show mode when the cue now comes right before the next.
  */
 export function isSelectedByDrag(
   drag: MovedRows,
