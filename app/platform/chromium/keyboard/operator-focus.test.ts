@@ -6,7 +6,7 @@ import { type DebuggingPipe, Gone } from '../browser/debugging-pipe';
 import type { EmptyWindow } from '../empty-window';
 import type { PassedKey } from '../output/output-page';
 import { takeKeys } from './keep-keys';
-import { createKeyboard, noteUse } from './keyboard';
+import { createKeyboard, noteEnd, noteUse } from './keyboard';
 import { createOperatorFocus } from './operator-focus';
 import { showQuestion } from './questions';
 
@@ -76,6 +76,27 @@ test('a click on a film that covers the settings gives its keys to the show', as
     sent.length = 0;
     await film.pass({ type: 'keyDown', key: ' ' } as PassedKey);
     assert.equal(sent.at(-1), `${keys} Input.dispatchKeyEvent`);
+  }
+});
+
+test('keys of a window that has gone are for the show, else for another window', () => {
+  const cases: [open: string, show: string, gone: string, keys: string | undefined][] = [
+    ['workspace settings', 'workspace', 'settings', 'workspace'],
+    ['workspace settings start', 'workspace', 'settings', 'workspace'],
+    ['settings workspace', 'workspace', 'workspace', 'settings'],
+    ['settings start', '', 'start', 'settings'],
+    ['start', '', 'start', undefined],
+  ];
+  for (const [open, show, gone, keys] of cases) {
+    const keyboard = createKeyboard({} as DebuggingPipe);
+    for (const targetId of open.split(' ')) {
+      const window = { targetId } as EmptyWindow;
+      keyboard.windows.add(window);
+      if (targetId === show) keyboard.showWindow = window;
+      if (targetId === gone) noteUse(keyboard, window, true);
+    }
+    if (keyboard.lastUsed) noteEnd(keyboard, keyboard.lastUsed);
+    assert.equal(keyboard.lastUsed?.targetId, keys, open);
   }
 });
 

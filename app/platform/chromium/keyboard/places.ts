@@ -13,18 +13,18 @@ async function locate(browser: DebuggingPipe, { targetId }: EmptyWindow): Promis
   return (display) => display !== null && hasMiddleOn(display.bounds, { x, y, width, height });
 }
 
-/** The films that fill the display on which this window is. */
+/** The films that fill the display on which this window is; none once it has gone. */
 export async function findFilmsOn(
   browser: DebuggingPipe,
   { films }: Keyboard,
   { of, window }: Typist,
 ): Promise<Film[]> {
   if (films.size === 0) return [];
-  const isOn: IsOn =
+  const isOn: IsOn | undefined =
     of === 'operator'
-      ? await locate(browser, window)
+      ? await unlessGone(locate(browser, window))
       : (display) => display !== null && hasMiddleOn(toPixels(display), window.place);
-  return [...films.values()].filter(({ display }) => isOn(display()));
+  return [...films.values()].filter(({ display }) => isOn?.(display()));
 }
 
 /** Whether one of these windows, in which the operator works, is on the display. */
