@@ -11,10 +11,12 @@ test('messages arrive whole, however the pipe cuts them, and commands end with t
   page.on('Page.javascriptDialogOpening', ({ message }) => titles.push(message));
   const version = pipe.send('Browser.getVersion');
   const refused = page.send('Page.enable');
+  const crashed = page.send('Page.reload');
   const unanswered = page.send('Page.bringToFront');
   const answers = Promise.all([
     version,
     assert.rejects(refused, /Page.enable: No such page/),
+    assert.rejects(crashed, Gone),
     assert.rejects(unanswered, Gone),
   ]);
 
@@ -22,6 +24,7 @@ test('messages arrive whole, however the pipe cuts them, and commands end with t
     { id: 1, result: { product: 'Größe' } },
     { method: 'Page.javascriptDialogOpening', params: { message: 'ö' }, sessionId: 'A' },
     { id: 2, error: { message: 'No such page' }, sessionId: 'A' },
+    { id: 3, error: { message: 'Target crashed' }, sessionId: 'A' },
     { method: 'Target.detachedFromTarget', params: { sessionId: 'A' } },
   ];
   const bytes = Buffer.from(messages.map((message) => `${JSON.stringify(message)}\0`).join(''));

@@ -21,7 +21,7 @@ export interface DebuggingPipe extends Session {
   page(sessionId: string): Session;
 }
 
-/** The page, its window or the whole browser has gone before the command was done. */
+/** The page has crashed, or it, its window or the whole browser has gone before the command was done. */
 export class Gone extends Error {}
 
 /**
@@ -139,7 +139,8 @@ function openSession(write: (command: string, params: unknown) => number): OpenS
 }
 
 /** How the browser says that there is no such window or page any more. */
-const GONE = /No target with given id|Browser window not found|Session with given id not found/;
+const GONE =
+  /No target with given id|Browser window not found|Session with given id not found|Target crashed/;
 
 const toError = (message: string) => (GONE.test(message) ? new Gone(message) : new Error(message));
 
