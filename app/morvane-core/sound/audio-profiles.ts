@@ -165,6 +165,13 @@ export function isSystemDefault({ nativeDeviceId, systemDeviceId }: Profile): bo
   return (nativeDeviceId || systemDeviceId).trim().toLowerCase() === 'default';
 }
 
+/** Whether two profiles name one device. Those of older shows have no id, and know its name alone. */
+export function haveSameDevice(one: Profile, other: Profile): boolean {
+  if (one.systemDeviceId && other.systemDeviceId)
+    return one.systemDeviceId === other.systemDeviceId;
+  return isOnDevice(one, other.nativeDeviceName || other.systemDevice);
+}
+
 /** What cues of older shows may call the profile. */
 function formerIds({ legacyDeviceId, previousDeviceId, legacyDeviceIds }: Profile): string[] {
   return [legacyDeviceId, previousDeviceId, ...(legacyDeviceIds ?? [])].map((id) =>

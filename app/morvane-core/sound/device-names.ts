@@ -28,6 +28,7 @@ export const wholeDeviceName = (name: string) =>
     .trim()
     .replace(/^default\s*[-:]\s*/i, '')
     .replace(/\s+/g, ' ')
+    .replace(' )', ')')
     .toLowerCase();
 
 /** A device's name without what systems put around it: "Speakers (X)" is X. */

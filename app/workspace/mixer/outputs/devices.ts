@@ -39,7 +39,7 @@ export function createDevices(services: Needs<'bridge' | 'settings' | 'cueList'>
     isInputAvailable(value) {
       const { inputProfiles } = services.settings.document.audio;
       const profile = getAudioProfileByValue(inputProfiles, 'input', value);
-      return profile !== undefined && isInputLive(profile, now());
+      return profile !== undefined && isInputLive(profile, inputProfiles, now());
     },
   };
 }

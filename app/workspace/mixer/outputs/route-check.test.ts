@@ -17,6 +17,8 @@ const profiles = {
     profile('pa', 'Interface'),
     profile('foldback', 'Unplugged'),
     profile('desk', 'Desk', { driverType: 'ASIO' }),
+    profile('left', 'Speakers (Twin)'),
+    profile('right', 'Speakers (2- Twin)'),
   ],
   inputProfiles: [
     profile('own', 'Default Audio Device', { isDefault: true }),
@@ -29,6 +31,7 @@ const live = {
     playbackDevices: [
       { id: '{0.0.0.00000000}.{moved}', name: 'Speakers (Interface)', channelCount: 4 },
       { id: 'own', name: 'Own', channelCount: 2 },
+      { id: 'either', name: 'Speakers (3- Twin)', channelCount: 2 },
     ],
     defaultPlayback: { id: 'own' },
     recordingDevices: [],
@@ -47,6 +50,7 @@ test('a cue whose device or output is gone is told, and nothing before the devic
     [{ audioOutput: 'pa' }, '', ''],
     [{ audioOutput: 'desk' }, '', ''],
     [{ audioOutput: 'foldback' }, 'Assigned audio output is offline', ''],
+    [{ audioOutput: 'left' }, 'Assigned audio output is offline', ''],
     [{ audioOutput: 'sold' }, 'Audio output profile not found', 'Audio output profile not found'],
     [
       { audioOutput: 'foldback', routingInputDeviceId: 'line' },
