@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import type { StartRules } from '../../app/morvane-core/control/start-rules';
 import { freePorts, openOscPeer } from '../support/network';
 import { setClock } from '../support/page-clock';
-import { changeSettings, selectCue, startWithShow } from '../support/steps';
+import { changeSettings, leaveBy, selectCue, startWithShow } from '../support/steps';
 import { until, untilEqual } from '../support/until';
 
 const LOOPBACK = 'Tavolen Loopback';
@@ -251,7 +251,7 @@ test('a pad that is GO is learnt for a cue: it plays nothing, and one undo takes
     await pauseKey.getByText('Duplicate assignment').waitFor();
   }
   assert.deepEqual(await started(page), []);
-  await settings.close({ runBeforeUnload: true });
+  await leaveBy(settings, 'Cancel');
   await page.waitForTimeout(300);
   await strike(0x90, 60, 100);
   await until('GO', async () => (await started(page)).length === 1);
