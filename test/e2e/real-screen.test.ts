@@ -4,7 +4,7 @@ import type { Locator, Page } from 'playwright-core';
 import type { RunningTavolen } from '../support/app';
 import { makeMedia } from '../support/media';
 import { placeOf, type Screen, startScreen } from '../support/screen';
-import { runMenu, startWithShow } from '../support/steps';
+import { allGroup, runMenu, startWithShow } from '../support/steps';
 import { windowSystem } from '../support/systems';
 import { until } from '../support/until';
 
@@ -22,10 +22,11 @@ before(async () => {
   });
   const lost = { type: 'Video', number: 'lost', name: 'Lost film', file: '/nowhere/lost.mp4' };
   const holds = Array.from({ length: 60 }, (_, cue) => hold(cue + 1));
+  const group = allGroup('Crew', [hold(61)]);
   const lists = Array.from({ length: 12 }, (_, list) => ({
     id: `list ${list}`,
     name: `List ${list + 1}`,
-    cues: list === 0 ? [lost, ...holds] : [],
+    cues: list === 0 ? [lost, ...group, ...holds] : [],
   }));
   screen = await startScreen();
   [app, page] = await startWithShow({ cuelists: lists }, { screen });
@@ -80,6 +81,10 @@ test('what is dragged lands where the pointer is, at every zoom', windowSystem, 
 });
 
 test('a hand that slips on a row or a number has clicked there', windowSystem, async () => {
+  // The first of two clicks folds a group, and the second falls below its triangle.
+  await screen.slip(await place(rowOf('Crew').locator('.cue-expander'), 0.5, 0.75), 2);
+  await screen.press('space');
+  await rowOf('Crew').locator('.cue-transport-icon', { hasText: '▶' }).waitFor();
   // The second time, the pointer leaves the row.
   for (const [name, height] of [
     ['Hold 5', 0.5],
