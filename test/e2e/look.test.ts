@@ -26,14 +26,16 @@ test('the workspace can be read in the dark, and run in the smallest window', as
     assert.deepEqual(await page.evaluate(hardToRead, colour), [], `cues of ${colour}`);
   }
 
-  // 900×640 is the least that the window allows, 55% the most that the lower panel takes.
+  // 900×640 is the least that the window allows. The lower panel takes as much of it as it can.
   await resize(900, 640);
-  await page.evaluate(() =>
-    document.documentElement.style.setProperty('--morvane-bottom-panel-height', '55vh'),
-  );
-  const stop = await page.locator('#previewStopBtn').boundingBox();
+  await page.locator('#horizontalSplitter').hover();
+  await page.mouse.down();
+  await page.mouse.move(300, 0, { steps: 3 });
+  await page.mouse.up();
   const panel = await page.locator('.left-panel').boundingBox();
-  assert.ok(stop && panel && stop.y + stop.height <= panel.y + panel.height, 'Stop is whole.');
+  const log = await page.locator('#drawer').boundingBox();
+  assert.ok(log && panel && log.y + log.height <= panel.y + panel.height, 'The log is whole.');
+  assert.ok(log.height >= 2 * 17.5, `There is room for a log of ${log.height} pixels.`);
 });
 
 /** Runs in the page: the texts that are too small or too faint while all cues have this colour. */

@@ -25,10 +25,12 @@ test('panels leave room for GO and the cue list, however small the window is', (
     [[250, 1000], [1600, 1000, 'edit'], true, [250, 560]],
     [[900, 1000], [1600, 1000, 'edit'], false, [550, 880]],
     // The smallest window, as it opens and after three times Ctrl+Plus.
-    [[550, 880], [1000, 711, 'edit'], false, [391, 428]],
-    [[550, 880], [761, 541, 'edit'], false, [227, 190]],
+    [[550, 880], [1000, 711, 'edit'], false, [363, 428]],
+    [[550, 880], [761, 541, 'edit'], false, [193, 190]],
+    // A low one, after some more.
+    [[170, 220], [974, 488, 'edit'], true, [140, 220]],
     [[550, 350], [1600, 1000, 'show'], false, [550, 350]],
-    [[550, 880], [761, 541, 'show'], false, [227, 190]],
+    [[550, 880], [761, 541, 'show'], false, [193, 190]],
   ];
   for (const [[inspectorHeight, sidebarWidth], [width, height, mode], isStored, fits] of cases) {
     const fitted = fitLayout({ inspectorHeight, sidebarWidth }, { width, height, mode }, isStored);

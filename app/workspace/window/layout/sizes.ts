@@ -17,9 +17,14 @@ const MOST_OF_WINDOW = 0.55;
 const MOST_WHEN_STORED = 0.35;
 const SHOW_RUNNING_PANEL = { least: 310, most: 380 };
 const LEAST_RUNNING_PANEL_WIDTH = 190;
+/** Two rows of fields. */
+const LEAST_BOTTOM_PANEL_HEIGHT = 96;
 
-/** What no panel takes: the room for GO and Stop, for the menus, and for five rows with their names. */
-const KEPT = { width: 572, height: 314 };
+/**
+ * What no panel takes: the room for GO, Stop and two lines of the log, for the menus, and for rows with
+ * their names.
+ */
+const KEPT = { width: 572, height: 348 };
 
 /** The sizes that panels have in a window of this size when the operator has chosen these. */
 export function fitLayout(
@@ -28,7 +33,7 @@ export function fitLayout(
   isStored: boolean,
 ): Layout {
   const { width, height, mode } = window;
-  const highest = Math.min(Math.round(height * MOST_OF_WINDOW), height - KEPT.height);
+  const highest = Math.max(LEAST_BOTTOM_PANEL_HEIGHT, height - KEPT.height);
   const widest = Math.max(LEAST_RUNNING_PANEL_WIDTH, width - KEPT.width);
   const { least, most } =
     mode === 'show'
@@ -37,7 +42,10 @@ export function fitLayout(
         ? { least: LEAST_RUNNING_PANEL_WIDTH, most: Math.round(width * MOST_WHEN_STORED) }
         : { least: RUNNING_PANEL_WIDTH.edit, most: Math.round(width * MOST_OF_WINDOW) };
   return {
-    inspectorHeight: clamp(inspectorHeight, BOTTOM_PANEL_HEIGHT, highest),
+    inspectorHeight: Math.min(
+      clamp(inspectorHeight, BOTTOM_PANEL_HEIGHT, Math.round(height * MOST_OF_WINDOW)),
+      highest,
+    ),
     sidebarWidth: Math.min(clamp(sidebarWidth, least, most), widest),
   };
 }
