@@ -168,6 +168,7 @@ test('the close button drops no change unasked', async (t) => {
   await openPage(page, 'video');
   const outputs = page.locator('.output-tree');
   await outputs.getByText('Main Output').dblclick();
+  await outputs.locator('input:focus').waitFor();
   await page.keyboard.type('Gauze');
   const question = page.getByRole('dialog', { name: 'Close Settings' });
   for (const key of ['Escape', 'Space', 'Enter']) {
