@@ -64,14 +64,14 @@ export function insertRows(
 
 /**
  * Selects what has just come into the list. Where a show is played, the next GO stays what it is,
- * unless the new rows come before it. `isRunning`: a cue of the list runs.
+ * unless the new rows come before it. `isPlayed`: it is played in this list.
  */
 export function selectNewRows(
   write: ShowWriter,
   list: CueList,
   cues: readonly Cue[],
-  isRunning = false,
+  isPlayed = false,
 ): void {
-  if (isRunning || isLeftToGo(list.selection)) return;
+  if (isPlayed || isLeftToGo(list.selection)) return;
   write.selection(list, { ...selectOnly(cues[0]), cues });
 }
