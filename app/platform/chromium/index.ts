@@ -12,6 +12,7 @@ import { openEmptyWindows } from './empty-window';
 import { openHiddenPage } from './hidden-page';
 import { watchTurns } from './keyboard/keep-keys';
 import { createKeyboard } from './keyboard/keyboard';
+import { keepKeysFromNewFilms } from './keyboard/keyless-films';
 import { openOutputWindow } from './output/output-window';
 import { type PagePermission, toBrowserPermissions } from './page/page-permissions';
 import { furnishWindow } from './window';
@@ -37,8 +38,9 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
   const system = onScreen ? openWindowSystem(process.platform, process.env) : undefined;
   browser.ended.then(() => system?.end());
   const openEmptyWindow = await openEmptyWindows(pipe);
-  const keyboard = createKeyboard(pipe, system?.windows);
+  const keyboard = createKeyboard(pipe, system);
   watchTurns(keyboard);
+  keepKeysFromNewFilms(keyboard);
   const listDisplays = createDisplayList(pipe);
   let windowShown = () => {};
   const firstWindow = new Promise<void>((resolve) => {

@@ -15,6 +15,8 @@ export interface WindowsNow {
   readonly all: readonly SystemWindow[];
   /** The one that has the keyboard, if any. */
   readonly active: SystemWindow | undefined;
+  /** Whether there are no others. Beside Wayland, nobody tells of the windows of its programs. */
+  readonly isWhole: boolean;
 }
 
 export interface SystemWindow {

@@ -7,10 +7,11 @@ import type { Keyboard } from './keyboard';
  */
 export async function bringForward(
   browser: DebuggingPipe,
-  { everybody }: Keyboard,
+  { everybody, films, keyless }: Keyboard,
   targetId: string,
 ): Promise<void> {
   const seen = (await everybody?.look())?.all.find(({ page }) => page === targetId);
-  if (seen) await everybody?.activate(seen.system);
-  else await browser.send('Target.activateTarget', { targetId });
+  if (!seen) await browser.send('Target.activateTarget', { targetId });
+  else if (films.get(targetId)?.takesKeys === false) await keyless?.raise(seen.system.id);
+  else await everybody?.activate(seen.system);
 }

@@ -1,4 +1,4 @@
-import type { OpenWindows, SystemWindow } from '../../window-system';
+import type { OpenWindows, SystemWindow, WindowsNow } from '../../window-system';
 import type { DebuggingPipe } from '../browser/debugging-pipe';
 import type { EmptyWindow } from '../empty-window';
 
@@ -6,9 +6,11 @@ import type { EmptyWindow } from '../empty-window';
 export interface Everybody extends Pick<OpenWindows, 'activate' | 'onTurn'> {
   /** Undefined when the system doesn't tell. */
   look(): Promise<Seen | undefined>;
+  /** Whether this process opens our windows. */
+  isOurs(processId: number): Promise<boolean>;
 }
 
-export interface Seen {
+export interface Seen extends Pick<WindowsNow, 'isWhole'> {
   /** The topmost first. */
   readonly all: readonly SeenWindow[];
   readonly active: SeenWindow | undefined;
@@ -33,9 +35,14 @@ export function createEverybody(
   /** The target ids of our windows, by the system's ids. */
   let known: ReadonlyMap<number, string> = new Map();
 
-  async function findProcess(): Promise<number | undefined> {
+  async function askForProcess(): Promise<number | undefined> {
     const { processInfo } = await browser.send('SystemInfo.getProcessInfo');
     return processInfo.find(({ type }) => type === 'browser')?.id;
+  }
+
+  function findProcess(): Promise<number | undefined> {
+    processId ??= askForProcess();
+    return processId;
   }
 
   /** The title tells once which page a window shows. Later it may change at any moment. */
@@ -69,14 +76,15 @@ export function createEverybody(
   return {
     activate,
     onTurn,
+    isOurs: async (id) => id === (await findProcess()),
     async look() {
       const now = await look();
       if (!now) return undefined;
-      processId ??= findProcess();
-      const process = await processId;
+      const process = await findProcess();
       await findPages(now.all.filter((window) => window.processId === process));
       const all = now.all.map((window) => recognize(window, process));
-      return { all, active: all.find(({ system }) => system === now.active) };
+      const active = all.find(({ system }) => system === now.active);
+      return { all, active, isWhole: now.isWhole };
     },
   };
 }

@@ -66,6 +66,28 @@ export async function keepKeys(
 }
 
 /**
+ * Has a film come or go that takes no keys. They stay where they are; only where no program has them,
+ * as behind "Show desktop", the show gets them.
+ */
+export async function leaveKeys(
+  browser: DebuggingPipe,
+  keyboard: Keyboard,
+  change: () => Promise<unknown>,
+): Promise<void> {
+  const hasNobody = async () => {
+    const now = await unlessGone(keyboard.everybody?.look() ?? Promise.resolve(undefined));
+    return now?.isWhole && (now.active?.of ?? 'nobody') === 'nobody';
+  };
+  // The film doesn't wait for this.
+  const before = hasNobody();
+  await change();
+  const { lastUsed } = keyboard;
+  // On its way from one window to the next, nobody has the keyboard for a moment.
+  if (!lastUsed || !(await before) || !(await hasNobody())) return;
+  await giveKeys(browser, keyboard, { of: 'operator', window: lastUsed });
+}
+
+/**
  * What is typed into another program runs no show while a window of ours has the keyboard. `change` and
  * `give` answer which page has it. A window manager may be late, and give it to the output after all.
  */
@@ -127,7 +149,8 @@ async function giveKeys(
     else await browser.send('Target.activateTarget', { targetId: typist.window.targetId });
     return undefined;
   }
-  const inFront = question?.targetId ?? film?.output;
+  // One that takes no keys leaves them with the film that has just come elsewhere.
+  const inFront = question?.targetId ?? (film?.takesKeys ? film.output : output);
   if (inFront && inFront === film?.output && inFront !== output) {
     await browser.send('Target.activateTarget', { targetId: inFront });
   }

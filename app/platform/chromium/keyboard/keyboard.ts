@@ -1,5 +1,5 @@
 import type { Display } from '../../platform';
-import type { OpenWindows, SystemWindow } from '../../window-system';
+import type { KeylessWindows, SystemWindow, WindowSystem } from '../../window-system';
 import type { DebuggingPipe } from '../browser/debugging-pipe';
 import type { EmptyWindow } from '../empty-window';
 import { createEverybody, type Everybody } from './everybody';
@@ -23,6 +23,8 @@ export interface Keyboard {
   readonly heldKeys: HeldKeys;
   /** The windows of all programs, where the system tells of them. */
   readonly everybody?: Everybody;
+  /** Keeps the keyboard from films, where the system offers that. */
+  readonly keyless?: KeylessWindows;
   /**
    * The program in which somebody wrote when a film covered it, and the target id of the page that has
    * the keyboard since. Keys do nothing until `end`.
@@ -44,6 +46,8 @@ export interface Film {
   display(): Display | null;
   /** It covers all windows on its display but these, to which somebody has turned since. */
   readonly behind: Set<string | number>;
+  /** Else it never has the keyboard, and whoever types has it all the time. */
+  takesKeys: boolean;
 }
 
 export const isInFrontOf = ({ behind }: Film, typist: Typist) => !behind.has(idOf(typist));
@@ -52,11 +56,21 @@ function idOf({ of, window }: Typist): string | number {
   return of === 'operator' ? window.targetId : window.id;
 }
 
-export function createKeyboard(browser: DebuggingPipe, system?: OpenWindows): Keyboard {
+export function createKeyboard(
+  browser: DebuggingPipe,
+  system?: Pick<WindowSystem, 'windows' | 'keyless'>,
+): Keyboard {
   const windows = new Set<EmptyWindow>();
   const films = new Map<string, Film>();
-  const everybody = system && createEverybody(browser, system, { windows, films });
-  return { windows, films, asking: new Set(), heldKeys: createHeldKeys(), everybody, changes: 0 };
+  return {
+    windows,
+    films,
+    asking: new Set(),
+    heldKeys: createHeldKeys(),
+    everybody: system && createEverybody(browser, system.windows, { windows, films }),
+    keyless: system?.keyless,
+    changes: 0,
+  };
 }
 
 /** The operator uses this window. Only where that proves it to be seen, no film is in front of it. */

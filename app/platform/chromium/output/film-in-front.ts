@@ -54,7 +54,11 @@ export async function lookAtDisplay(
 ): Promise<Sight> {
   const now = await everybody?.look();
   const pages = new Set([...asking].map(({ targetId }) => targetId));
-  if (now) return findSight(now.all, output, pages, display);
+  if (now) {
+    const sight = findSight(now.all, output, pages, display);
+    // A window that nobody tells of may cover it.
+    return sight === 'film' && !now.isWhole ? 'others' : sight;
+  }
   const working = lastUsed && !asking.has(lastUsed) ? [lastUsed] : [];
   return (await isWorkedOn(browser, working, display)) ? 'operator' : 'others';
 }
