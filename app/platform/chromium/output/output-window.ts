@@ -119,8 +119,8 @@ export async function openOutputWindow(
     } else if (!(await frame.isFilling(display.bounds))) {
       await operator.during(async () => {
         await frame.fill(display, besideDisplay(place));
-        // One that takes no keys may lie behind the slides in which somebody types.
-        if (isFirst && !operator.takesKeys()) await bringForward(browser, keyboard, targetId);
+        // One that takes no keys may lie behind the window in which somebody types.
+        if (!operator.takesKeys()) await bringForward(browser, keyboard, targetId);
       });
     } else if (comesForward(await lookAtDisplay(browser, keyboard, targetId, display), isFirst)) {
       await operator.during(() => bringForward(browser, keyboard, targetId));
