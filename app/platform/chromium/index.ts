@@ -12,7 +12,6 @@ import { openEmptyWindows } from './empty-window';
 import { openHiddenPage } from './hidden-page';
 import { watchTurns } from './keyboard/keep-keys';
 import { createKeyboard } from './keyboard/keyboard';
-import { keepKeysFromNewFilms } from './keyboard/keyless-films';
 import { openOutputWindow } from './output/output-window';
 import { type PagePermission, toBrowserPermissions } from './page/page-permissions';
 import { furnishWindow } from './window';
@@ -40,7 +39,6 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
   const openEmptyWindow = await openEmptyWindows(pipe);
   const keyboard = createKeyboard(pipe, system);
   watchTurns(keyboard);
-  keepKeysFromNewFilms(keyboard);
   const listDisplays = createDisplayList(pipe);
   let windowShown = () => {};
   const firstWindow = new Promise<void>((resolve) => {

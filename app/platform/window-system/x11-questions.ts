@@ -82,12 +82,3 @@ export function readChange(
     time: message.readUInt32LE(12),
   };
 }
-
-/** The window that has come into the root, or is shown there or gone, if the event says that. */
-export function readChild(message: Buffer): { id: number; isNew: boolean } | undefined {
-  const [CREATED, DESTROYED, SHOWN, MOVED_TO_ANOTHER] = [16, 17, 19, 21];
-  const kind = message[0] ?? 0;
-  if (![CREATED, DESTROYED, SHOWN, MOVED_TO_ANOTHER].includes(kind)) return undefined;
-  const isManaged = message[22] === 0;
-  return { id: message.readUInt32LE(8), isNew: kind === CREATED && isManaged };
-}

@@ -6,8 +6,6 @@ import type { EmptyWindow } from '../empty-window';
 export interface Everybody extends Pick<OpenWindows, 'activate' | 'onTurn'> {
   /** Undefined when the system doesn't tell. */
   look(): Promise<Seen | undefined>;
-  /** Whether this process opens our windows. */
-  isOurs(processId: number): Promise<boolean>;
 }
 
 export interface Seen extends Pick<WindowsNow, 'isWhole'> {
@@ -35,14 +33,9 @@ export function createEverybody(
   /** The target ids of our windows, by the system's ids. */
   let known: ReadonlyMap<number, string> = new Map();
 
-  async function askForProcess(): Promise<number | undefined> {
+  async function findProcess(): Promise<number | undefined> {
     const { processInfo } = await browser.send('SystemInfo.getProcessInfo');
     return processInfo.find(({ type }) => type === 'browser')?.id;
-  }
-
-  function findProcess(): Promise<number | undefined> {
-    processId ??= askForProcess();
-    return processId;
   }
 
   /** The title tells once which page a window shows. Later it may change at any moment. */
@@ -76,11 +69,11 @@ export function createEverybody(
   return {
     activate,
     onTurn,
-    isOurs: async (id) => id === (await findProcess()),
     async look() {
       const now = await look();
       if (!now) return undefined;
-      const process = await findProcess();
+      processId ??= findProcess();
+      const process = await processId;
       await findPages(now.all.filter((window) => window.processId === process));
       const all = now.all.map((window) => recognize(window, process));
       const active = all.find(({ system }) => system === now.active);

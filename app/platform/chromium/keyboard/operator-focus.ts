@@ -4,7 +4,7 @@ import type { PassedKey } from '../output/output-page';
 import { bringForward } from './bring-forward';
 import { emulateFocus, findTypist, keepKeys, leaveKeys } from './keep-keys';
 import { endCover, type Film, type Keyboard } from './keyboard';
-import { settleKeys } from './keyless-films';
+import { allowMinimizing, settleKeys } from './keyless-films';
 import { findFilmsOn } from './places';
 
 /** The keyboard, which stays with whoever types, whatever an output does. */
@@ -53,6 +53,7 @@ export function createOperatorFocus(
   async function settle(): Promise<void> {
     const place = display();
     if (place) film.takesKeys = await settleKeys(browser, keyboard, output, place);
+    else await allowMinimizing(keyboard, output);
   }
 
   return {
