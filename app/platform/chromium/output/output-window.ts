@@ -84,6 +84,7 @@ export async function openOutputWindow(
   let lastBusy = performance.now();
   let last = Promise.resolve();
 
+  const comeForward = () => bringForward(browser, keyboard, targetId);
   const worksOn = ({ display }: OutputPlace) => isWorkedOn(browser, keyboard.windows, display);
 
   /** One change after the other, or the window manager mixes them up. */
@@ -118,12 +119,15 @@ export async function openOutputWindow(
       if (!(await frame.isMinimized())) await operator.during(frame.minimize);
     } else if (!(await frame.isFilling(display.bounds))) {
       await operator.during(async () => {
-        await frame.fill(display, besideDisplay(place));
-        // One that takes no keys may lie behind the window in which somebody types.
-        if (!operator.takesKeys()) await bringForward(browser, keyboard, targetId);
+        const fill = () => frame.fill(display, besideDisplay(place));
+        if (operator.takesKeys()) return fill();
+        // While somebody types elsewhere, GNOME heeds the browser neither when the window is to be
+        // seen again nor when it is to come in front.
+        await Promise.all([fill(), comeForward()]);
+        await comeForward();
       });
     } else if (comesForward(await lookAtDisplay(browser, keyboard, targetId, display), isFirst)) {
-      await operator.during(() => bringForward(browser, keyboard, targetId));
+      await operator.during(comeForward);
     }
   }
 
