@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { WindowOptions } from '../platform';
 import { type DebuggingPipe, type Session, unlessGone } from './browser/debugging-pipe';
 import { emptyPage } from './page/own-pages';
@@ -6,6 +7,8 @@ import { emptyPage } from './page/own-pages';
 export interface EmptyWindow {
   targetId: string;
   page: Session;
+  /** Stands in the address that the window was opened for, and in no other one. */
+  mark: string;
 }
 
 export type OpenEmptyWindow = (
@@ -19,7 +22,11 @@ export type OpenEmptyWindow = (
  * of its own.
  */
 export async function openEmptyWindows(browser: DebuggingPipe): Promise<OpenEmptyWindow> {
-  const awaited = new Set<{ address: string; resolve(window: EmptyWindow): void }>();
+  const awaited = new Set<{
+    address: string;
+    mark: string;
+    resolve(window: EmptyWindow): void;
+  }>();
 
   browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type, url } }) => {
     if (type !== 'page') return;
@@ -28,7 +35,7 @@ export async function openEmptyWindows(browser: DebuggingPipe): Promise<OpenEmpt
     if (asked) awaited.delete(asked);
     else unlessGone(page.send('Emulation.setScriptExecutionDisabled', { value: true }));
     unlessGone(page.send('Runtime.runIfWaitingForDebugger'));
-    if (asked) asked.resolve({ targetId, page });
+    if (asked) asked.resolve({ targetId, page, mark: asked.mark });
     // Closed while it waits, a window would hang the page that opened it.
     else unlessGone(browser.send('Target.closeTarget', { targetId }));
   });
@@ -41,11 +48,11 @@ export async function openEmptyWindows(browser: DebuggingPipe): Promise<OpenEmpt
 
   return (look, open) =>
     new Promise((resolve, reject) => {
-      const address = emptyPage(look);
-      const asked = { address, resolve };
+      const mark = randomUUID();
+      const address = emptyPage(look, mark);
+      const asked = { address, mark, resolve };
       awaited.add(asked);
       open(address).catch((error) => {
-        // Else it would get the next window that looks like this one.
         awaited.delete(asked);
         reject(error);
       });

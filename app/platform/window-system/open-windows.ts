@@ -24,6 +24,8 @@ export interface SystemWindow {
   /** That of the program that has opened it; 0 when it doesn't say. */
   readonly processId: number;
   readonly title: string;
+  /** By which its program knows it, whatever the title says. */
+  readonly name: string;
   /** In pixels, without its frame. */
   readonly place: Rect;
   readonly kind: 'window' | 'panel' | 'desktop';

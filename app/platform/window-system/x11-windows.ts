@@ -29,6 +29,7 @@ const NAMES = [
   '_NET_CLIENT_LIST_STACKING',
   '_NET_WM_PID',
   '_NET_WM_NAME',
+  'WM_CLASS',
   '_NET_WM_STATE',
   '_NET_WM_STATE_HIDDEN',
   '_NET_WM_WINDOW_TYPE',
@@ -53,9 +54,10 @@ export function createX11Windows(
     const atoms = await findAtoms();
     const get = (name: (typeof NAMES)[number]) => ask(askForProperty(id, atoms[name]));
     try {
-      const [processId, title, states, kinds, size, corner, screen] = await Promise.all([
+      const [processId, title, name, states, kinds, size, corner, screen] = await Promise.all([
         get('_NET_WM_PID').then(readNumbers),
         get('_NET_WM_NAME').then(readText),
+        get('WM_CLASS').then(readText),
         get('_NET_WM_STATE').then(readNumbers),
         get('_NET_WM_WINDOW_TYPE').then(readNumbers),
         ask(askForSize(id)).then(readSize),
@@ -67,6 +69,7 @@ export function createX11Windows(
         id,
         processId: processId[0] ?? 0,
         title,
+        name,
         place: { ...corner, ...size },
         kind: is('_NET_WM_WINDOW_TYPE_DESKTOP')
           ? 'desktop'

@@ -132,17 +132,14 @@ test('a film ends also when the window that was used last has gone', async () =>
 });
 
 test('a window that is back from the task bar gets its keys, unless another program has them', async () => {
-  const answers = {
-    processInfo: [{ type: 'browser', id: 1 }],
-    targetInfos: [{ targetId: 'workspace', title: 'Tavolen' }],
-  };
+  const answers = { processInfo: [{ type: 'browser', id: 1 }], targetInfos: [] };
   const browser = { send: async () => answers } as unknown as DebuggingPipe;
-  const own = { id: 10, processId: 1, title: 'Tavolen', kind: 'window' } as SystemWindow;
-  const mail = { ...own, id: 20, processId: 2, title: 'Mail' };
+  const own = { id: 10, processId: 1, title: '', name: 'mark', kind: 'window' } as SystemWindow;
+  const mail = { ...own, id: 20, processId: 2, name: 'mail' };
   for (const active of [own, mail]) {
     const sent: string[] = [];
     const page = { send: async (command: string) => sent.push(command) };
-    const window = { targetId: 'workspace', page } as unknown as EmptyWindow;
+    const window = { targetId: 'workspace', mark: 'mark', page } as unknown as EmptyWindow;
     const windows = {
       look: async () => ({ all: [own, mail], active, isWhole: true }),
       activate: async () => {},

@@ -15,6 +15,7 @@ function see(names: string): SeenWindow[] {
       id: 1,
       processId: 1,
       title: who,
+      name: who,
       place: { x: more.includes('elsewhere') ? 100 : 1100, y: 100, width, height: 600 },
       kind: who === 'panel' ? 'panel' : 'window',
       isShown: !more.includes('minimised'),

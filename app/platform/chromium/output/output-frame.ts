@@ -31,7 +31,7 @@ export interface OutputFrame {
 
 export function createOutputFrame(
   browser: DebuggingPipe,
-  { targetId, page }: EmptyWindow,
+  { targetId, page }: Pick<EmptyWindow, 'targetId' | 'page'>,
   curtains?: Curtains,
 ): OutputFrame {
   /** Without a window manager no window is ever minimised, and none fills a display by itself. */

@@ -4,9 +4,9 @@ import { MESSAGE_BINDING } from './page-script';
 
 type Look = Pick<WindowOptions, 'title' | 'background'>;
 
-/** The address of a page with nothing but the window's title and colour. */
-export function emptyPage(look: Look): string {
-  return toAddress(look, '');
+/** The address of a page with nothing but the window's title and colour. `mark` is nowhere seen. */
+export function emptyPage(look: Look, mark: string): string {
+  return toAddress(look, `<!--${mark}-->`);
 }
 
 /** How long the operator may take to load a crashed page again. Then it loads by itself. */

@@ -1,0 +1,47 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { OpenWindows, SystemWindow } from '../../window-system';
+import type { DebuggingPipe } from '../browser/debugging-pipe';
+import type { EmptyWindow } from '../empty-window';
+import { createEverybody } from './everybody';
+
+test('our windows are known in every language, also two with the same title', async () => {
+  const titles = { foyer: 'Output - Display 1', hall: 'Output - Display 12', start: 'Show' };
+  const targetInfos = Object.entries(titles).map(([targetId, title]) => ({ targetId, title }));
+  const browser = {
+    send: async () => ({ processInfo: [{ type: 'browser', id: 1 }], targetInfos }),
+  } as unknown as DebuggingPipe;
+  const films = new Map([
+    ['foyer', {}],
+    ['hall', {}],
+  ]);
+  const open = (targetId: string, mark: string) => ({ targetId, mark }) as EmptyWindow;
+  const windows = new Set([open('start', 'mark-a'), open('workspace', 'mark-b')]);
+  const seen = (id: number, title: string, name = 'chromium') =>
+    ({ id, processId: 1, title, name, kind: 'window' }) as SystemWindow;
+
+  for (const [before, behind] of [
+    ['', ' - Chromium'],
+    ['', ' – Chromium'],
+    ['', ': Chromium'],
+    ['„', '“ – „Chromium“'],
+    ['\u200f\u202a', ' - Chromium\u202c\u200f'],
+  ]) {
+    const all = [
+      seen(1, `${before}${titles.hall}${behind}`),
+      seen(2, `${before}${titles.foyer}${behind}`),
+      seen(3, `${before}Test Pattern${behind}`),
+      seen(4, titles.start, 'text_html,mark-b'),
+      seen(5, titles.start, 'text_html,mark-a'),
+      { ...seen(6, titles.hall), processId: 2 },
+    ];
+    const look = async () => ({ all, active: all[0], isWhole: true });
+    const system: OpenWindows = { look, activate: async () => {}, onTurn: () => () => {} };
+    const now = await createEverybody(browser, system, { windows, films }).look();
+    assert.deepEqual(
+      now?.all.map(({ of, page }) => page ?? of),
+      ['hall', 'foyer', 'nobody', 'workspace', 'start', 'program'],
+      behind,
+    );
+  }
+});
