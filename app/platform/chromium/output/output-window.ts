@@ -147,6 +147,7 @@ export async function openOutputWindow(
   /** Nobody is told when a window has been moved, so the output has to look. */
   async function makeWay(): Promise<void> {
     if (!options.isIdle()) lastBusy = performance.now();
+    if (place.isThere && !makesWay && frame.isAwaited()) return goTo(place);
     if (!wanted || performance.now() - lastBusy < IDLE_MS) return;
     const isInTheWay = await worksOn(place);
     if (isInTheWay === makesWay || !options.isIdle()) return;
