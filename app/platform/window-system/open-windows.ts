@@ -2,6 +2,8 @@ import type { Rect } from '../platform';
 
 /** The windows of all programs, and the keyboard, which goes from one to the other. */
 export interface OpenWindows {
+  /** Beside Wayland, nobody tells of the windows of its programs, nor whether one has the keyboard. */
+  readonly seesAll: boolean;
   /** Undefined when the system doesn't tell. */
   look(): Promise<WindowsNow | undefined>;
   /** Brings the window to the front and gives it the keyboard. Resolves when it has that. */
@@ -15,8 +17,6 @@ export interface WindowsNow {
   readonly all: readonly SystemWindow[];
   /** The one that has the keyboard, if any. */
   readonly active: SystemWindow | undefined;
-  /** Whether there are no others. Beside Wayland, nobody tells of the windows of its programs. */
-  readonly isWhole: boolean;
 }
 
 export interface SystemWindow {

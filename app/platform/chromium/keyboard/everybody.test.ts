@@ -35,8 +35,13 @@ test('our windows are known in every language, also two with the same title', as
       seen(5, titles.start, 'text_html,mark-a'),
       { ...seen(6, titles.hall), processId: 2 },
     ];
-    const look = async () => ({ all, active: all[0], isWhole: true });
-    const system: OpenWindows = { look, activate: async () => {}, onTurn: () => () => {} };
+    const look = async () => ({ all, active: all[0] });
+    const system: OpenWindows = {
+      seesAll: true,
+      look,
+      activate: async () => {},
+      onTurn: () => () => {},
+    };
     const now = await createEverybody(browser, system, { windows, films }).look();
     assert.deepEqual(
       now?.all.map(({ of, page }) => page ?? of),

@@ -1,14 +1,14 @@
-import type { OpenWindows, SystemWindow, WindowsNow } from '../../window-system';
+import type { OpenWindows, SystemWindow } from '../../window-system';
 import type { DebuggingPipe } from '../browser/debugging-pipe';
 import type { EmptyWindow } from '../empty-window';
 
 /** The windows of all programs, ours among them. */
-export interface Everybody extends Pick<OpenWindows, 'activate' | 'onTurn'> {
+export interface Everybody extends Pick<OpenWindows, 'seesAll' | 'activate' | 'onTurn'> {
   /** Undefined when the system doesn't tell. */
   look(): Promise<Seen | undefined>;
 }
 
-export interface Seen extends Pick<WindowsNow, 'isWhole'> {
+export interface Seen {
   /** The topmost first. */
   readonly all: readonly SeenWindow[];
   readonly active: SeenWindow | undefined;
@@ -26,7 +26,7 @@ export type SeenWindow = { readonly system: SystemWindow } & (
 /** Of ours, `windows` are those in which the operator works, `films` has the target ids of outputs. */
 export function createEverybody(
   browser: DebuggingPipe,
-  { look, activate, onTurn }: OpenWindows,
+  { seesAll, look, activate, onTurn }: OpenWindows,
   own: { windows: ReadonlySet<EmptyWindow>; films: ReadonlyMap<string, unknown> },
 ): Everybody {
   let processId: Promise<number | undefined> | undefined;
@@ -62,6 +62,7 @@ export function createEverybody(
   }
 
   return {
+    seesAll,
     activate,
     onTurn,
     async look() {
@@ -72,7 +73,7 @@ export function createEverybody(
       await findFilms(now.all.filter((window) => window.processId === process));
       const all = now.all.map((window) => recognize(window, process));
       const active = all.find(({ system }) => system === now.active);
-      return { all, active, isWhole: now.isWhole };
+      return { all, active };
     },
   };
 }

@@ -74,9 +74,10 @@ export async function leaveKeys(
   keyboard: Keyboard,
   change: () => Promise<unknown>,
 ): Promise<void> {
+  const { everybody } = keyboard;
   const hasNobody = async () => {
-    const now = await unlessGone(keyboard.everybody?.look() ?? Promise.resolve(undefined));
-    return now?.isWhole && (now.active?.of ?? 'nobody') === 'nobody';
+    const now = everybody?.seesAll && (await unlessGone(everybody.look()));
+    return now && (now.active?.of ?? 'nobody') === 'nobody';
   };
   // The film doesn't wait for this.
   const before = hasNobody();

@@ -141,7 +141,8 @@ test('a window that is back from the task bar gets its keys, unless another prog
     const page = { send: async (command: string) => sent.push(command) };
     const window = { targetId: 'workspace', mark: 'mark', page } as unknown as EmptyWindow;
     const windows = {
-      look: async () => ({ all: [own, mail], active, isWhole: true }),
+      seesAll: true,
+      look: async () => ({ all: [own, mail], active }),
       activate: async () => {},
       onTurn: () => () => {},
     };

@@ -57,7 +57,7 @@ export async function lookAtDisplay(
   if (now) {
     const sight = findSight(now.all, output, pages, display);
     // A window that nobody tells of may cover it.
-    return sight === 'film' && !now.isWhole ? 'others' : sight;
+    return sight === 'film' && !everybody?.seesAll ? 'others' : sight;
   }
   const working = lastUsed && !asking.has(lastUsed) ? [lastUsed] : [];
   return (await isWorkedOn(browser, working, display)) ? 'operator' : 'others';

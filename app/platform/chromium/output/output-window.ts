@@ -120,11 +120,12 @@ export async function openOutputWindow(
     } else if (!(await frame.isFilling(display.bounds))) {
       await operator.during(async () => {
         const fill = () => frame.fill(display, besideDisplay(place));
-        if (operator.takesKeys()) return fill();
+        const takesKeys = operator.takesKeys();
+        if (takesKeys && keyboard.everybody?.seesAll !== false) return fill();
         // While somebody types elsewhere, GNOME heeds the browser neither when the window is to be
         // seen again nor when it is to come in front.
         await Promise.all([fill(), comeForward()]);
-        await comeForward();
+        if (!takesKeys) await comeForward();
       });
     } else if (comesForward(await lookAtDisplay(browser, keyboard, targetId, display), isFirst)) {
       await operator.during(comeForward);
