@@ -102,9 +102,12 @@ async function keepFromShow(
   keyboard.covered = undefined;
   let output: string | undefined;
   let by: string | undefined;
+  const changed = change();
   try {
-    output = await change();
+    // A window that has come only halfway may have the keyboard, too.
+    output = await changed.catch(() => undefined);
     by = await give(output);
+    await changed;
   } finally {
     const holder = by ?? output;
     if (holder) keyboard.covered = { program, by: holder, end };
