@@ -38,13 +38,15 @@ export async function settleKeys(
     isWorkedOn(browser, windows, display),
     everybody?.look(),
   ]);
+  const window = seen?.all.find(({ page }) => page === output);
+  // Such as a test pattern, of which nobody can say which window it has.
+  if (!window) return true;
   const typed = seen?.active?.of === 'program' ? seen.active.system.place : undefined;
   const takesKeys = filmTakesKeys({
     manager,
     isWorkedOn: isWorkedHere,
     isTypedOn: typed !== undefined && coveredPart(toPixels(display), typed) >= FILLED_PART,
   });
-  const window = seen?.all.find(({ page }) => page === output);
-  if (window) await keyless?.setTakesKeys(window.system.id, takesKeys);
+  await keyless?.setTakesKeys(window.system.id, takesKeys);
   return takesKeys;
 }
