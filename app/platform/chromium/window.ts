@@ -3,7 +3,6 @@ import { createSignal } from '../../morvane-core/signal';
 import type { DesktopWindow, MenuKey, WindowOptions } from '../platform';
 import { type DebuggingPipe, type Session, unlessGone } from './browser/debugging-pipe';
 import type { EmptyWindow } from './empty-window';
-import { takeKeys } from './keyboard/keep-keys';
 import { endCover, type Keyboard, noteEnd, noteUse } from './keyboard/keyboard';
 import { showQuestion } from './keyboard/questions';
 import { releaseFiles } from './page/file-paths';
@@ -66,7 +65,6 @@ export async function furnishWindow(
     if (message.what === 'question') {
       unlessGone(showQuestion(browser, keyboard, window, message.isOpen));
     }
-    if (message.what === 'seen-again') unlessGone(takeKeys(keyboard, window));
     if (message.what === 'resized') frame.resized();
     if (message.what === 'files') unlessGone(releaseFiles(page));
     if (message.what === 'reload') unlessGone(loadPage());

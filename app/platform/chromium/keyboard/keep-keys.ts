@@ -183,19 +183,17 @@ async function bringQuestionForward(
   return undefined;
 }
 
-/**
- * Has keys reach the page of a window that was minimised and is back: under some window managers the
- * browser gives them to none. Another program keeps the keyboard if it has it.
- */
-export async function takeKeys({ everybody }: Keyboard, { targetId, page }: EmptyWindow) {
-  const active = (await everybody?.look())?.active;
-  if (active?.page === targetId) await page.send('Page.bringToFront');
-}
-
 /** Pages don't hear when a task bar gives their window the keyboard, so the window system is heard. */
 export function watchTurns(keyboard: Keyboard): void {
+  /** The system's ids of windows that were minimised, and haven't had the keyboard since. */
+  const minimised = new Set<number>();
   const heed = async () => {
-    const active = (await keyboard.everybody?.look())?.active;
+    const now = await keyboard.everybody?.look();
+    for (const { system } of now?.all ?? []) if (!system.isShown) minimised.add(system.id);
+    const active = now?.active;
+    const isBack = active && minimised.delete(active.system.id);
+    // Under some window managers the browser gives the keys of such a window to no page.
+    if (isBack && active.of === 'operator') await active.window.page.send('Page.bringToFront');
     // A film that comes or goes gives the keyboard back by itself.
     if (!active || keyboard.changes > 0) return;
     // The film may still pass on what was typed before the program had the keyboard again.

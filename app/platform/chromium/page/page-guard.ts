@@ -6,7 +6,6 @@ import type { judgeKey } from './page-keys';
 export type PageMessage =
   | { what: 'used'; isSeen: boolean }
   | { what: 'question'; isOpen: boolean }
-  | { what: 'seen-again' }
   | { what: 'resized' }
   | { what: 'files' }
   | { what: 'reload' }
@@ -74,9 +73,6 @@ export function guardPage(
   }
 
   window.addEventListener('resize', () => tell({ what: 'resized' }));
-  document.addEventListener('visibilitychange', () => {
-    if (!document.hidden) tell({ what: 'seen-again' });
-  });
   for (const use of ['pointerdown', 'drop']) {
     window.addEventListener(use, () => tell({ what: 'used', isSeen: true }), true);
   }
