@@ -6,7 +6,15 @@ import type { EmptyWindow } from '../empty-window';
 import { createEverybody } from './everybody';
 
 test('our windows are known in every language, also two with the same title', async () => {
-  const titles = { foyer: 'Output - Display 1', hall: 'Output - Display 12', start: 'Show' };
+  const titles = {
+    foyer: 'Output - Display 1',
+    hall: 'Output - Display 12',
+    // It hasn't been shown yet.
+    balcony: 'Output - Display 123',
+    // It takes the place of the one that closes.
+    'next in the hall': 'Output - Display 12',
+    start: 'Show',
+  };
   const targetInfos = Object.entries(titles).map(([targetId, title]) => ({ targetId, title }));
   const browser = {
     send: async () => ({ processInfo: [{ type: 'browser', id: 1 }], targetInfos }),
@@ -14,6 +22,7 @@ test('our windows are known in every language, also two with the same title', as
   const films = new Map([
     ['foyer', {}],
     ['hall', {}],
+    ['next in the hall', {}],
   ]);
   const open = (targetId: string, mark: string) => ({ targetId, mark }) as EmptyWindow;
   const windows = new Set([open('start', 'mark-a'), open('workspace', 'mark-b')]);
@@ -34,19 +43,21 @@ test('our windows are known in every language, also two with the same title', as
       seen(4, titles.start, 'text_html,mark-b'),
       seen(5, titles.start, 'text_html,mark-a'),
       { ...seen(6, titles.hall), processId: 2 },
+      seen(7, `${before}${titles.balcony}${behind}`),
     ];
-    const look = async () => ({ all, active: all[0] });
+    const next = seen(8, `${before}${titles.hall}${behind}`);
+    const look = async () => ({ all: [...all], active: all[0] });
     const system: OpenWindows = {
       seesAll: true,
       look,
       activate: async () => {},
       onTurn: () => () => {},
     };
-    const now = await createEverybody(browser, system, { windows, films }).look();
-    assert.deepEqual(
-      now?.all.map(({ of, page }) => page ?? of),
-      ['hall', 'foyer', 'nobody', 'workspace', 'start', 'program'],
-      behind,
-    );
+    const everybody = createEverybody(browser, system, { windows, films });
+    const see = async () => (await everybody.look())?.all.map(({ of, page }) => page ?? of);
+    const known = ['hall', 'foyer', 'nobody', 'workspace', 'start', 'program', 'nobody'];
+    assert.deepEqual(await see(), known, behind);
+    all.push(next);
+    assert.deepEqual(await see(), [...known, 'next in the hall'], behind);
   }
 });
