@@ -1,15 +1,15 @@
 /**
- * The window managers that leave the keyboard where it is when a window comes that takes none, and yet
- * have it in front of others and others in front of it. `inFrontOf`: those that it can cover. Where a
- * full screen with the keyboard lies above all else, slides in which somebody types would stay there.
+ * The window managers under which films without the keyboard were tried: they come in front of other
+ * windows, and others in front of them. Whether also in front of slides that fill the display while
+ * somebody types in them: some keep a full screen with the keyboard above all else.
  */
-const HEED_IT: Readonly<Record<string, { inFrontOf: 'all' | 'all but typed full screens' }>> = {
-  Openbox: { inFrontOf: 'all but typed full screens' },
-  KWin: { inFrontOf: 'all but typed full screens' },
-  'Metacity (Marco)': { inFrontOf: 'all but typed full screens' },
-  Mutter: { inFrontOf: 'all' },
-  'GNOME Shell': { inFrontOf: 'all' },
-};
+const COVERS_TYPED_SLIDES: ReadonlyMap<string | undefined, boolean> = new Map([
+  ['Openbox', false],
+  ['KWin', false],
+  ['Metacity (Marco)', false],
+  ['Mutter', true],
+  ['GNOME Shell', true],
+]);
 
 /**
  * Whether a film's window takes the keyboard. None needs it, and what is typed stays where it is typed
@@ -24,7 +24,7 @@ export function filmTakesKeys(now: {
   /** Another program fills that display, and has the keyboard. */
   isTypedOn: boolean;
 }): boolean {
-  const heeds = HEED_IT[now.manager ?? ''];
-  if (!heeds || now.isWorkedOn) return true;
-  return now.isTypedOn && heeds.inFrontOf !== 'all';
+  const coversTypedSlides = COVERS_TYPED_SLIDES.get(now.manager);
+  if (coversTypedSlides === undefined || now.isWorkedOn) return true;
+  return now.isTypedOn && !coversTypedSlides;
 }

@@ -46,7 +46,10 @@ export interface Film {
   display(): Display | null;
   /** It covers all windows on its display but these, to which somebody has turned since. */
   readonly behind: Set<string | number>;
-  /** Else it never has the keyboard, and whoever types has it all the time. */
+  /**
+   * False before it is shown, and where the window system keeps the keyboard from it: whoever types has
+   * that all the time.
+   */
   takesKeys: boolean;
 }
 

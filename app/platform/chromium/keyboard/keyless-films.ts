@@ -8,12 +8,6 @@ import { isWorkedOn } from './places';
 /** More of a display isn't filled by a window that was only maximised. */
 const FILLED_PART = 0.99;
 
-/** Whether a film's window that hasn't been shown yet takes keys. */
-export async function isMadeWithKeys(keyless: Keyboard['keyless']): Promise<boolean> {
-  const manager = await keyless?.findManager();
-  return filmTakesKeys({ manager, isWorkedOn: false, isTypedOn: false });
-}
-
 /** Before an output is minimised: under KDE only a window that takes keys can be. */
 export async function allowMinimizing(
   { everybody, keyless }: Keyboard,
