@@ -196,14 +196,13 @@ export async function openOutputWindow(
     String(reportFromOutput),
   );
   try {
-    await unlessGone(
-      Promise.all([
-        beginConversation(page, options.background),
-        // The browser loads no media for a page that nobody has seen yet.
-        page.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
-        fitPage(),
-      ]).then(() => load(address, script)),
-    );
+    await Promise.all([
+      beginConversation(page, options.background),
+      // The browser loads no media for a page that nobody has seen yet.
+      page.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
+      fitPage(),
+    ]);
+    await load(address, script);
   } catch (error) {
     await close();
     throw error;
