@@ -2,7 +2,10 @@ import type { Rect } from '../platform';
 
 /** The windows of all programs, and the keyboard, which goes from one to the other. */
 export interface OpenWindows {
-  /** Beside Wayland, nobody tells of the windows of its programs, nor whether one has the keyboard. */
+  /**
+   * False on a Wayland desktop: of its own programs nobody tells where their windows are, nor whether one
+   * has the keyboard.
+   */
   readonly seesAll: boolean;
   /** Undefined when the system doesn't tell. */
   look(): Promise<WindowsNow | undefined>;

@@ -26,7 +26,7 @@ export interface OutputFrame {
   isFilling(display: Rect): Promise<boolean>;
   /** Fills the display. `from` is where the window is before, with a strip of it on the display. */
   fill(display: Display, from: Rect): Promise<void>;
-  /** The window manager stood still when the window was to fill its display, which has to be tried again. */
+  /** Whether the window manager stood still at the last `fill`, which has to be tried again. */
   isAwaited(): boolean;
   isMinimized(): Promise<boolean>;
   minimize(): Promise<void>;
@@ -41,7 +41,6 @@ export function createOutputFrame(
   let isManaged: boolean | undefined;
   /** What the last filling came to: some systems tell other bounds than those of the display. */
   let filled: { display: Rect; bounds: Protocol.Browser.Bounds } | undefined;
-
   let isAwaited = false;
 
   const getWindow = () => browser.send('Browser.getWindowForTarget', { targetId });

@@ -26,7 +26,7 @@ import {
   waitForDisplay,
 } from './output-place';
 
-/** How often it is looked whether the operator works where an idle output stands. */
+/** How often an output looks whether it has to make way, or to fill its display anew. */
 const LOOK_MS = 500;
 /** One that has been idle for so long isn't about to show the film that follows. */
 const IDLE_MS = 1000;
@@ -143,8 +143,11 @@ export async function openOutputWindow(
     await goTo(next, isFirst);
   }
 
-  /** Nobody is told when a window has been moved, so the output has to look. */
-  async function makeWay(): Promise<void> {
+  /**
+   * Nobody tells when a window has been moved, or when the window manager goes on after a standstill, so
+   * the output has to look.
+   */
+  async function lookAround(): Promise<void> {
     if (!options.isIdle()) lastBusy = performance.now();
     if (place.isThere && !makesWay && frame.isAwaited()) return goTo(place);
     if (!wanted || performance.now() - lastBusy < IDLE_MS) return;
@@ -153,7 +156,7 @@ export async function openOutputWindow(
     makesWay = isInTheWay;
     await goTo(place);
   }
-  const looking = setInterval(() => queue(makeWay), LOOK_MS);
+  const looking = setInterval(() => queue(lookAround), LOOK_MS);
 
   page.ended.then(() => {
     clearInterval(looking);
