@@ -28,7 +28,17 @@ export function toPixels({ bounds, scaleFactor }: Pick<Display, 'bounds' | 'scal
   return {
     x: Math.round(bounds.x * scaleFactor),
     y: Math.round(bounds.y * scaleFactor),
-    width: Math.round(bounds.width * scaleFactor),
-    height: Math.round(bounds.height * scaleFactor),
+    width: toPixelCount(bounds.width, scaleFactor),
+    height: toPixelCount(bounds.height, scaleFactor),
   };
+}
+
+/**
+ * The browser tells the size of a display in whole units, rounded up. Of the numbers of pixels that come to
+ * so many units, displays have an even one.
+ */
+function toPixelCount(units: number, scaleFactor: number): number {
+  const most = Math.floor(units * scaleFactor + 0.001);
+  const even = most - (most % 2);
+  return even > (units - 1) * scaleFactor ? even : most;
 }

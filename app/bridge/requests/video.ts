@@ -6,6 +6,7 @@ export interface VideoDisplay {
   index: number;
   label: string;
   isPrimary: boolean;
+  /** In pixels, also on a scaled desktop. */
   bounds: { x: number; y: number; width: number; height: number };
 }
 
