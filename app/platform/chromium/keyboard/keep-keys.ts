@@ -187,11 +187,15 @@ async function bringQuestionForward(
 export function watchTurns(keyboard: Keyboard): void {
   /** The system's ids of windows that were minimised, and haven't had the keyboard since. */
   const minimised = new Set<number>();
+  let turns = 0;
   const heed = async () => {
+    turns += 1;
+    const turn = turns;
     const now = await keyboard.everybody?.look();
     for (const { system } of now?.all ?? []) if (!system.isShown) minimised.add(system.id);
     const active = now?.active;
-    const isBack = active && minimised.delete(active.system.id);
+    // Somebody may have turned to another window meanwhile, or be minimising this one.
+    const isBack = turn === turns && active?.system.isShown && minimised.delete(active.system.id);
     // Under some window managers the browser gives the keys of such a window to no page.
     if (isBack && active.of === 'operator') await active.window.page.send('Page.bringToFront');
     // A film that comes or goes gives the keyboard back by itself.

@@ -171,6 +171,7 @@ test('a window that is back from the task bar gets its keys, unless another prog
   keyboard.windows.add(window);
   watchTurns(keyboard);
   for (const [shown, who, commands] of [
+    [false, own, []],
     [false, mail, []],
     [true, mail, []],
     [true, own, ['Page.bringToFront']],
