@@ -46,6 +46,7 @@ export async function keepKeys(
   change: () => Promise<string | undefined>,
   typist?: Typist,
 ): Promise<void> {
+  if (keyboard.changes === 0) keyboard.turnedTo = undefined;
   keyboard.changes += 1;
   try {
     const who = typist ?? (await findTypist(keyboard))?.typist;
@@ -54,7 +55,12 @@ export async function keepKeys(
     } else if (who.of === 'operator') {
       // The page never notices that its window loses the focus.
       await emulateFocus(who.window, true);
-      await giveKeys(browser, keyboard, who, await change());
+      const output = await change();
+      const program = output && keyboard.turnedTo;
+      if (program) {
+        const turned = { of: 'program', window: program } as const;
+        await keepKeys(browser, keyboard, async () => output, turned);
+      } else await giveKeys(browser, keyboard, who, output);
     } else {
       await keepFromShow(keyboard, who.window, change, (output) =>
         giveKeys(browser, keyboard, who, output),
@@ -198,6 +204,8 @@ export function watchTurns(keyboard: Keyboard): void {
     const isBack = turn === turns && active?.system.isShown && minimised.delete(active.system.id);
     // Under some window managers the browser gives the keys of such a window to no page.
     if (isBack && active.of === 'operator') await active.window.page.send('Page.bringToFront');
+    if (active?.of === 'program') keyboard.turnedTo = active.system;
+    if (active?.of === 'operator') keyboard.turnedTo = undefined;
     // A film that comes or goes gives the keyboard back by itself.
     if (!active || keyboard.changes > 0) return;
     // The film may still pass on what was typed before the program had the keyboard again.

@@ -32,6 +32,8 @@ export interface Keyboard {
   covered?: { readonly program: SystemWindow; readonly by: string; end(): void };
   /** How many windows come or go now, and pass the keyboard around among others. */
   changes: number;
+  /** The program to which somebody has turned since these changes began. A film may take its keyboard. */
+  turnedTo?: SystemWindow;
 }
 
 /** Whose keys they are: those of this window, also while a film in front of it has the keyboard. */

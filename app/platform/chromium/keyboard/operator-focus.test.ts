@@ -145,6 +145,37 @@ test('somebody who writes elsewhere has the keyboard again also when a film fail
   assert.deepEqual(activated, [mail]);
 });
 
+test('somebody who turns to another program just as a film comes writes on there', async () => {
+  const answers = { processInfo: [{ type: 'browser', id: 1 }], targetInfos: [], bounds: {} };
+  const browser = { send: async () => answers } as unknown as DebuggingPipe;
+  const own = { id: 10, processId: 1, title: '', name: 'mark', kind: 'window' } as SystemWindow;
+  const mail = { ...own, id: 20, processId: 2, name: 'mail' };
+  let active = own;
+  let turn = () => {};
+  const activated: SystemWindow[] = [];
+  const windows: OpenWindows = {
+    seesAll: true,
+    look: async () => ({ all: [own, mail], active }),
+    activate: async (window) => void activated.push(window),
+    onTurn(listener) {
+      turn = listener;
+      return () => {};
+    },
+  };
+  const keyboard = createKeyboard(browser, { windows, keyless: {} as KeylessWindows });
+  const page = { send: async () => {} };
+  keyboard.windows.add({ targetId: 'show', mark: 'mark', page } as unknown as EmptyWindow);
+  watchTurns(keyboard);
+  await keepKeys(browser, keyboard, async () => {
+    active = mail;
+    turn();
+    await setImmediate();
+    active = own;
+    return 'film';
+  });
+  assert.deepEqual(activated, [mail]);
+});
+
 test('a window that is back from the task bar gets its keys, unless another program has them', async () => {
   const answers = { processInfo: [{ type: 'browser', id: 1 }], targetInfos: [] };
   const browser = { send: async () => answers } as unknown as DebuggingPipe;
