@@ -24,6 +24,7 @@ export function createX11Keyless(connection: X11Connection): KeylessWindows {
     '_NET_WM_NAME',
     '_NET_WM_STATE',
     '_NET_WM_STATE_ABOVE',
+    '_NET_WM_STATE_SKIP_TASKBAR',
     '_NET_WM_USER_TIME',
   ]);
   const get = (id: number, property: number) => ask(askForProperty(id, property));
@@ -67,10 +68,15 @@ export function createX11Keyless(connection: X11Connection): KeylessWindows {
         if (takesKeys === tookKeys) return;
         const rest = Array.from({ length: 7 }, (_, at) => others[at] ?? 0);
         const hints = [flags | IS_SAID, takesKeys ? 1 : 0, ...rest];
-        send(setNumbers(id, { property: WM_HINTS, type: WM_HINTS }, hints));
+        const atoms = await findAtoms();
+        const { _MOTIF_WM_HINTS: frame, _NET_WM_STATE, _NET_WM_STATE_SKIP_TASKBAR: state } = atoms;
+        send(
+          setNumbers(id, { property: WM_HINTS, type: WM_HINTS }, hints),
+          // Alt+Tab to this program would choose it under GNOME, and the keyboard would stay elsewhere.
+          changeState(server()?.root ?? 0, _NET_WM_STATE, id, { state, isOn: !takesKeys }),
+        );
         if (takesKeys) return;
         // If it had a frame, MATE would give the keyboard to that.
-        const { _MOTIF_WM_HINTS: frame } = await findAtoms();
         const SAYS_FRAME = 2;
         send(setNumbers(id, { property: frame, type: frame }, [SAYS_FRAME, 0, 0, 0, 0]));
       } catch {
