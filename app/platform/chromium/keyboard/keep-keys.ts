@@ -3,13 +3,12 @@ import type { SystemWindow } from '../../window-system';
 import { type DebuggingPipe, unlessGone } from '../browser/debugging-pipe';
 import type { EmptyWindow } from '../empty-window';
 import { bringForward } from './bring-forward';
-import type { SeenWindow } from './everybody';
 import {
   endCover,
   isInFrontOf,
   type Keyboard,
+  noteActive,
   noteInFront,
-  noteUse,
   type Typist,
 } from './keyboard';
 import { findFilmsOn } from './places';
@@ -123,7 +122,7 @@ async function keepFromShow(
 }
 
 /** Has keys act again soon, unless a window of ours has got the keyboard by then. */
-async function endUnlessCovered(keyboard: Keyboard): Promise<void> {
+export async function endUnlessCovered(keyboard: Keyboard): Promise<void> {
   const { covered, everybody } = keyboard;
   if (!covered) return;
   await wait(LATEST_TURN_MS, undefined, { ref: false });
@@ -189,39 +188,6 @@ async function bringQuestionForward(
     return window;
   }
   return undefined;
-}
-
-/** Pages don't hear when a task bar gives their window the keyboard, so the window system is heard. */
-export function watchTurns(keyboard: Keyboard): void {
-  /** The system's ids of windows that were minimised, and haven't had the keyboard since. */
-  const minimised = new Set<number>();
-  let turns = 0;
-  const heed = async () => {
-    turns += 1;
-    const turn = turns;
-    const now = await keyboard.everybody?.look();
-    for (const { system } of now?.all ?? []) if (!system.isShown) minimised.add(system.id);
-    const active = now?.active;
-    // Somebody may have turned to another window meanwhile, or be minimising this one.
-    const isBack = turn === turns && active?.system.isShown && minimised.delete(active.system.id);
-    // Under some window managers the browser gives the keys of such a window to no page.
-    if (isBack && active.of === 'operator') await active.window.page.send('Page.bringToFront');
-    if (active?.of === 'program') keyboard.turnedTo = active.system;
-    if (active?.of === 'operator') keyboard.turnedTo = undefined;
-    // A film that comes or goes gives the keyboard back by itself.
-    if (!active || keyboard.changes > 0) return;
-    // The film may still pass on what was typed before the program had the keyboard again.
-    if (active.of === 'program') await endUnlessCovered(keyboard);
-    else if (active.page !== keyboard.covered?.by) endCover(keyboard);
-    noteActive(keyboard, active);
-  };
-  keyboard.everybody?.onTurn(() => unlessGone(heed()));
-}
-
-/** The window that has the keyboard is in front. */
-function noteActive(keyboard: Keyboard, active: SeenWindow): void {
-  if (active.of === 'operator') noteUse(keyboard, active.window, true);
-  if (active.of === 'film') keyboard.films.get(active.page)?.behind.clear();
 }
 
 export async function emulateFocus({ page }: EmptyWindow, enabled: boolean): Promise<void> {

@@ -1,0 +1,30 @@
+import { unlessGone } from '../browser/debugging-pipe';
+import { endUnlessCovered } from './keep-keys';
+import { endCover, type Keyboard, noteActive } from './keyboard';
+
+/** Pages don't hear when a task bar gives their window the keyboard, so the window system is heard. */
+export function watchTurns(keyboard: Keyboard): void {
+  /** The system's ids of windows that were minimised, and haven't had the keyboard since. */
+  const minimised = new Set<number>();
+  let turns = 0;
+  const heed = async () => {
+    turns += 1;
+    const turn = turns;
+    const now = await keyboard.everybody?.look();
+    for (const { system } of now?.all ?? []) if (!system.isShown) minimised.add(system.id);
+    const active = now?.active;
+    // Somebody may have turned to another window meanwhile, or be minimising this one.
+    const isBack = turn === turns && active?.system.isShown && minimised.delete(active.system.id);
+    // Under some window managers the browser gives the keys of such a window to no page.
+    if (isBack && active.of === 'operator') await active.window.page.send('Page.bringToFront');
+    if (active?.of === 'program') keyboard.turnedTo = active.system;
+    if (active?.of === 'operator') keyboard.turnedTo = undefined;
+    // A film that comes or goes gives the keyboard back by itself.
+    if (!active || keyboard.changes > 0) return;
+    // The film may still pass on what was typed before the program had the keyboard again.
+    if (active.of === 'program') await endUnlessCovered(keyboard);
+    else if (active.page !== keyboard.covered?.by) endCover(keyboard);
+    noteActive(keyboard, active);
+  };
+  keyboard.everybody?.onTurn(() => unlessGone(heed()));
+}
