@@ -155,7 +155,7 @@ async function giveKeys(
   if (turn === 'as-it-is') return undefined;
   if (turn === 'typist') {
     if (typist.of === 'program') await everybody?.activate(typist.window);
-    // Behind "Show desktop", GNOME refuses it to the browser.
+    // GNOME refuses it to the browser while the window is minimised or behind "Show desktop".
     else if (everybody?.seesAll) await bringForward(browser, keyboard, typist.window.targetId);
     else await browser.send('Target.activateTarget', { targetId: typist.window.targetId });
     return undefined;
