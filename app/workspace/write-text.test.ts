@@ -30,11 +30,11 @@ test('what is held stays in sight while the selection moves on, as long as it is
   select(c);
   letGo();
   letGo();
-  assert.deepEqual(shown, ['a', 'c']);
+  assert.deepEqual(shown, ['c']);
 
   select(a);
   editInProgress.hold();
   select(b);
   show.edit({ undo: false }, (write) => write.rows(show.visible, [b]));
-  assert.deepEqual(shown, ['a', 'c', 'a', 'b']);
+  assert.deepEqual(shown, ['c', 'a', 'b']);
 });

@@ -55,8 +55,8 @@ export function createShutdown(engine: Engine): Shutdown {
     await Promise.race([silent, wait(LONGEST_END_MS)]);
     for (const run of runs.toReversed()) {
       await attempt('cue', () => engine.leave(run, { reason }));
+      engine.endReach(run, true);
     }
-    engine.settleStop();
     await closeOutputs(reason, how);
     watchdogLog('playback-shutdown-authority-complete', { reason, hadRunning });
     control.emit('playback.shutdownAuthority.complete', { reason, hadRunning });

@@ -45,7 +45,6 @@ export function createStop(engine: Engine): Stop {
     endBranch(run, how);
     const hasHadItsTurn = how.ended || how.error !== undefined;
     engine.goOnAfter(run, hasHadItsTurn ? 'broke-off' : 'stopped');
-    engine.settleStop();
   }
 
   function endBranch(root: Run, how: StopOptions): void {
@@ -72,6 +71,7 @@ export function createStop(engine: Engine): Stop {
       setCueRuntimeState(run.cue, 'STOPPING', `Stop fade ${seconds}s`);
       if (sounds) fades.push(fadeOut(run, seconds));
     }
+    engine.endReach(root, true);
     engine.changed();
     await Promise.allSettled(fades);
   }

@@ -1,6 +1,5 @@
 import type { PausableTimers } from '../../../morvane-core/pausable-timers';
 import type { Cue } from '../../show-model';
-import type { Advance } from '../next-go';
 import type { Sought } from '../seek';
 import type { ActiveCue, Phase } from './active-cue';
 import { isMediaOver } from './phase';
@@ -47,8 +46,6 @@ export interface Run
    * these.
    */
   readonly ledBy: readonly Cue[];
-  /** The GO that started the run or led to it, or came later and passed over it. */
-  advance: Advance | null;
   /** When the run was started, by the clock, whatever has paused or moved it since. */
   readonly startedAt: number;
   /** The media that the run begins together with. The group sets it in the start's first wait. */

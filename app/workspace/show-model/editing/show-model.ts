@@ -42,7 +42,7 @@ export function createShowModel(
     try {
       result = change();
       written = [...step.fields.keys()];
-      settle(state, step, { keepOrder, playingOf: services.playback.playingOf });
+      settle(state, step, { keepOrder });
     } catch (error) {
       state.takeBack(step);
       throw error;
@@ -62,9 +62,7 @@ export function createShowModel(
         { keepOrder: false },
         () => edit(how, change),
         ({ step, undo, begunIn }, written) => {
-          const entry = undo
-            ? wayBack(state, step, services.playback.playingOf, undo, begunIn)
-            : null;
+          const entry = undo ? wayBack(state, step, undo, begunIn) : null;
           if (!entry) return;
           const label = `${entry.label} of ${nameCues(written, step)}`;
           history.push(hasRows(entry) ? entry : { ...entry, label, gesture });
@@ -91,8 +89,7 @@ export function createShowModel(
       run(
         { keepOrder: true },
         () => goBack(state, entry, services),
-        ({ step }) =>
-          history.follow(direction, wayBack(state, step, services.playback.playingOf, entry.label)),
+        ({ step }) => history.follow(direction, wayBack(state, step, entry.label)),
       );
     }
     const name = direction === 'undo' ? 'Undo' : 'Redo';

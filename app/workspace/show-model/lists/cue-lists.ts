@@ -4,7 +4,7 @@ import { copyWithin } from '../editing/copy-within';
 import { tellLostTriggers } from '../editing/lost-triggers';
 import type { CueList } from '../show';
 import { newListId, newListName, tidyListName, uniqueName } from './list-names';
-import { NOTHING_SELECTED, selectOnly } from './selection';
+import { NOTHING_SELECTED } from './selection';
 
 export function createCueListEditing(
   services: Needs<'show' | 'playback' | 'workspaceWindow' | 'control' | 'log'>,
@@ -78,7 +78,6 @@ export function createCueListEditing(
       show.edit({ unsaved: false }, (write) => {
         write.lists(lists);
         write.visible(active);
-        write.selection(active, selectOnly(active.cues[0]));
       });
       if (leftOut > 0) log(`Left out what is no cue or cue list: ${leftOut} entries of the show`);
     },
