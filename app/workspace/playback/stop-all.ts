@@ -30,7 +30,7 @@ export function createStopAll(engine: Engine): StopAll {
     if (fading.length > 0) {
       // Cues without a fade don't play on until the others are silent.
       for (const run of roots) {
-        if (!fading.includes(run)) engine.endBranch(run, { reason: 'stop-all' });
+        if (!fading.includes(run)) engine.stopActiveCue(run, { reason: 'stop-all' });
       }
       // Whatever goes wrong with a fade, all of them are stopped.
       await Promise.allSettled(fading.map(engine.fadeOutBranch));

@@ -18,6 +18,8 @@ function openShow(outline: string, otherOutline = 'x') {
   const playback = {
     lastGoIn: () => undefined,
     activeCues: () => [],
+    getActiveCue: () => undefined,
+    isGoInVain: () => false,
   } as unknown as Playback;
   const show = createShowModel({ log: (line) => log.push(line), workspaceWindow, playback });
   const main = show.visible;

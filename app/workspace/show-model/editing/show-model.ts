@@ -42,7 +42,7 @@ export function createShowModel(
     try {
       result = change();
       written = [...step.fields.keys()];
-      settle(state, step, { keepOrder });
+      settle(state, step, { keepOrder, playback: services.playback });
     } catch (error) {
       state.takeBack(step);
       throw error;

@@ -1,0 +1,72 @@
+import type { Cue } from '../cue/cue';
+import { isPlayableCue } from '../cue/cue-types';
+import type { CueSelection, Reached } from '../show';
+import { getCueAbove, getNextFollowCue } from './next-cue';
+import { getNextCue } from './next-go';
+import { selectOnly } from './selection';
+
+/** What becomes of the cue that GO has reached, and of the chosen row, when rows come, move and go. */
+
+/** What a step has done to the rows of a list. */
+export interface ChangedRows {
+  before: readonly Cue[];
+  after: readonly Cue[];
+  /** False of what is deleted or dragged away. */
+  stays: (cue: Cue) => boolean;
+  /** True of what is new in the list or was dragged to its place, and doesn't run. */
+  comes: (cue: Cue) => boolean;
+  isUndo: boolean;
+}
+
+/** When the cue that GO has reached goes away, GO has come to the one above it. */
+export function keepReached(reached: Reached, change: ChangedRows): Reached {
+  const { before, after, stays, isUndo } = change;
+  const { go, cue } = reached;
+  if (!cue || stays(cue)) return reached;
+  const above = before.slice(0, before.indexOf(cue)).findLast(stays);
+  const kept = { go, cue: above, isGone: true };
+  const next = getNextCue(kept, after);
+  // It was dragged past rows that can't play, or undo takes the last cue back up to others.
+  const isSamePlace = next === cue || (!next && isUndo && after.includes(cue));
+  return isSamePlace ? reached : kept;
+}
+
+/**
+ * When a chosen row goes away, the one below takes its place. One that is dragged up, to have it earlier,
+ * stays chosen, and so does one that undo moves.
+ */
+export function keepChosen(
+  chosen: CueSelection,
+  reached: Reached | undefined,
+  { before, after, stays, isUndo }: ChangedRows,
+): CueSelection | undefined {
+  const { current } = chosen;
+  if (!current || stays(current)) return chosen;
+  const below = before.slice(before.indexOf(current)).find(stays);
+  const row = after.indexOf(current);
+  if (row >= 0 && (isUndo || !below || row < after.indexOf(below))) return chosen;
+  if (below) return selectOnly(below);
+  // Behind all that GO has reached, whatever comes there is the next.
+  const isOver = reached && !getNextCue(reached, after);
+  return isOver ? undefined : selectOnly(getCueAbove(current, before, stays));
+}
+
+/**
+ * What comes right before the chosen row is to be played there, and is chosen in its stead. Where GO plays
+ * nothing, since the row ran when it was clicked on, that goes for what comes right behind it.
+ */
+export function giveWay(
+  chosen: CueSelection,
+  { after, comes }: ChangedRows,
+  isInVain: (chosen: CueSelection) => boolean,
+): CueSelection {
+  const { current } = chosen;
+  if (!current) return chosen;
+  const behind = getNextFollowCue(current, after);
+  if (behind && comes(behind) && isInVain(chosen)) return selectOnly(behind);
+  const above = after.slice(0, after.indexOf(current));
+  const last = above.findLastIndex((cue) => isPlayableCue(cue) && !comes(cue));
+  const isBeside = (cue: Cue) => isPlayableCue(cue) && cue.parentId === current.parentId;
+  const first = above.slice(last + 1).find(isBeside);
+  return first ? selectOnly(first) : chosen;
+}
