@@ -1,3 +1,4 @@
+import type { Playback } from '../../playback';
 import type { Cue } from '../cue/cue';
 import { isPlayableCue } from '../cue/cue-types';
 import type { CueSelection, Reached } from '../show';
@@ -13,16 +14,19 @@ export interface ChangedRows {
   after: readonly Cue[];
   /** False of what is deleted or dragged away. */
   stays: (cue: Cue) => boolean;
-  /** True of what is new in the list or was dragged to its place, and doesn't run. */
-  comes: (cue: Cue) => boolean;
+  /** What is new in the list, or was dragged to its place. */
+  came: ReadonlySet<Cue>;
   isUndo: boolean;
 }
 
 /** When the cue that GO has reached goes away, GO has come to the one above it. */
 export function keepReached(reached: Reached, change: ChangedRows): Reached {
-  const { before, after, stays, isUndo } = change;
-  const { go, cue } = reached;
-  if (!cue || stays(cue)) return reached;
+  const { before, after, stays, came, isUndo } = change;
+  const { go, cue, run } = reached;
+  if (!cue || stays(cue)) {
+    if (!run || came.size === 0) return reached;
+    return { ...reached, run: { ...run, since: [...run.since, ...came] } };
+  }
   const above = before.slice(0, before.indexOf(cue)).findLast(stays);
   const kept = { go, cue: above, isGone: true };
   const next = getNextCue(kept, after);
@@ -57,13 +61,15 @@ export function keepChosen(
  */
 export function giveWay(
   chosen: CueSelection,
-  { after, comes }: ChangedRows,
-  isInVain: (chosen: CueSelection) => boolean,
+  { after, came, isUndo }: ChangedRows,
+  { getActiveCue, isGoInVain }: Pick<Playback, 'getActiveCue' | 'isGoInVain'>,
 ): CueSelection {
   const { current } = chosen;
-  if (!current) return chosen;
+  if (!current || isUndo || came.size === 0) return chosen;
+  // What runs is only moved out of the way.
+  const comes = (cue: Cue) => came.has(cue) && !getActiveCue(cue);
   const behind = getNextFollowCue(current, after);
-  if (behind && comes(behind) && isInVain(chosen)) return selectOnly(behind);
+  if (behind && comes(behind) && isGoInVain(chosen)) return selectOnly(behind);
   const above = after.slice(0, after.indexOf(current));
   const last = above.findLastIndex((cue) => isPlayableCue(cue) && !comes(cue));
   const isBeside = (cue: Cue) => isPlayableCue(cue) && cue.parentId === current.parentId;

@@ -67,7 +67,8 @@ export function getLastOf(reached: Reached | undefined, rows: readonly Cue[]): C
 
 /**
  * The run of what GO has reached is over, and nothing has followed it. What was to follow waits for GO now.
- * But when somebody has stopped the run, that is over as well, and only what has come since GO waits.
+ * But when somebody has stopped the run, that is over as well: a stop leaves the next GO as it was. Only at
+ * the end of the list, what has come there since GO is the next.
  */
 export function endRun(
   { go, cue, run }: Reached,
@@ -75,7 +76,9 @@ export function endRun(
   isStopped: boolean,
 ): Reached {
   const followers = cue && isStopped ? getFollowers(cue, rows) : [];
-  return { go, cue: followers.findLast((one) => run?.toFollow.includes(one)) ?? cue };
+  const isAtEnd = !getNextCueBehind(followers.at(-1), rows);
+  const last = followers.findLast((one) => !isAtEnd || !run?.since.includes(one));
+  return { go, cue: last ?? cue };
 }
 
 /** The cue itself, or the folded group that is seen in its place. */

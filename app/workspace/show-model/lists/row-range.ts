@@ -27,6 +27,14 @@ export function changedRange(before: Rows, now: Rows): RowRange | null {
   return { from, to };
 }
 
+/** The rows of `now` that didn't stand there `before`. */
+export function addedRows(before: Rows, now: Rows): Cue[] {
+  const range = changedRange(before, now);
+  if (!range || range.from === range.to) return [];
+  const known = new Set(before);
+  return now.slice(range.from, range.to).filter((cue) => !known.has(cue));
+}
+
 /** The range, made longer until no group of the top level is cut in two. */
 export function wholeGroups(rows: Rows, range: RowRange): RowRange {
   let { from, to } = range;
