@@ -212,14 +212,14 @@ test('while cues run, a drag leaves the next GO unless it comes right before it;
     [['d', 'before', 'e'], 'd', 'b'],
     [['e', 'inside', 'G'], 'e', 'b'],
   ];
-  for (const isLive of [false, true]) {
+  for (const isPlayed of [false, true]) {
     for (const [[dragged, place, target], next, live] of cases) {
       const { services, show, cue, rows } = openShow('a b G -c -d e', 'b');
-      if (isLive) services.playback.activeCues = () => [{ cue: cue('a') } as ActiveCue];
+      if (isPlayed) services.playback.activeCues = () => [{ cue: cue('a') } as ActiveCue];
       const selected = () => show.visible.selection.current?.id;
       const what = `${dragged} ${place} ${target}`;
       show.moveCueByDrag(cue(dragged), cue(target), place);
-      assert.equal(selected(), isLive ? live : next, what);
+      assert.equal(selected(), isPlayed ? live : next, what);
       show.undoCueEdit();
       assert.deepEqual([rows(), selected()], ['a b G -c -d e', 'b'], `${what}, undone`);
     }
@@ -262,11 +262,11 @@ test('while nobody has selected a row, a show begins with the first, whatever is
     [['c', 'before', 'a'], 'c'],
     [['a', 'after', 'b'], 'b'],
   ];
-  for (const isLive of [false, true]) {
+  for (const isPlayed of [false, true]) {
     for (const [[dragged, place, target], next] of cases) {
       const { services, show, cue } = openShow('a b c d e');
-      services.workspaceWindow.canEditWorkspace = () => isLive;
-      if (isLive) services.playback.activeCues = () => [{ cue: cue('e') } as ActiveCue];
+      services.workspaceWindow.canEditWorkspace = () => isPlayed;
+      if (isPlayed) services.playback.activeCues = () => [{ cue: cue('e') } as ActiveCue];
       // An earlier drag changes nothing in that.
       show.moveCueByDrag(cue('e'), cue('d'), 'before');
       show.moveCueByDrag(cue(dragged), cue(target), place);
