@@ -78,7 +78,8 @@ function selectNext(
   const after = state.rowsOf(list);
   const before = then?.rows ?? after;
   const isThere = (cue: Cue) => state.homeOf(cue) === list;
-  const came = [...step.moved.filter(isThere), ...addedRows(before, after)];
+  // A drag brings nothing new.
+  const came = step.moved.length > 0 ? step.moved.filter(isThere) : addedRows(before, after);
   const change: ChangedRows = {
     before,
     after,

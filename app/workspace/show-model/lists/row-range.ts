@@ -30,9 +30,10 @@ export function changedRange(before: Rows, now: Rows): RowRange | null {
 /** The rows of `now` that didn't stand there `before`. */
 export function addedRows(before: Rows, now: Rows): Cue[] {
   const range = changedRange(before, now);
-  if (!range || range.from === range.to) return [];
-  const known = new Set(before);
-  return now.slice(range.from, range.to).filter((cue) => !known.has(cue));
+  if (!range) return [];
+  const { from, to } = range;
+  const replaced = new Set(before.slice(from, before.length - (now.length - to)));
+  return now.slice(from, to).filter((cue) => !replaced.has(cue));
 }
 
 /** The range, made longer until no group of the top level is cut in two. */
