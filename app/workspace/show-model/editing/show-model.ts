@@ -42,7 +42,8 @@ export function createShowModel(
     try {
       result = change();
       written = [...step.fields.keys()];
-      settle(state, step, { keepOrder, playback: services.playback });
+      const canEdit = services.workspaceWindow.canEditWorkspace();
+      settle(state, step, { keepOrder, playback: services.playback, canEdit });
     } catch (error) {
       state.takeBack(step);
       throw error;

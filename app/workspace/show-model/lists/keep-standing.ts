@@ -17,6 +17,8 @@ export interface ChangedRows {
   /** What is new in the list, or was dragged to its place. */
   came: ReadonlySet<Cue>;
   isUndo: boolean;
+  /** The list isn't being built. */
+  isPlayed: boolean;
 }
 
 /** When the cue that GO has reached goes away, GO has come to the one above it. */
@@ -36,18 +38,20 @@ export function keepReached(reached: Reached, change: ChangedRows): Reached {
 }
 
 /**
- * When a chosen row goes away, the one below takes its place. One that is dragged up, to have it earlier,
- * stays chosen, and so does one that undo moves.
+ * When a chosen row is dragged down, the one below takes its place. One that is dragged up, to have it
+ * earlier, stays chosen, and so does one that undo moves. A row that is deleted in a show was clicked on for
+ * that, and not to be played: GO goes on where it was.
  */
 export function keepChosen(
   chosen: CueSelection,
   reached: Reached | undefined,
-  { before, after, stays, isUndo }: ChangedRows,
+  { before, after, stays, isUndo, isPlayed }: ChangedRows,
 ): CueSelection | undefined {
   const { current } = chosen;
   if (!current || stays(current)) return chosen;
   const below = before.slice(before.indexOf(current)).find(stays);
   const row = after.indexOf(current);
+  if (row < 0 && reached && isPlayed) return undefined;
   if (row >= 0 && (isUndo || !below || row < after.indexOf(below))) return chosen;
   if (below) return selectOnly(below);
   // Behind all that GO has reached, whatever comes there is the next.
