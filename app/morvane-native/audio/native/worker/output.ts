@@ -1,5 +1,6 @@
 import { createQueue } from '../../../../morvane-core/queue';
 import { LtcSignal } from '../mixer/ltc-signal';
+import type { Endpoint } from '../sinks/output-devices';
 import type { LtcOrder, StreamOrder } from './messages';
 import {
   createOutputDevice,
@@ -26,6 +27,11 @@ export function createOutput(needs: Omit<OutputDeviceNeeds, 'queue'>): Output {
   const { change } = device;
   /** Whether the stream is open for voices. Timecode may need its device without that. */
   let forVoices = false;
+  /**
+   * The devices that the stream has had since it was closed last. When one has gone, a song that
+   * follows waits for it as the one before did.
+   */
+  const known = new Map<string, Endpoint>();
   let stopSettling = () => {};
   change(() => mixer.holdVoices());
 
@@ -54,10 +60,12 @@ export function createOutput(needs: Omit<OutputDeviceNeeds, 'queue'>): Output {
 
   async function carryOut(order: StreamOrder): Promise<void> {
     switch (order.stream) {
-      case 'open':
-        await device.open(order.endpointId);
+      case 'open': {
+        const endpoint = await device.open(order.endpointId, known.get(order.endpointId));
+        known.set(endpoint.id, endpoint);
         forVoices = true;
         return;
+      }
       case 'start':
         await device.start();
         change(() => mixer.letVoicesGo());
@@ -68,6 +76,7 @@ export function createOutput(needs: Omit<OutputDeviceNeeds, 'queue'>): Output {
       case 'close':
         change(() => mixer.holdVoices());
         forVoices = false;
+        known.clear();
         if (order.atOnce) device.close();
         return settleSoon();
       case 'start-ltc': {
