@@ -122,28 +122,24 @@ test('what plays while the sound server starts is heard once that has a device',
   assert.deepEqual([output.endpoint()?.name, output.unheard()], ['Stage', null]);
 });
 
-test('what follows on a device that has gone waits for it, until the stream is closed', async (t) => {
-  const clock = createHandClock();
-  let there = ['Stage', 'Hall'];
+test('a device that has gone is awaited again when the stream had it before', async (t) => {
   const output = createOutput({
-    clock,
-    devices: { endpoints: async () => there.map(endpoint), open: async () => sink },
+    clock: createHandClock(),
+    devices: { endpoints: async () => [endpoint('Stage')], open: async () => sink },
     mixer: new Mixer(),
     state: viewStreamState(newStreamState()),
     lost() {},
     restored() {},
   });
   t.after(() => output.order({ stream: 'close', atOnce: true }));
-  const open = async (endpointId: string) => {
-    await output.order({ stream: 'open', endpointId });
-    return [output.endpoint()?.name, output.unheard()];
-  };
-  await open('Hall');
-  there = ['Stage'];
-  assert.deepEqual(await open('Stage'), ['Stage', null]);
-  assert.deepEqual(await open('Hall'), ['Hall', 'Hall is no longer connected.']);
-  await output.order({ stream: 'close' });
-  await assert.rejects(open('Hall'), /not connected/);
+  await output.order({ stream: 'open', endpointId: 'Stage' });
+  const order = { stream: 'open', endpointId: 'Hall' } as const;
+  await assert.rejects(output.order(order), /not connected/);
+  await output.order({ ...order, before: endpoint('Hall') });
+  assert.deepEqual(
+    [output.endpoint()?.name, output.unheard()],
+    ['Hall', 'Hall is no longer connected.'],
+  );
 });
 
 test('a device that takes long to refuse holds up no other', async (t) => {

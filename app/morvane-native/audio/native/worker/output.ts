@@ -1,6 +1,5 @@
 import { createQueue } from '../../../../morvane-core/queue';
 import { LtcSignal } from '../mixer/ltc-signal';
-import type { Endpoint } from '../sinks/output-devices';
 import type { LtcOrder, StreamOrder } from './messages';
 import {
   createOutputDevice,
@@ -27,11 +26,6 @@ export function createOutput(needs: Omit<OutputDeviceNeeds, 'queue'>): Output {
   const { change } = device;
   /** Whether the stream is open for voices. Timecode may need its device without that. */
   let forVoices = false;
-  /**
-   * The devices that the stream has had since it was closed last. When one has gone, a song that
-   * follows waits for it as the one before did.
-   */
-  const known = new Map<string, Endpoint>();
   let stopSettling = () => {};
   change(() => mixer.holdVoices());
 
@@ -60,12 +54,10 @@ export function createOutput(needs: Omit<OutputDeviceNeeds, 'queue'>): Output {
 
   async function carryOut(order: StreamOrder): Promise<void> {
     switch (order.stream) {
-      case 'open': {
-        const endpoint = await device.open(order.endpointId, known.get(order.endpointId));
-        known.set(endpoint.id, endpoint);
+      case 'open':
+        await device.open(order.endpointId, order.before);
         forVoices = true;
         return;
-      }
       case 'start':
         await device.start();
         change(() => mixer.letVoicesGo());
@@ -76,7 +68,6 @@ export function createOutput(needs: Omit<OutputDeviceNeeds, 'queue'>): Output {
       case 'close':
         change(() => mixer.holdVoices());
         forVoices = false;
-        known.clear();
         if (order.atOnce) device.close();
         return settleSoon();
       case 'start-ltc': {
