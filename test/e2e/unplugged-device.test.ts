@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { makeMedia } from '../support/media';
 import { type Recording, startSoundDevice } from '../support/sound-device';
-import { startWithShow } from '../support/steps';
+import { selectCue, startWithShow } from '../support/steps';
 import { soundServer } from '../support/systems';
 import { until } from '../support/until';
 
@@ -17,20 +17,25 @@ for (const soundThroughPage of [false, true]) {
     t.after(device.end);
     const { environment } = device;
     const unplug = device.addOutput('hall');
-    const cue = { type: 'Audio', name: 'Rain', file, durationSeconds: 600, audioOutput: 'hall' };
-    const [app, page] = await startWithShow({ cues: [cue] }, { environment, soundThroughPage });
+    const song = { type: 'Audio', file, durationSeconds: 600, audioOutput: 'hall' };
+    const cues = ['Rain', 'Wind'].map((name, at) => ({ ...song, name, number: `${at + 1}` }));
+    const [app, page] = await startWithShow({ cues }, { environment, soundThroughPage });
     t.after(app.close);
     const log = (text: string) => page.locator('#drawer').getByText(text).waitFor();
     const status = () => page.evaluate(() => PageBridge.nativePlaybackStatus());
 
     const stage = await device.record();
     const hall = await device.record('hall');
-    await page.locator('.cue-name-text').click();
+    await selectCue(page, 'Rain');
     await page.locator('#goBtn').click();
     await until('the cue', () => isHeard(hall));
     unplug();
     await log('Cues run on in silence: hall');
     assert.equal((await status()).started, false);
+    await page.locator('.running-cue-card button').click();
+    await page.locator('.running-cue-card').waitFor({ state: 'detached' });
+    await page.locator('#goBtn').click();
+    await log('Starting cue 2 Wind');
     device.addOutput('hall');
     const again = await device.record('hall');
     await log('The sound device is back.');

@@ -40,7 +40,15 @@ export interface Players {
   >;
   video: Pick<
     Services['video'],
-    'start' | 'begin' | 'findReplaced' | 'pause' | 'resume' | 'seek' | 'followClock' | 'stop'
+    | 'start'
+    | 'begin'
+    | 'findReplaced'
+    | 'isReplacedInPause'
+    | 'pause'
+    | 'resume'
+    | 'seek'
+    | 'followClock'
+    | 'stop'
   >;
   /** What holds a voice or a picture now. */
   readonly open: readonly string[];
@@ -200,6 +208,7 @@ export function createPlayers(
         for (const active of ready) pictures.begin(active);
       },
       findReplaced: () => [],
+      isReplacedInPause: () => false,
       pause: (actives) => actives.forEach(pictures.pause),
       resume: (actives) => actives.forEach(pictures.resume),
       seek: pictures.seek,

@@ -6,7 +6,7 @@ import type {
 } from '../../bridge/requests/asio';
 import type { AsioDriver } from '../../bridge/requests/audio-devices';
 import { refused } from '../../bridge/requests/sound-stream';
-import { driversOf, findDriver, probeOf } from './asio-drivers';
+import { driversOf, findDriverOf, probeOf } from './asio-drivers';
 import { type AsioProofs, createAsioProofs } from './asio-proofs';
 import { type AsioStreamControl, createAsioStream } from './asio-stream';
 import type { AudioEngine } from './native/engine/audio-engine';
@@ -46,7 +46,7 @@ export class AsioDeviceManager {
 
   /** Starts no stream. */
   probeDriver(request: AsioDriverRequest): AsioProbe {
-    const driver = findDriver(driversOf(this.#engine.endpoints()), request);
+    const driver = findDriverOf(this.#engine, request);
     return typeof driver === 'string' ? refused(driver) : probeOf(driver);
   }
 

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { AsioDriverRequest, AsioProbe } from '../../bridge/requests/asio';
 import type { AsioDriver } from '../../bridge/requests/audio-devices';
+import type { AudioEngine } from './native/engine/audio-engine';
 import { framesOf, SAMPLE_RATE } from './native/mixer/rate';
 import type { Endpoint } from './native/sinks/output-devices';
 import { ANY_DEVICE } from './native/worker/find-output';
@@ -53,6 +54,17 @@ export function findDriver(
         drivers.find(({ endpoint }) => endpoint.isDefault) ??
         drivers[0]);
   return found ?? `The ASIO driver "${wanted || clsid}" is not there.`;
+}
+
+/** The driver that is meant, also one that has gone and for which the stream waits. */
+export function findDriverOf(
+  { endpoints, stream }: Pick<AudioEngine, 'endpoints' | 'stream'>,
+  request: AsioDriverRequest,
+): Driver | string {
+  const found = findDriver(driversOf(endpoints()), request);
+  if (typeof found !== 'string') return found;
+  const before = findDriver(driversOf(stream.had()), request);
+  return typeof before === 'string' ? found : before;
 }
 
 export function probeOf({ name, driverIndex, clsid, endpoint }: Driver): AsioProbe {

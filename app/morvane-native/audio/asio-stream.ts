@@ -1,6 +1,6 @@
 import type { AsioDriverRequest, AsioStatus, AsioStream } from '../../bridge/requests/asio';
 import { type MixerReply, refused } from '../../bridge/requests/sound-stream';
-import { driversOf, findDriver, probeOf } from './asio-drivers';
+import { findDriverOf, probeOf } from './asio-drivers';
 import type { AudioEngine } from './native/engine/audio-engine';
 import { normalizeDriverRequest, outputFoundationOf } from './output-foundation';
 
@@ -34,7 +34,7 @@ export function createAsioStream(
   /** An unknown driver is refused; a request that names none means the default one. */
   function start(request: AsioDriverRequest): AsioStream {
     const asked = normalizeDriverRequest(request);
-    const driver = findDriver(driversOf(engine.endpoints()), asked);
+    const driver = findDriverOf(engine, asked);
     if (typeof driver === 'string') return refused(driver);
 
     const { stream } = engine;

@@ -189,6 +189,8 @@ export function createVideo(
         .map(({ active }) => active);
     },
 
+    isReplacedInPause: (active) => pictures.get(active)?.isReplacedInPause ?? false,
+
     callAgain(starts, by) {
       if (starts.size === 0) return;
       bridge.commandVideoOutput({ command: 'call-again', starts: [...starts], by });

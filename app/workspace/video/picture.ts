@@ -19,6 +19,7 @@ export class Picture {
   waitsAt = 0;
   /** The picture that has taken the place of this one on the output; '' while none has. */
   replacedBy = '';
+  #replacedAt = 0;
   level: { left: number; right: number; at: number } | null = null;
   /** Ends telling the output where the picture's sound is. */
   endFollowing = () => {};
@@ -70,6 +71,11 @@ export class Picture {
     return (this.#getLoop()?.loopOut ?? Number.POSITIVE_INFINITY) - seconds;
   }
 
+  get isReplacedInPause(): boolean {
+    const { pausedAt } = this.active;
+    return this.replacedBy !== '' && pausedAt !== null && pausedAt <= this.#replacedAt;
+  }
+
   /** The picture is over, has failed or was stopped. */
   get hasEnded(): boolean {
     return this.#hasEnded;
@@ -112,6 +118,7 @@ export class Picture {
     const isUnknown = report.type === 'replaced' && report.duration === 0;
     if (report.type === 'replaced') {
       this.replacedBy = report.by;
+      this.#replacedAt = this.clock.now();
       this.endFollowing();
     }
     this.#duration = isUnknown ? getDurationSeconds(asPlayed(this.active)) : report.duration;

@@ -74,7 +74,8 @@ export function createDucking(
         ducks.set(active, duck);
         lowerAll(duck.seconds);
       } else if (ducks.size > 0) {
-        lower(active, getLongest());
+        // At its full level it would drown the words under which it begins.
+        lower(active, 0);
       }
     },
 

@@ -12,6 +12,11 @@ export interface Stream {
   stop(): void;
   /** The device is let go a little later, unless it has to be `atOnce`. */
   close(atOnce?: boolean): void;
+  /**
+   * The endpoints that the stream has had since it was closed last. When one has gone, a song that
+   * follows there waits for it, as the one before did.
+   */
+  had(): readonly Endpoint[];
   /** The endpoint whose device has gone while the stream needs it. */
   missing(): Endpoint | null;
   /** The mixer's thread has died, and the stream with it. */
@@ -40,6 +45,7 @@ interface StreamNeeds {
 
 export function createStream({ ask, send }: StreamNeeds): Stream {
   let view: StreamView = { state: 'closed' };
+  const had = new Map<string, Endpoint>();
 
   /** The stream as if its device were there. */
   function opened(): OpenStream | undefined {
@@ -70,6 +76,7 @@ export function createStream({ ask, send }: StreamNeeds): Stream {
     const outcome = ask(question);
     if (outcome.ok) {
       const now = { state, endpoint: outcome.endpoint };
+      had.set(outcome.endpoint.id, outcome.endpoint);
       view = outcome.unheard ? { state: 'lost', error: outcome.unheard, before: now } : now;
       return null;
     }
@@ -86,7 +93,11 @@ export function createStream({ ask, send }: StreamNeeds): Stream {
     get view() {
       return view;
     },
-    open: (endpointId) => change({ stream: 'open', endpointId }, opened()?.state ?? 'open'),
+    had: () => [...had.values()],
+    open(endpointId) {
+      const before = had.get(endpointId);
+      return change({ stream: 'open', endpointId, before }, opened()?.state ?? 'open');
+    },
 
     start() {
       if (!opened()) return 'The audio stream is not open.';
@@ -103,6 +114,7 @@ export function createStream({ ask, send }: StreamNeeds): Stream {
     close(atOnce) {
       if (view.state !== 'closed') send({ stream: 'close', atOnce });
       view = { state: 'closed' };
+      had.clear();
     },
 
     missing: () => (view.state === 'lost' && view.before?.endpoint) || null,

@@ -20,8 +20,11 @@ export type MixerCall = {
 
 /** Whoever gives one of these waits for its outcome. */
 export type StreamQuestion =
-  /** An empty id is the default endpoint. */
-  | { stream: 'open'; endpointId: string }
+  /**
+   * An empty id is the default endpoint. `before` is the endpoint as it was: when it has gone, the
+   * stream awaits it.
+   */
+  | { stream: 'open'; endpointId: string; before?: Endpoint }
   | { stream: 'start' }
   /** Opens the default endpoint when no stream is open. */
   | { stream: 'start-ltc'; session: number; settings: LtcSettings };

@@ -40,9 +40,9 @@ export interface OutputDevice {
   unheard(): string | null;
   /**
    * Another device is left for this one. An empty id means the default one. With no device at all,
-   * it is awaited.
+   * it is awaited, and so is one that has gone: `before` is that device as it was.
    */
-  open(endpointId: string): Promise<Endpoint>;
+  open(endpointId: string, before?: Endpoint): Promise<Endpoint>;
   /** Other devices have taken the place of all that there were. What is heard goes on there. */
   moveOn(): Promise<void>;
   start(): Promise<void>;
@@ -122,10 +122,11 @@ export function createOutputDevice({
     return sink;
   }
 
-  async function openDevice(endpointId: string): Promise<Endpoint> {
+  async function openDevice(endpointId: string, before?: Endpoint): Promise<Endpoint> {
     const outputs = await listOutputs(devices, clock);
     if (outputs.length === 0) return awaitDevice(endpointId);
     const endpoint = findOutput(outputs, endpointId);
+    if (!endpoint && before) return awaitAgain(before);
     if (!endpoint) throw new Error('The selected audio output is not connected.');
     if (open?.endpoint.id === endpoint.id && open.missing === null) return open.endpoint;
     const wasRunning = running;
@@ -153,6 +154,16 @@ export function createOutputDevice({
     const endpoint = { ...ANY_DEVICE, id };
     await putStandIn(endpoint, 'No audio output device found.', running);
     return endpoint;
+  }
+
+  /** This device has gone. What is silent already goes on waiting for its own. */
+  async function awaitAgain(gone: Endpoint): Promise<Endpoint> {
+    const isSilent = typeof open?.missing === 'string' && mixer.state.sounding > 0;
+    if (open && (open.endpoint.id === gone.id || isSilent)) return open.endpoint;
+    const wasRunning = running;
+    leaveDevice();
+    await putStandIn(gone, `${gone.name} is no longer connected.`, wasRunning);
+    return gone;
   }
 
   async function moveOn(): Promise<void> {

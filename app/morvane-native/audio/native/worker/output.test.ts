@@ -122,6 +122,26 @@ test('what plays while the sound server starts is heard once that has a device',
   assert.deepEqual([output.endpoint()?.name, output.unheard()], ['Stage', null]);
 });
 
+test('a device that has gone is awaited again when the stream had it before', async (t) => {
+  const output = createOutput({
+    clock: createHandClock(),
+    devices: { endpoints: async () => [endpoint('Stage')], open: async () => sink },
+    mixer: new Mixer(),
+    state: viewStreamState(newStreamState()),
+    lost() {},
+    restored() {},
+  });
+  t.after(() => output.order({ stream: 'close', atOnce: true }));
+  await output.order({ stream: 'open', endpointId: 'Stage' });
+  const order = { stream: 'open', endpointId: 'Hall' } as const;
+  await assert.rejects(output.order(order), /not connected/);
+  await output.order({ ...order, before: endpoint('Hall') });
+  assert.deepEqual(
+    [output.endpoint()?.name, output.unheard()],
+    ['Hall', 'Hall is no longer connected.'],
+  );
+});
+
 test('a device that takes long to refuse holds up no other', async (t) => {
   const { clock, output } = await unplugStage(t, async (name) => {
     if (name === 'Hall') return sink;

@@ -55,7 +55,7 @@ export function createOutput(needs: Omit<OutputDeviceNeeds, 'queue'>): Output {
   async function carryOut(order: StreamOrder): Promise<void> {
     switch (order.stream) {
       case 'open':
-        await device.open(order.endpointId);
+        await device.open(order.endpointId, order.before);
         forVoices = true;
         return;
       case 'start':
