@@ -31,7 +31,8 @@ const CLOSE_IN_SECONDS = 5;
  * A start leaves more to catch up with, which is done before anybody notices. What can't be done by
  * then takes a move, or longer where moves are slow.
  */
-const CATCH_UP = { largestChange: 0.1, seconds: 0.7, farthest: 0.06 };
+const CATCH_UP = { largestChange: 0.1, seconds: 0.8 };
+const FARTHEST_CATCH_UP = CATCH_UP.largestChange * CATCH_UP.seconds;
 /** The time of a video that has just begun to play isn't steady yet. */
 const SETTLE_MS = 80;
 const LONGEST_DELAY = 1;
@@ -63,14 +64,18 @@ export function createInStep(
 ): InStep {
   /** When the sound was at 0, by this page's clock: somebody may set the time of day. */
   let soundBegan: number | null = null;
-  /** What the video does until it plays steadily. */
-  let doing: 'start' | 'move' | null = null;
+  /** What the video does until it is in step. It waits until somebody says where its sound is. */
+  let doing: 'start' | 'move' | 'wait' | null = null;
   let movedAt = 0;
   /** How far ahead of its sound the video stands in a pause, for the time that its start takes. */
   let lead = 0;
   let wasFarOff = false;
   let stopWaiting = () => {};
   let endCatchingUp: (() => void) | null = null;
+
+  // It plays at another speed only while nobody hears it. To keep its pitch all the same, the browser
+  // would set it back by 25 ms at each change.
+  video.preservesPitch = false;
 
   const now = () => (soundBegan === null ? video.currentTime : (clock.now() - soundBegan) / 1000);
 
@@ -127,7 +132,7 @@ export function createInStep(
     const early = video.currentTime - now();
     // A late video moves once more, but not where moves are slow: it would be late each time. Nor
     // behind its end: it would jump there and never be over.
-    if (early < -CATCH_UP.farthest && !wasSlow && now() < video.duration) {
+    if (early < -FARTHEST_CATCH_UP && !wasSlow && now() < video.duration) {
       moveTo(now());
       return;
     }
@@ -139,24 +144,27 @@ export function createInStep(
 
   function settle(): void {
     wait(SETTLE_MS, () => {
-      const isStart = doing === 'start';
-      doing = null;
-      // Nobody has said yet where its sound is.
-      if (soundBegan === null) return;
-      const ahead = video.currentTime - now();
-      // A video that sounds itself can only move, and does so at its start even where that is slow.
-      const isFarOff = isHeard()
-        ? Math.abs(ahead) > FAR_OFF_SECONDS
-        : needsMove(ahead, CATCH_UP.farthest);
-      if (isStart) {
-        const took = Math.min(LONGEST_DELAY, Math.max(0, lead - ahead));
-        delays.start = (delays.start + took) / 2;
-        // A move begins with a start.
-        delays.move = Math.max(delays.move, RESERVE * took);
-      }
-      if (isStart && isFarOff) moveTo(now());
-      else catchUp(ahead);
+      if (soundBegan === null) doing = 'wait';
+      else comeIntoStep();
     });
+  }
+
+  function comeIntoStep(): void {
+    const isStart = doing !== 'move';
+    doing = null;
+    const ahead = video.currentTime - now();
+    // A video that sounds itself can only move, and does so at its start even where that is slow.
+    const isFarOff = isHeard()
+      ? Math.abs(ahead) > FAR_OFF_SECONDS
+      : needsMove(ahead, FARTHEST_CATCH_UP);
+    if (isStart) {
+      const took = Math.min(LONGEST_DELAY, Math.max(0, lead - ahead));
+      delays.start = (delays.start + took) / 2;
+      // A move begins with a start.
+      delays.move = Math.max(delays.move, RESERVE * took);
+    }
+    if (isStart && isFarOff) moveTo(now());
+    else catchUp(ahead);
   }
 
   function compare(): void {
@@ -197,7 +205,8 @@ export function createInStep(
       if (video.ended || Math.abs(onItsWay) > LONGEST_WAY_MS) return;
       if (!video.paused) {
         soundBegan = clock.now() - onItsWay - seconds * 1000;
-        if (!doing) compare();
+        if (doing === 'wait') comeIntoStep();
+        else if (!doing) compare();
       } else if (!video.seeking) {
         // Sound and video stand still, and are to go on together. At its very end the video would be
         // over, though its cue is only paused.
