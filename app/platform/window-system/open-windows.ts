@@ -11,7 +11,7 @@ export interface OpenWindows {
   look(): Promise<WindowsNow | undefined>;
   /** Brings the window to the front and gives it the keyboard. Resolves when it has that. */
   activate(window: SystemWindow): Promise<void>;
-  /** Hears that another window may have the keyboard. Returns the end of it. */
+  /** Hears that another window may have the keyboard, or the same one is back. Returns the end of it. */
   onTurn(listener: () => void): () => void;
 }
 
