@@ -242,6 +242,16 @@ test('a GO by hand that plays nothing moves on, unless the cue ran when it was c
       [1.8, 'select', '2'],
     ],
     ['a paused one, which goes on', bell, true, '2', pad, [1, 'pause']],
+    [
+      'a paused one that was clicked on, and GO once more',
+      bell,
+      true,
+      '3',
+      pad,
+      [1, 'pause'],
+      [1.5, 'select', '2'],
+      [3, ({ services }) => services.playback.go()],
+    ],
   ];
   for (const [what, second, canGo, next, ...steps] of cases) {
     const cues = ['1', '2', '3', '4'].map((number) => {
@@ -527,7 +537,7 @@ test('when the next cue goes away, GO plays the one behind it, or what leads the
   }
 });
 
-test('a row that is deleted in a show leaves GO where it was, however it was clicked on', async () => {
+test('a row that was clicked on and goes away in a show leaves GO where it was', async () => {
   const remove = (number: string): Step[] => [
     [1, 'select', number],
     [2, cut(number)],
@@ -537,6 +547,14 @@ test('a row that is deleted in a show leaves GO where it was, however it was cli
     ['a later one', '3', ...remove('5')],
     ['the next one', '4', ...remove('3')],
     ['the one that was to follow', '4', ...remove('2')],
+    ['a later one is dragged to the end', '3', [1, 'select', '4'], [2, drag('4', 'after', '6')]],
+    [
+      'what has played is, to be played once more',
+      '4',
+      [1, 'go', '3'],
+      [2, 'select', '1'],
+      [2, drag('1', 'after', '6')],
+    ],
     ['a later one, undone', '5', ...remove('5'), [3, 'undo']],
     ['undone after another GO', '4', ...remove('5'), [3, go], [4, 'undo']],
     ['one that came in a show, by undo', '3', [1, addHold], [1, 'select', 'new'], [2, 'undo']],

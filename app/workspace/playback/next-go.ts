@@ -74,7 +74,7 @@ export function createNextGo(engine: Engine): NextGo {
   function isGoInVain({ current, chosenAt = 0 }: CueSelection): boolean {
     const run = current && engine.getActiveCue(current);
     if (!run || run.pausedAt !== null || isEnding(run)) return false;
-    return chosenAt > run.startedAt;
+    return chosenAt > run.wentOnAt;
   }
 
   return {

@@ -38,9 +38,9 @@ export function keepReached(reached: Reached, change: ChangedRows): Reached {
 }
 
 /**
- * When a chosen row is dragged down, the one below takes its place. One that is dragged up, to have it
- * earlier, stays chosen, and so does one that undo moves. A row that is deleted in a show was clicked on for
- * that, and not to be played: GO goes on where it was.
+ * A row that is dragged up, to have it earlier, stays chosen, and so does one that undo moves. Where the list
+ * is being built, the one below takes the place of a row that goes away. In a show it was clicked on to be
+ * deleted or dragged down, and not to be played: GO goes on where it was.
  */
 export function keepChosen(
   chosen: CueSelection,
@@ -51,8 +51,8 @@ export function keepChosen(
   if (!current || stays(current)) return chosen;
   const below = before.slice(before.indexOf(current)).find(stays);
   const row = after.indexOf(current);
-  if (row < 0 && reached && isPlayed) return undefined;
   if (row >= 0 && (isUndo || !below || row < after.indexOf(below))) return chosen;
+  if (reached && isPlayed) return undefined;
   if (below) return selectOnly(below);
   // Behind all that GO has reached, whatever comes there is the next.
   const isOver = reached && !getNextCue(reached, after);
