@@ -66,6 +66,7 @@ export function createQuietAreas(clock: HandClock, players: Players): Services {
     },
     control: {
       logic,
+      findSwitchedOff: () => [],
       emit: logic.emit,
       emitCue: (name: string, { id, number }: Cue, more?: Record<string, unknown>) =>
         logic.emit(name, { id, number, ...more }),
