@@ -55,9 +55,9 @@ export function createCueDeletion(
       const { chosen } = list;
       const isShow = !isBuilt(list, playback.activeCues(), workspaceWindow.canEditWorkspace());
       show.edit({ undo: 'Delete cue' }, (write) => write.rows(list, rows));
-      if (isShow && chosen && !list.chosen) {
-        wentOn.set(list, { go: list.reached?.go, rows: [...list.cues] });
-      }
+      const then = { go: list.reached?.go, rows: [...list.cues] };
+      if (isShow && chosen && !list.chosen) wentOn.set(list, then);
+      else wentOn.delete(list);
       for (const one of gone) mixer.clearRuntimeCueSourceMixerOverride(one);
       log(
         isGroup
