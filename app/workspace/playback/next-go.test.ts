@@ -643,6 +643,13 @@ test('what is pasted or added is the next, unless somebody has clicked on a row 
       { number: 'b', ...bell },
     ],
   };
+  const acts = {
+    type: 'Group',
+    children: ['a', 'b'].map((number) => ({
+      ...{ type: 'Group', number },
+      children: [{ ...bell, number: `${number}1` }],
+    })),
+  };
   const follows = { autoFollow: true };
   const paste = ({ services }: RunningShow) => services.show.pasteCueClipboard();
   const add = ({ services }: RunningShow) => services.show.addCue('Audio');
@@ -676,6 +683,7 @@ test('what is pasted or added is the next, unless somebody has clicked on a row 
     ],
     ['before a group', group, '1 4 2 a b 3', '4', ...play('1'), [1, paste]],
     ['a group, beside a child', group, '1 2 a b 4 3', '4', ...play('a'), [1, addGroup]],
+    ['one is added between groups', acts, '1 2 4 a a1 b b1 3', '4', ...play('a'), [1, add]],
     ['undone', {}, '1 2 3', '2', ...play('1'), [1, paste], [2, 'undo']],
     ['undone after its GO', {}, '1 2 3', '2', ...play('1'), [1, paste], [2, go], [3, 'undo']],
     ['done again', {}, '1 4 2 3', '4', ...play('1'), [1, paste], [2, 'undo'], [3, 'redo']],
