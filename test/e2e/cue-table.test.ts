@@ -124,6 +124,25 @@ test('dropped songs become cues behind an open group, and nothing elsewhere', as
   await rowsRead('Hold 39', 'Video');
 });
 
+test('the edge of the list shows that a dragged row lands out of sight', async () => {
+  const fold = () => rowOf('folded').locator('.cue-expander').click();
+  await page.setViewportSize({ width: 1920, height: 600 });
+  await fold();
+  // The picture after an edit may scroll the list.
+  await drawn(page);
+  // Hold 12, the last one in the group, is below the edge then.
+  await rowOf('Hold 11').evaluate((element) => element.scrollIntoView({ block: 'end' }));
+  const { x, y, height } = (await rowOf('folded').boundingBox()) ?? assert.fail('There is no row.');
+  await page.mouse.move(x + 300, y - height / 2);
+  await page.mouse.down();
+  await page.mouse.move(x + 300, y + height * 0.9, { steps: 3 });
+  await page.locator('#cueTableScroll.drop-after').waitFor();
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  await fold();
+  await page.setViewportSize({ width: 1920, height: 1080 });
+});
+
 test('the menu of a row that comes into view stays open', async () => {
   const row = rowOf('Hold 30');
   // The picture after the last edit brings the selected row into view, wherever this one is then.

@@ -20,8 +20,8 @@ export interface Screen {
   click(place: Place, times?: number): Promise<void>;
   /** Clicks in a hurry: each time the pointer slips by 10 pixels as the button comes up. */
   slip(place: Place, times?: number): Promise<void>;
-  /** Presses at one place and lets go at the other. */
-  drag(from: Place, to: Place): Promise<void>;
+  /** Presses at one place and lets go at the other, once `look` has seen what is shown there. */
+  drag(from: Place, to: Place, look?: () => Promise<void>): Promise<void>;
   /** One after the other, by their names: "ctrl+shift+i". */
   press(...keys: string[]): Promise<void>;
   type(text: string): Promise<void>;
@@ -84,7 +84,7 @@ export async function startScreen(width = 1920, height = 1080): Promise<Screen> 
       };
       await act(...Array.from({ length: times }, (_, time) => press(time + 1)).flat());
     },
-    async drag(from, to) {
+    async drag(from, to, look) {
       await moveTo(from);
       await act('mousedown', 1);
       await act('mousemove', from.x + 6, from.y + 6);
@@ -92,6 +92,7 @@ export async function startScreen(width = 1920, height = 1080): Promise<Screen> 
       await moveTo(to);
       // The place of the last move reaches the page with the next one of these.
       await wait(4 * STEP_MS);
+      await look?.();
       await act('mouseup', 1);
     },
     press: (...keys) => act('key', ...keys),

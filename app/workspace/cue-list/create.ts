@@ -40,7 +40,7 @@ export function createCueListView(
 
   function showTable(): void {
     table = showCueTable(services, selecting);
-    setupMediaDragDrop(services, table.rowAt);
+    setupMediaDragDrop(services, table);
     // In Edit mode the list has less height, so the selected row may have to be scrolled into view.
     services.workspaceWindow.onModeChange(table.showCurrent);
   }

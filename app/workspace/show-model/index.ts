@@ -26,6 +26,7 @@ export * from './cue/passes';
 export * from './groups/group-lengths';
 export * from './groups/group-mode';
 export * from './groups/group-tree';
+export { type Landing, landingOfNewCue, landingOfRow } from './lists/landing';
 export type { DropPlace } from './lists/move-rows';
 export { atTheEnd, insertRows, type RowPlace } from './lists/new-rows';
 export * from './lists/numbering';

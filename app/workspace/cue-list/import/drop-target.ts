@@ -9,7 +9,7 @@ import {
 
 /** Where files become cues. */
 export interface MediaDropTarget extends RowPlace {
-  /** Where the mark stands on the row under the pointer. */
+  /** Beside the row under the pointer, or in it. */
   place: DropPlace;
 }
 

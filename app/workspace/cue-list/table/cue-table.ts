@@ -22,6 +22,7 @@ import { explainName, heads } from './columns';
 import { drawCueRow } from './cue-row';
 import { joinClicks } from './double-click';
 import { createInPlaceEdit } from './in-place-edit';
+import type { RowOf } from './landing-mark';
 import { bindRowDrag, type RowAt } from './row-drag';
 import { getDelayInText, getRowView, isSameView, type RowView } from './row-view';
 
@@ -31,6 +32,7 @@ export interface CueTable extends Pick<CueListView, 'showDelayIn'> {
   /** Brings the row that GO plays next into view. */
   showCurrent(): void;
   rowAt: RowAt;
+  rowOf: RowOf;
 }
 
 interface Row {
@@ -204,6 +206,7 @@ export function showCueTable(
     const cue = row && cueOf.get(row);
     return cue ? { row, cue } : null;
   };
+  const rowOf: RowOf = (cue) => rows.get(cue)?.element;
   const within = ({ target }: Event, place: string) =>
     target instanceof Element ? target.closest<HTMLElement>(place) : null;
 
@@ -237,10 +240,11 @@ export function showCueTable(
     // The keys that go on with a text would press the menu's buttons.
     if (cue && !edit.isOpen()) showCueTransferContextMenu(services, event, cue);
   });
-  bindRowDrag(services, body, rowAt);
+  bindRowDrag(services, body, rowAt, rowOf);
 
   return {
     rowAt,
+    rowOf,
     showCurrent,
     drawAll() {
       isListStale = true;

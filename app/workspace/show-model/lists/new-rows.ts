@@ -52,17 +52,28 @@ function getLastNext({ cues, reached }: CueList, several: readonly Cue[]): Cue |
   return rows.findLast((row) => several.includes(row));
 }
 
+/** These rows with new cues among them, and the new ones as they stand there. */
+export function withNewRows(
+  rows: readonly Cue[],
+  cues: readonly Cue[],
+  { row, group }: RowPlace,
+): { rows: readonly Cue[]; placed: readonly Cue[] } {
+  const placed = group
+    ? cues.map((cue) => ({ ...cue, ...assignCueToGroup(cue, group, rows) }))
+    : cues;
+  return { rows: rows.toSpliced(row, 0, ...placed), placed };
+}
+
 /** Puts new cues there, and answers them as they stand in the list. */
 export function insertRows(
   write: ShowWriter,
   list: CueList,
   cues: readonly Cue[],
-  { row, group }: RowPlace,
+  place: RowPlace,
 ): readonly Cue[] {
-  const placed = group
-    ? cues.map((cue) => ({ ...cue, ...assignCueToGroup(cue, group, list.cues) }))
-    : cues;
-  for (const folded of getFoldedGroups(group, list.cues)) write.cue(folded, { collapsed: false });
-  write.rows(list, list.cues.toSpliced(row, 0, ...placed));
+  const { rows, placed } = withNewRows(list.cues, cues, place);
+  const folded = getFoldedGroups(place.group, list.cues);
+  for (const group of folded) write.cue(group, { collapsed: false });
+  write.rows(list, rows);
   return placed;
 }
