@@ -238,6 +238,7 @@ test('in Show mode a drag leaves the next GO, unless the row comes right before 
     [['a', 'before', 'b'], 'b', 'b'],
     [['a', 'after', 'b'], 'a', 'b'],
     [['b', 'before', 'a'], 'b', 'b'],
+    [['b', 'after', 'e'], 'b', 'a'],
     [['a', 'inside', 'G'], 'e', 'e'],
     [['a', 'before', 'c'], 'c', 'a'],
     [['d', 'before', 'G'], 'G', 'd'],
