@@ -49,6 +49,16 @@ export function zonesOfPicture({
 }
 
 /**
+ * Whether the picture has its rectangles for itself, so that others stay beside it, and masks leave it alone.
+ */
+export function isPartial(place: PicturePlace): boolean {
+  return (
+    place.playbackMode === 'selected-zones' &&
+    zonesOfPicture(place).every(({ geometryMode }) => geometryMode === 'transform')
+  );
+}
+
+/**
  * The masks that cut holes into the zone: those that lie below it, and its own; all of them placed
  * on the output.
  */

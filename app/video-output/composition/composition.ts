@@ -1,6 +1,11 @@
 import type { VideoPlay, VideoZone } from '../../bridge/requests/video';
 import type { Size } from '../../morvane-core/video/box';
-import { activeMasksForZone, zoneRuns, zonesOfPicture } from '../../morvane-core/video/layer-order';
+import {
+  activeMasksForZone,
+  isPartial,
+  zoneRuns,
+  zonesOfPicture,
+} from '../../morvane-core/video/layer-order';
 import { createRectangles } from './rectangles';
 import { createCanvas, type Frame, type Scene, type Surface } from './surface';
 import { createWarpedRun } from './warped-run';
@@ -26,11 +31,7 @@ export interface Shown extends Pick<VideoPlay, 'layout' | 'playbackMode'> {
 /** Which zones a picture plays on. */
 export function zonesToShow(play: VideoPlay): Shown {
   const { layout, playbackMode } = play;
-  const zones = zonesOfPicture(play);
-  const isMasked =
-    playbackMode !== 'selected-zones' ||
-    zones.some(({ geometryMode }) => geometryMode !== 'transform');
-  return { layout, playbackMode, zones, isMasked };
+  return { layout, playbackMode, zones: zonesOfPicture(play), isMasked: !isPartial(play) };
 }
 
 interface Setting {
