@@ -1,4 +1,5 @@
 import type { Session } from '../browser/debugging-pipe';
+import { told } from './told';
 
 /** Where a page keeps the function that is told whether its keys are held back. */
 export const PAGE_KEYS = 'desktop.keys';
@@ -76,8 +77,7 @@ export function createHeldKeys(): HeldKeys {
   async function order(page: Session, hold: Hold): Promise<void> {
     const key = `Symbol.for(${JSON.stringify(PAGE_KEYS)})`;
     const expression = `window[${key}]?.(${JSON.stringify(hold)})`;
-    // A page that has gone or hangs takes no keys either.
-    await page.send('Runtime.evaluate', { expression }).catch(() => {});
+    await told(page.send('Runtime.evaluate', { expression }));
   }
 
   function tell(page: Session, areHeld: boolean): void {

@@ -12,6 +12,7 @@ import {
   type Typist,
 } from './keyboard';
 import { findFilmsOn } from './places';
+import { told } from './told';
 import { type Holder, whoseTurn, whoTypes } from './turn';
 
 /** Later than this, no window manager gives a new window the keyboard by itself. */
@@ -194,5 +195,5 @@ async function bringQuestionForward(
 }
 
 export async function emulateFocus({ page }: EmptyWindow, enabled: boolean): Promise<void> {
-  await unlessGone(page.send('Emulation.setFocusEmulationEnabled', { enabled }));
+  await told(page.send('Emulation.setFocusEmulationEnabled', { enabled }));
 }
