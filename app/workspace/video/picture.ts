@@ -21,6 +21,8 @@ export class Picture implements Film {
   place: Place | null = null;
   replacedBy = '';
   comesBack = false;
+  /** What was paused when this film was called for, and may lose its place to it only after the pause. */
+  foundPaused: ReadonlySet<ActiveCue> = new Set();
   level: { left: number; right: number; at: number } | null = null;
   /** Ends telling the output where the picture's sound is. */
   endFollowing = () => {};
@@ -116,7 +118,6 @@ export class Picture implements Film {
     const isUnknown = report.type === 'replaced' && report.duration === 0;
     if (report.type === 'replaced') {
       this.replacedBy = report.by;
-      this.comesBack ||= this.active.pausedAt !== null;
       this.endFollowing();
     }
     this.#duration = isUnknown ? getDurationSeconds(asPlayed(this.active)) : report.duration;
