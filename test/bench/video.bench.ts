@@ -81,7 +81,8 @@ const [app, page] = await startWithShow(
 
 /** When the middle of the screen becomes light, by the system's clock. */
 function light(): { at: Promise<number>; ready: Promise<void> } {
-  const args = ['-v', 'quiet', '-f', 'x11grab', '-framerate', '60', '-video_size', '16x16'];
+  // With 60 pictures a second, the recorder itself would add some 30 ms.
+  const args = ['-v', 'quiet', '-f', 'x11grab', '-framerate', '240', '-video_size', '16x16'];
   const recorder = startChild(
     'ffmpeg',
     [...args, '-i', `${environment.DISPLAY}+900,700`, '-f', 'rawvideo', '-pix_fmt', 'gray', '-'],
