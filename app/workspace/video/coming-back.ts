@@ -5,7 +5,10 @@ export interface Film {
   readonly place: Place | null;
   /** The film that has taken its place on the output; '' while none has. */
   readonly replacedBy: string;
-  /** That has happened in a pause, so the film is seen again once its place is free. */
+  /**
+   * That has happened in a pause, by a GO in a pause, or to the film that this one has followed. So it is
+   * seen again once its place is free.
+   */
   readonly comesBack: boolean;
 }
 
