@@ -34,7 +34,7 @@ export function carryFrom(
   const { top, bottom, left, right } = source.getBoundingClientRect();
   const hasLeft = ({ clientX: x, clientY: y }: PointerEvent) =>
     x < left - SLIP_PX || x > right + SLIP_PX || y < top - SLIP_PX || y > bottom + SLIP_PX;
-  const placeOf = ({ clientX, clientY, ctrlKey }: PointerEvent) => {
+  const placeOf = ({ clientX, clientY, ctrlKey }: Omit<Place, 'target'>) => {
     return { target: document.elementFromPoint(clientX, clientY), clientX, clientY, ctrlKey };
   };
   const events = new AbortController();
@@ -49,7 +49,7 @@ export function carryFrom(
   };
   let hasBegun = false;
   let carried: Carried | null = null;
-  let pointer = press;
+  let pointer: Omit<Place, 'target'> = press;
 
   /** Answers what was carried until now. */
   function putDown(): Carried | null {
@@ -91,4 +91,11 @@ export function carryFrom(
     putDown();
   };
   window.addEventListener('keydown', cancel, options);
+  /** Ctrl may say what a drop does, and is pressed and let go while the pointer rests. */
+  const followCtrl = ({ ctrlKey }: KeyboardEvent) => {
+    pointer = { clientX: pointer.clientX, clientY: pointer.clientY, ctrlKey };
+    carried?.over(placeOf(pointer));
+  };
+  window.addEventListener('keydown', followCtrl, options);
+  window.addEventListener('keyup', followCtrl, options);
 }
