@@ -13,7 +13,7 @@ export interface Video {
   begin(ready: readonly ActiveCue[]): void;
   /** The runs whose pictures were replaced by other cues than these, which may share an output. */
   findReplaced(actives: readonly ActiveCue[]): ActiveCue[];
-  /** Whether another cue has replaced the picture since this one was paused. */
+  /** Whether the replaced picture is to come back by itself, and others still have its place. */
   isReplacedInPause(active: ActiveCue): boolean;
   /** The start `by` has called for cues that run already, and that these starts have led to. */
   callAgain(starts: ReadonlySet<number>, by: number): void;
