@@ -106,6 +106,8 @@ test('a loop that was let go in a pause ends where its pass does', async () => {
       capture.latestOn(RATE / 10, 1)[0]?.every((sample) => sample === 0),
     );
     if (heardTo() < 3.9) return true;
+    // The last time it went on, the next cue was selected.
+    await selectCue(page, 'Loop');
     await play.click();
   });
   await go('End loop');
