@@ -87,21 +87,19 @@ test('the preview is as loud as its output, and ends with Stop All', soundServer
   await page.getByRole('button', { name: 'Play preview' }).click();
   const isLevel = (level: number) => Math.abs((recording.samples().at(-1) ?? 0) - level) < 1e-4;
   await until('a tenth of the level', () => isLevel(0.05));
-  const heights = [0.6, 0.7];
-  // A page that has no time for a moment cuts an edit short: only what clicks each time is a fault.
-  await until('an edit that is heard without a click', async () => {
+  for (const height of [0.7, 0.6]) {
     const before = recording.samples().length;
-    heights.reverse();
-    await dragGrip(page, 'gain all', 0.5, heights[0]);
+    await dragGrip(page, 'gain all', 0.5, height);
     await until('the level of the point', async () => {
       const title = await page.locator('.gain-point').getAttribute('title');
       return isLevel(0.05 * 10 ** (Number.parseFloat(title ?? '') / 20));
     });
+    // On a busy machine the browser itself leaves out some sound.
     const left = recording
       .samples()
       .filter((sample, at) => at >= before && at % 2 === 0 && sample !== 0);
-    return steepest(left) < 0.001;
-  });
+    assert.ok(steepest(left) < 0.001, `The drag to ${height} clicks: ${steepest(left)}`);
+  }
   await page.keyboard.press('Escape');
   await until('silence', () => recording.samples().at(-1) === 0);
   await recording.end();
