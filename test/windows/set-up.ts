@@ -35,7 +35,15 @@ const programs = path.join(DRIVE_C, 'programs');
 const edge = path.join(DRIVE_C, 'Program Files (x86)/Microsoft/Edge/Application');
 
 export async function setUpWindows(): Promise<void> {
-  await findPrograms('pulseaudio', 'xvfb', 'xdotool', 'openbox', 'wine', 'mingw');
+  await findPrograms(
+    'pulseaudio',
+    'pulseaudio-utils',
+    'xvfb',
+    'xdotool',
+    'openbox',
+    'wine',
+    'mingw',
+  );
   once(
     PREFIX,
     ['set-up.ts', 'edge.c', 'dialogs.c'].map((file) => path.join(here, file)),
