@@ -23,6 +23,17 @@ export function hasMiddleOn(display: Rect, { x, y, width, height }: Rect): boole
   return middleX >= 0 && middleY >= 0 && middleX < display.width && middleY < display.height;
 }
 
+/**
+ * Whether both are the same place. The browser rounds edges to whole units, not always in the same way:
+ * `unit` is how long one is here.
+ */
+export function isSamePlace(one: Rect, other: Rect, unit = 1): boolean {
+  const [left, top] = [one.x - other.x, one.y - other.y];
+  const right = left + one.width - other.width;
+  const bottom = top + one.height - other.height;
+  return [left, top, right, bottom].every((off) => Math.abs(off) <= unit);
+}
+
 /** Where a display is as its window system counts. */
 export function toPixels({ bounds, scaleFactor }: Pick<Display, 'bounds' | 'scaleFactor'>): Rect {
   return {
