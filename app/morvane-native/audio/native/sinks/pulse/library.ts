@@ -155,6 +155,7 @@ interface Calls {
   pa_context_new(api: Pointer, name: string): Pointer;
   pa_context_connect(context: Pointer, server: null, flags: number, spawn: null): number;
   pa_context_get_state(context: Pointer): number;
+  pa_context_disconnect(context: Pointer): void;
   pa_context_unref(context: Pointer): void;
   pa_context_set_subscribe_callback(context: Pointer, callback: Pointer, userdata: null): void;
   pa_context_subscribe(context: Pointer, what: number, done: null, userdata: null): Pointer;
@@ -209,6 +210,7 @@ export const pulse: Calls = {
   pa_context_new: library.func('void *pa_context_new(void *, const char *)'),
   pa_context_connect: library.func('int pa_context_connect(void *, const char *, int, void *)'),
   pa_context_get_state: library.func('int pa_context_get_state(void *)'),
+  pa_context_disconnect: library.func('void pa_context_disconnect(void *)'),
   pa_context_unref: library.func('void pa_context_unref(void *)'),
   pa_context_set_subscribe_callback: library.func(
     'void pa_context_set_subscribe_callback(void *, change_cb *, void *)',
