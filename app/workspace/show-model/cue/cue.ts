@@ -126,6 +126,8 @@ const FIELDS_OF_SOME = {
   // How it sounds
   /** -100 to +10. */
   mixerSourceDb: readDb,
+  /** The Fade whose level the operator has replaced by that one. Undo brings it back. */
+  mixerSourceOver: neverStored as Reader<symbol>,
   mixerAssignLeft: readText,
   mixerAssignRight: readText,
   mixerOutputRouting: readMixerOutputRows,
