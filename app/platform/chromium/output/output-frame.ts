@@ -83,8 +83,7 @@ export function createOutputFrame(
     async isFilling(display) {
       const { bounds } = await getWindow();
       if (bounds.windowState !== 'fullscreen') return false;
-      const { left: x = 0, top: y = 0, width = 0, height = 0 } = bounds;
-      const isThere = isSamePlace(display, { x, y, width, height });
+      const isThere = isSamePlace(display, toRect(bounds));
       return isThere || isDeepStrictEqual(filled, { display, bounds });
     },
 
@@ -118,11 +117,12 @@ export function createOutputFrame(
 }
 
 /** Whether a window fills this display as far as its bounds tell: some systems count in other units. */
-export function standsOn(
-  display: Rect,
-  { windowState, left: x = 0, top: y = 0, width = 0, height = 0 }: Protocol.Browser.Bounds,
-): boolean {
-  return windowState === 'fullscreen' && hasMiddleOn(display, { x, y, width, height });
+export function standsOn(display: Rect, bounds: Protocol.Browser.Bounds): boolean {
+  return bounds.windowState === 'fullscreen' && hasMiddleOn(display, toRect(bounds));
+}
+
+function toRect({ left = 0, top = 0, width = 0, height = 0 }: Protocol.Browser.Bounds): Rect {
+  return { x: left, y: top, width, height };
 }
 
 function toBounds({ x: left, y: top, width, height }: Rect): Protocol.Browser.Bounds {
