@@ -66,10 +66,20 @@ export function createWindow({ root, black }: X11Server, id: number, place: Rect
   );
 }
 
+const INPUT = 2;
+
 /** With no part that takes it, the pointer goes through a window to what lies below. */
 export function letPointerThrough(shapes: number, id: number): Buffer {
-  const INPUT = 2;
   return request(shapes, 1, shorts(INPUT << 8, 0), longs(id, 0));
+}
+
+/**
+ * Adds nothing to the part of a window that takes the pointer. On a Wayland desktop the server tells the
+ * window manager of the window's picture once more at that.
+ */
+export function showPictureAgain(shapes: number, id: number): Buffer {
+  const ADDED = 1;
+  return request(shapes, 1, shorts((INPUT << 8) | ADDED, 0), longs(id, 0));
 }
 
 export const showWindow = (id: number) => request(8, 0, longs(id));
