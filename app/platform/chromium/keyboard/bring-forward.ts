@@ -1,5 +1,5 @@
 import type { DebuggingPipe } from '../browser/debugging-pipe';
-import type { Keyboard } from './keyboard';
+import { findWindow, type Keyboard } from './keyboard';
 
 /**
  * Has a window of ours come in front, also while another program has the keyboard. Some window managers
@@ -7,11 +7,12 @@ import type { Keyboard } from './keyboard';
  */
 export async function bringForward(
   browser: DebuggingPipe,
-  { everybody, films, keyless }: Keyboard,
+  keyboard: Keyboard,
   targetId: string,
 ): Promise<void> {
-  const seen = (await everybody?.look())?.all.find(({ page }) => page === targetId);
-  if (!seen) await browser.send('Target.activateTarget', { targetId });
-  else if (films.get(targetId)?.takesKeys === false) await keyless?.raise(seen.system.id);
-  else await everybody?.activate(seen.system);
+  const { everybody, films, keyless } = keyboard;
+  const window = await findWindow(keyboard, targetId);
+  if (!window) await browser.send('Target.activateTarget', { targetId });
+  else if (films.get(targetId)?.takesKeys === false) await keyless?.raise(window.id);
+  else await everybody?.activate(window);
 }

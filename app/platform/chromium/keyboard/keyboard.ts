@@ -78,6 +78,14 @@ export function createKeyboard(
   };
 }
 
+/** The window in which a page of ours is, as the system knows it. Undefined when it doesn't tell. */
+export async function findWindow(
+  { everybody }: Keyboard,
+  targetId: string,
+): Promise<SystemWindow | undefined> {
+  return (await everybody?.look())?.all.find(({ page }) => page === targetId)?.system;
+}
+
 /** The operator uses this window. Only where that proves it to be seen, no film is in front of it. */
 export function noteUse(keyboard: Keyboard, window: EmptyWindow, isSeen: boolean): void {
   keyboard.lastUsed = window;
