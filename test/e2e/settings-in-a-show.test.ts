@@ -8,6 +8,7 @@ import { makeMedia, makeNoise, soundOf } from '../support/media';
 import { startSoundDevice } from '../support/sound-device';
 import {
   changeSettings,
+  clickAndSee,
   leaveBy,
   openSettings,
   startWithShow,
@@ -66,7 +67,7 @@ test('a cue is heard on its device, and another show brings its own', soundServe
 
   const page = await openSettings(app, workspace, 'audio');
   const status = page.locator('.signal-ready, .signal-problem');
-  await page.getByRole('button', { name: '+ Add' }).first().click();
+  await clickAndSee(page.getByRole('button', { name: '+ Add' }).first());
   const hall = page.getByLabel('Device', { exact: true }).locator('option', { hasText: 'hall' });
   await page.getByLabel('Device', { exact: true }).selectOption(await hall.first().innerText());
   await status.getByText('Connected').waitFor();

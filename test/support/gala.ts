@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import type { RunningTavolen } from './app';
 import { addCue, choose, dragGrip, typeNumber } from './build-cues';
 import { makeMedia } from './media';
-import { changeSettings, leaveBy, runMenu, selectCue } from './steps';
+import { changeSettings, clickAndSee, leaveBy, runMenu, selectCue } from './steps';
 import { until } from './until';
 
 /** The MIDI pad: what is sent there comes back. */
@@ -23,12 +23,12 @@ export async function setUpDevices(
 ): Promise<void> {
   await runMenu(workspace, 'settings');
   const page = await app.page('settings');
-  const open = (name: string) => page.locator(`[data-page="${name}"]`).click();
-  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  const open = (name: string) => clickAndSee(page.locator(`[data-page="${name}"]`));
+  const press = (name: string) => clickAndSee(page.getByRole('button', { name, exact: true }));
   const field = (label: string) => page.getByLabel(label, { exact: true });
 
   await open('audio');
-  await page.getByRole('button', { name: '+ Add' }).first().click();
+  await clickAndSee(page.getByRole('button', { name: '+ Add' }).first());
   await field('Profile Name').fill('House');
   await choose(field('Device'), 'house');
 

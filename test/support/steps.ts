@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { type RunningTavolen, startTavolen, type TavolenOptions } from './app';
 import { temporaryFolder } from './temporary-folder';
 import { until } from './until';
@@ -87,9 +87,16 @@ export async function leaveBy(page: Page, button: string): Promise<void> {
 }
 
 /** Clicks the row of this name, and waits until the page shows its cue. */
-export async function selectCue(page: Page, name: string): Promise<void> {
-  await page.locator('.cue-name-text').getByText(name, { exact: true }).click();
-  await drawn(page);
+export const selectCue = (page: Page, name: string) =>
+  clickAndSee(page.locator('.cue-name-text').getByText(name, { exact: true }));
+
+/**
+ * Clicks what brings other fields, and waits until they are there: what is written sooner goes into
+ * those before them, which may have the same labels.
+ */
+export async function clickAndSee(target: Locator): Promise<void> {
+  await target.click();
+  await drawn(target.page());
 }
 
 /** Pages draw once a frame, so what was done last can be seen after the next one. */
