@@ -14,9 +14,12 @@ test('a page has its desktop before its first script, and keeps what it stores',
   for (const runs of ['1', '11']) {
     const { desktop, page } = await openPage(t, {
       profile,
-      script: 'early = typeof desktop.pathOf; localStorage.runs = (localStorage.runs ?? "") + 1',
+      script: 'early = typeof desktop.pathOf',
     });
-    assert.deepEqual(await page.evaluate('[early, localStorage.runs]'), ['function', runs]);
+    assert.equal(await page.evaluate('early'), 'function');
+    // Not in that script: the browser may lose what is stored before the page itself begins.
+    const stored = await page.evaluate('localStorage.runs = (localStorage.runs ?? "") + 1');
+    assert.equal(stored, runs);
     await desktop.end();
   }
 });
