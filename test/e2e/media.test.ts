@@ -83,7 +83,8 @@ test('a file that can’t be played says so, until it is converted in its place'
   const film = (encoder: string) =>
     makeMedia({ type: 'mp4', seconds: 1, picture: '#ff0000', encoding: ['-c:v', encoder] });
   const key = '0123456789abcdef'.repeat(2);
-  const scheme = ['-encryption_scheme', 'cenc-aes-ctr'];
+  // Each would otherwise be locked in another way, and by chance, one in thirty is heard in part.
+  const scheme = ['-encryption_scheme', 'cenc-aes-ctr', '-fflags', '+bitexact'];
   const locked = [...scheme, '-encryption_key', key, '-encryption_kid', key];
   const folder = temporaryFolder();
   const holiday = path.join(folder, 'holiday.mp4');
