@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { startTavolen } from '../support/app';
-import { drawn, leaveBy, selectCue, startWithShow } from '../support/steps';
+import { clickAndSee, leaveBy, selectCue, startWithShow } from '../support/steps';
 import { temporaryFolder } from '../support/temporary-folder';
 
 const setLocale = (page: Page, code: string) =>
@@ -78,8 +78,7 @@ test('Arabic names run from the right and begin in sight, and faders stay uprigh
 
     for (const [title, cue, tab] of titles) {
       await selectCue(page, cue);
-      await page.locator(`[aria-controls="tab-${tab}"]`).click();
-      await drawn(page);
+      await clickAndSee(page.locator(`[aria-controls="tab-${tab}"]`));
       const hidden = await page.evaluate((title) => {
         const [number, name] = document.querySelectorAll(`${title} > :not(.glyph)`);
         const text = [...(name?.childNodes ?? [])].find((node) => node instanceof Text);

@@ -157,10 +157,7 @@ test('the close button drops no change unasked', async (t) => {
   const closed = (page: Page) => until('the end of the window', () => page.isClosed());
 
   let page = await open();
-  for (const entry of await page.locator('[data-page]').all()) {
-    await entry.click();
-    await drawn(page);
-  }
+  for (const entry of await page.locator('[data-page]').all()) await clickAndSee(entry);
   await cross(page);
   await closed(page);
 
