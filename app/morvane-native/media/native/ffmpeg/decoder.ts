@@ -2,23 +2,16 @@ import { createInterface } from 'node:readline';
 import type { RunningProgram } from '../../../programs/running-program';
 import { startProgram } from '../../../programs/start-program';
 import { yieldToShow } from '../../../programs/yield-to-show';
-import { LATE_SECONDS, type Start, startArguments } from './exact-start';
-import { PLAYLISTS, readLogLine } from './log';
+import { startArguments } from './exact-start';
+import { filtersFor, secondsBefore, type WantedSamples } from './filters';
+import { type Frame, PLAYLISTS, readFrame, readLogLine } from './log';
 import { readWavHeader, type WavFormat } from './wav-header';
 
-export interface DecoderOptions {
+const SILENCE = Buffer.alloc(65_536);
+
+export interface DecoderOptions extends WantedSamples {
   ffmpeg: string;
-  /** By its absolute path, which can't be taken for an option or an address. */
-  file: string;
-  start?: Start;
   samples: '32-bit float' | '16-bit';
-  /**
-   * What the sound is converted to; else it keeps the file's own format. A single channel stays
-   * one, or it would lose 3 dB.
-   */
-  format?: { sampleRate: number; channels: number };
-  /** Leaves out all other channels, for files that don't say to which loudspeakers they belong. */
-  firstTwoChannels?: boolean;
   /** Nobody waits to hear it, so the rest of the show goes first. */
   isForLater?: boolean;
 }
@@ -40,65 +33,91 @@ export class Decoder {
   seconds = 0;
   /** By ffmpeg's name; empty when the file can't be read. */
   readonly container: Promise<string>;
-  readonly #file: string;
+  readonly #options: DecoderOptions;
   readonly #program: RunningProgram;
   readonly #output: AsyncIterator<Buffer>;
   /** Why the program failed, once it has ended; null when it didn't. */
   readonly #failure: Promise<Error | null>;
-  #format: WavFormat | null = null;
+  /** The frame in which the sound begins; null when there is none. */
+  readonly #firstFrame: Promise<Frame | null>;
+  #format: Promise<WavFormat> | null = null;
+  /** So many bytes of silence come before the sound. */
+  #silence = 0;
   #unread: Buffer | null = null;
   #lastError = '';
   #hasLayout = true;
 
   constructor(options: DecoderOptions) {
-    const { ffmpeg, file } = options;
-    this.#file = file;
-    this.#program = startProgram(ffmpeg, argumentsFor(options));
+    this.#options = options;
+    this.#program = startProgram(options.ffmpeg, argumentsFor(options));
     if (options.isForLater) yieldToShow(this.#program);
     this.#output = this.#program.stdout[Symbol.asyncIterator]();
     this.#failure = this.#program.ended.then(
       (code) => (code === 0 ? null : this.#failureOf(code)),
       () => new Error(NO_FFMPEG),
     );
-    this.container = new Promise((tell) => {
-      createInterface(this.#program.stderr).on('line', (line) => {
-        const told = readLogLine(line, file);
-        if (told.container !== undefined) tell(told.container);
-        this.seconds = told.seconds ?? this.seconds;
-        this.#lastError = told.error ?? this.#lastError;
-        this.#hasLayout &&= told.hasLayout ?? true;
+    const log = createInterface(this.#program.stderr);
+    /** Answers what is read first. */
+    const find = <T>(read: (line: string) => T | undefined) =>
+      new Promise<T | null>((resolve) => {
+        log.on('line', (line) => {
+          const found = read(line);
+          if (found !== undefined) resolve(found);
+        });
+        log.once('close', () => resolve(null));
       });
-      this.#failure.then(() => tell(''));
-    });
+    this.container = find((line) => {
+      const told = readLogLine(line, options.file);
+      this.seconds = told.seconds ?? this.seconds;
+      this.#lastError = told.error ?? this.#lastError;
+      this.#hasLayout &&= told.hasLayout ?? true;
+      return told.container;
+    }).then((name) => name ?? '');
+    this.#firstFrame = find(readFrame);
   }
 
   #failureOf(code: number | null): Error {
+    const { file } = this.#options;
     if (code === null) {
-      return new DecoderDied(`${this.#file} can't be read: its decoder ended unexpectedly.`);
+      return new DecoderDied(`${file} can't be read: its decoder ended unexpectedly.`);
     }
-    const text = `${this.#file} can't be read: ${this.#lastError || 'unknown error'}`;
+    const text = `${file} can't be read: ${this.#lastError || 'unknown error'}`;
     return this.#hasLayout ? new Error(text) : new UnknownLayout(text);
   }
 
   /** Fails when the file holds no sound that can be decoded. */
-  async format(): Promise<WavFormat> {
-    while (!this.#format) {
+  format(): Promise<WavFormat> {
+    this.#format ??= this.#begin();
+    return this.#format;
+  }
+
+  async #begin(): Promise<WavFormat> {
+    let begin: Buffer = Buffer.alloc(0);
+    let header: ReturnType<typeof readWavHeader> = null;
+    while (!header) {
       const more = await this.#next();
       if (!more) throw (await this.#failure) ?? new Error('The decoder was closed.');
-      const begin: Buffer = this.#unread ? Buffer.concat([this.#unread, more]) : more;
-      const header = readWavHeader(begin);
-      this.#format = header;
-      this.#unread = header ? begin.subarray(header.length) : begin;
+      begin = Buffer.concat([begin, more]);
+      header = readWavHeader(begin);
     }
+    this.#unread = begin.subarray(header.length);
     if (PLAYLISTS.has(await this.container)) {
-      throw new Error(`${this.#file} is a playlist, which holds no sound itself.`);
+      throw new Error(`${this.#options.file} is a playlist, which holds no sound itself.`);
     }
-    return this.#format;
+    const first = await this.#firstFrame;
+    const silentSeconds = first ? secondsBefore(first, this.#options.start) : 0;
+    this.#silence = Math.round(silentSeconds * header.sampleRate) * header.frameBytes;
+    return header;
   }
 
   /** The next samples as they lie in memory, at most so many bytes; null at the end. */
   async read(atMost: number): Promise<Buffer | null> {
     await this.format();
+    if (this.#silence > 0) {
+      const piece = SILENCE.subarray(0, Math.min(atMost, this.#silence));
+      this.#silence -= piece.length;
+      return piece;
+    }
     const piece = this.#unread?.length ? this.#unread : await this.#next();
     this.#unread = piece && piece.length > atMost ? piece.subarray(atMost) : null;
     return piece?.subarray(0, atMost) ?? null;
@@ -126,28 +145,15 @@ export class Decoder {
 }
 
 function argumentsFor(options: DecoderOptions): string[] {
-  const { file, start = { seconds: 0 }, samples, format, firstTwoChannels } = options;
-  // With the resampler among the filters, the sound is first cut at its start and then resampled.
-  // `rematrix_maxval` keeps what is mixed down within the full level.
-  const filter = [
-    ...(firstTwoChannels ? ['pan=stereo|c0=c0|c1=c1'] : []),
-    ...(start.skippedSamples === undefined
-      ? // Sound that begins later than the picture has silence before it.
-        [`asetpts=N+STARTPTS*gt(STARTT\\,${LATE_SECONDS})`]
-      : [`atrim=start_sample=${start.skippedSamples}`, 'asetpts=N']),
-    `aresample=${format ? `${format.sampleRate}:rematrix_maxval=1:` : ''}first_pts=0`,
-    ...(format
-      ? [`aformat=channel_layouts=${format.channels === 1 ? 'mono' : 'stereo|mono'}`]
-      : []),
-  ];
+  const { file, start, samples, format } = options;
   return [
     ...['-nostdin', '-hide_banner', '-nostats', '-v', 'level+info'],
     ...['-protocol_whitelist', 'file'],
     // What is about to be heard is short: starting threads takes longer than decoding it.
     ...(format ? ['-threads', '1', '-filter_threads', '1'] : []),
-    ...startArguments(start),
+    ...(start ? startArguments(start) : []),
     ...['-i', file, '-map', '0:a:0', '-map_metadata', '-1', '-bitexact'],
-    ...['-af', filter.join()],
+    ...['-af', filtersFor(options)],
     ...[
       '-c:a',
       samples === '16-bit' ? 'pcm_s16le' : 'pcm_f32le',

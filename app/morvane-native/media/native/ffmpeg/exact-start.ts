@@ -1,5 +1,6 @@
 import { createInterface } from 'node:readline';
 import { startProgram } from '../../../programs/start-program';
+import { type Frame, readFrame } from './log';
 
 /**
  * Some containers tell their times only roughly, Matroska to the millisecond. A decoder that is sent
@@ -8,24 +9,21 @@ import { startProgram } from '../../../programs/start-program';
  * made of lie on a grid, and rough times are enough to say which of them it is.
  */
 
-/** Containers that tell their times roughly, by ffmpeg's names. */
-export const ROUGH_CONTAINERS: ReadonlySet<string> = new Set(['matroska', 'avi', 'mpeg']);
-
-/** A piece of sound as the codec holds it. */
-export interface Frame {
-  /** Roughly where it stands, in samples. */
-  time: number;
-  samples: number;
-}
+/** Containers that tell their times roughly, by ffmpeg's names, and how their files are named. */
+export const ROUGH_CONTAINERS: ReadonlyMap<string, RegExp> = new Map([
+  ['matroska', /\.(mkv|webm)$/i],
+  ['avi', /\.avi$/i],
+  ['mpeg', /\.mpe?g$/i],
+]);
 
 /** Where a decoder begins to read. */
 export interface Start {
   seconds: number;
   /**
-   * It gives all that it finds from there on but for so many samples. When missing, it begins at the
-   * very second, as far as the container knows that.
+   * Then it gives what follows from this sample on, by the file's own times. When missing, it begins
+   * at the very second, as far as the container knows that.
    */
-  skippedSamples?: number;
+  firstSample?: number;
 }
 
 /** Sound that begins so much later than its file is late by intent, and not by the codec's delay. */
@@ -45,10 +43,13 @@ export async function findExactStart(
     decodeFrames(ffmpeg, file, 0),
     decodeFrames(ffmpeg, file, seconds),
   ]);
-  const { rate, late } = beginning;
+  const { late } = beginning;
+  const [first] = landed.frames;
+  if (!first) return null;
+  const { rate, time } = first;
   const at = placeOf(landed.frames, beginning.frames) + (late > LATE_SECONDS * rate ? late : 0);
-  const skippedSamples = startSeconds * rate - at;
-  return skippedSamples >= 0 ? { seconds, skippedSamples } : null;
+  const skipped = startSeconds * rate - at;
+  return skipped >= 0 ? { seconds, firstSample: time + skipped } : null;
 }
 
 /**
@@ -76,6 +77,15 @@ function lateness([first, ...others]: readonly Frame[]): number {
   return (Math.min(...late) + Math.max(...late)) / 2;
 }
 
+/** Behind a gap, times and count are further apart. */
+function untilGap(frames: readonly Frame[]): readonly Frame[] {
+  const gap = frames.findIndex(({ time, rate }, i) => {
+    const last = frames[i - 1];
+    return last && time - last.time - last.samples > LATE_SECONDS * rate;
+  });
+  return gap < 0 ? frames : frames.slice(0, gap);
+}
+
 function greatestDivisor(a: number, b: number): number {
   return b === 0 ? a : greatestDivisor(b, a % b);
 }
@@ -83,28 +93,27 @@ function greatestDivisor(a: number, b: number): number {
 async function decodeFrames(ffmpeg: string, file: string, seconds: number) {
   const program = startProgram(ffmpeg, [
     ...['-nostdin', '-hide_banner', '-nostats', '-v', 'info', '-protocol_whitelist', 'file'],
-    ...startArguments({ seconds, skippedSamples: 0 }),
-    ...['-copyts', '-i', file, '-map', '0:a:0', '-af', 'ashowinfo'],
+    ...startArguments({ seconds, firstSample: 0 }),
+    ...['-i', file, '-map', '0:a:0', '-af', 'ashowinfo'],
     ...['-frames:a', String(FRAMES), '-f', 'null', '-'],
   ]);
   program.stdout.resume();
   // One that can't be started tells of no frames.
   program.ended.catch(() => {});
   const frames: Frame[] = [];
-  let rate = Number.NaN;
   let fileStart = 0;
   for await (const line of createInterface(program.stderr)) {
     fileStart = Number(/ Duration: .* start: ([-\d.]+)/.exec(line)?.[1] ?? fileStart);
-    const told = / pts:(-?\d+) .* rate:(\d+) nb_samples:(\d+) /.exec(line);
-    if (!told) continue;
-    frames.push({ time: Number(told[1]), samples: Number(told[3]) });
-    rate = Number(told[2]);
+    const frame = readFrame(line);
+    if (frame) frames.push(frame);
   }
-  const late = Math.round((frames[0]?.time ?? 0) - fileStart * rate);
-  return { frames, rate, late };
+  const [{ time, rate } = { time: 0, rate: 0 }] = frames;
+  return { frames: untilGap(frames), late: Math.round(time - fileStart * rate) };
 }
 
-export function startArguments({ seconds, skippedSamples }: Start): string[] {
-  if (seconds === 0) return [];
-  return ['-ss', String(seconds), ...(skippedSamples === undefined ? [] : ['-noaccurate_seek'])];
+export function startArguments({ seconds, firstSample }: Start): string[] {
+  return [
+    ...(seconds > 0 ? ['-ss', String(seconds)] : []),
+    ...(firstSample === undefined ? [] : ['-noaccurate_seek', '-copyts']),
+  ];
 }

@@ -23,3 +23,19 @@ export function readLogLine(
   if (error.includes('matches no streams')) return { error: 'it holds no sound' };
   return { error: error.replace(`${file}: `, '') };
 }
+
+/** A piece of sound as the codec holds it. */
+export interface Frame {
+  /** When it is heard, in samples; not a number where the file doesn't say. */
+  time: number;
+  samples: number;
+  rate: number;
+}
+
+/** What the filter `ashowinfo` tells in a line, if the line is its own. */
+export function readFrame(line: string): Frame | undefined {
+  const told = /^\[Parsed_ashowinfo.* pts: *(\S+) .* rate:(\d+) nb_samples:(\d+) /.exec(line);
+  return told
+    ? { time: Number(told[1]), rate: Number(told[2]), samples: Number(told[3]) }
+    : undefined;
+}

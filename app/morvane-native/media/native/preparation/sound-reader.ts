@@ -29,11 +29,12 @@ const PIECES_IN_TURN = 4;
  * only at whole seconds.
  */
 export class SoundReader {
-  readonly #startSeconds: number;
+  #startSeconds: number;
   #decoder: Decoder;
   #opening: Promise<WavFormat> | null = null;
   #isClosed = false;
-  #surplus: number;
+  /** The frame that the decoder gives next. */
+  #at: number;
   /** The memory into which earlier pieces were read, the latest last. */
   #memories: SampleMemory[] = [];
 
@@ -45,7 +46,7 @@ export class SoundReader {
     private readonly isForLater: boolean,
   ) {
     this.#startSeconds = Math.max(0, Math.floor(position / source.sampleRate) - LEAD_SECONDS);
-    this.#surplus = position - this.#startSeconds * source.sampleRate;
+    this.#at = this.#startSeconds * source.sampleRate;
     this.#decoder = this.#start({});
   }
 
@@ -87,22 +88,21 @@ export class SoundReader {
    */
   async read(frames: number, count: (bytes: number) => void): Promise<Float32Array> {
     this.#opening ??= this.#open();
-    const { channels } = await this.#opening;
-    const each = channels * Float32Array.BYTES_PER_ELEMENT;
-    for await (const piece of this.#pieces(this.#surplus * each)) {
-      this.#surplus -= piece.length / each;
-    }
-
+    const { channels, frameBytes } = await this.#opening;
     const hasRested = this.#memories.length > 0;
     const spread = this.source.channels / channels;
-    const memory = this.#memoryFor(Math.min(frames * each * spread, MEMORY_LIMIT));
+    const wanted = frames * frameBytes;
+    const memory = this.#memoryFor(Math.min(wanted * spread, MEMORY_LIMIT));
     let bytes = 0;
-    for await (const piece of this.#pieces(frames * each)) {
+    while (bytes < wanted) {
+      const next = this.position + bytes / frameBytes;
+      const piece = await this.#pieceFrom(next, frameBytes, wanted - bytes);
+      if (!piece) break;
       count(piece.length * spread);
       memory.write(bytes, piece);
       bytes += piece.length;
     }
-    const got = Math.floor(bytes / each);
+    const got = Math.floor(bytes / frameBytes);
     const failure = got < frames ? await this.#decoder.failure() : null;
     if (failure && (hasRested || failure instanceof DecoderDied)) throw failure;
     this.position += got;
@@ -127,13 +127,31 @@ export class SoundReader {
     return memory;
   }
 
-  async *#pieces(bytes: number): AsyncGenerator<Buffer> {
-    for (let missing = bytes; missing > 0; ) {
-      const piece = await this.#decoder.read(missing);
-      if (!piece) return;
-      missing -= piece.length;
-      yield piece;
+  /** At most so many bytes; null at the file's end. */
+  async #pieceFrom(frame: number, frameBytes: number, atMost: number): Promise<Buffer | null> {
+    for (;;) {
+      const early = frame - this.#at;
+      const piece = await this.#decoder.read(early > 0 ? early * frameBytes : atMost);
+      if (piece) this.#at += piece.length / frameBytes;
+      else if (!(await this.#goesOnFromBeginning())) return null;
+      if (piece && early <= 0) return piece;
     }
+  }
+
+  /**
+   * Songs that were joined to one Ogg file, as those of recorded radio, each have times of their own.
+   * A decoder that was sent into the middle ends with the song there, and only one that reads the
+   * file from its beginning finds the others. The file tells the length of the last song as its own.
+   */
+  async #goesOnFromBeginning(): Promise<boolean> {
+    const isEnd = Math.abs(this.#at / this.source.sampleRate - this.#decoder.seconds) < 0.02;
+    if (this.#startSeconds === 0 || isEnd || (await this.#decoder.container) !== 'ogg')
+      return false;
+    if (await this.#decoder.failure()) return false;
+    this.#startSeconds = 0;
+    this.#at = 0;
+    this.#decoder = this.#start({});
+    return true;
   }
 }
 
