@@ -2,8 +2,8 @@ import { createInterface } from 'node:readline';
 import type { RunningProgram } from '../../../programs/running-program';
 import { startProgram } from '../../../programs/start-program';
 import { yieldToShow } from '../../../programs/yield-to-show';
-import { startArguments } from './exact-start';
-import { filtersFor, secondsBefore, type WantedSamples } from './filters';
+import { LATE_SECONDS, startArguments } from './exact-start';
+import { filtersFor, type WantedSamples } from './filters';
 import { type Frame, PLAYLISTS, readFrame, readLogLine } from './log';
 import { readWavHeader, type WavFormat } from './wav-header';
 
@@ -38,7 +38,7 @@ export class Decoder {
   readonly #output: AsyncIterator<Buffer>;
   /** Why the program failed, once it has ended; null when it didn't. */
   readonly #failure: Promise<Error | null>;
-  /** The frame in which the sound begins; null when there is none. */
+  /** Where the sound begins; null when there is none. */
   readonly #firstFrame: Promise<Frame | null>;
   #format: Promise<WavFormat> | null = null;
   /** So many bytes of silence come before the sound. */
@@ -57,7 +57,7 @@ export class Decoder {
       () => new Error(NO_FFMPEG),
     );
     const log = createInterface(this.#program.stderr);
-    /** Answers what is read first. */
+    /** What is read of the first line that tells it; null when none does. */
     const find = <T>(read: (line: string) => T | undefined) =>
       new Promise<T | null>((resolve) => {
         log.on('line', (line) => {
@@ -105,8 +105,10 @@ export class Decoder {
       throw new Error(`${this.#options.file} is a playlist, which holds no sound itself.`);
     }
     const first = await this.#firstFrame;
-    const silentSeconds = first ? secondsBefore(first, this.#options.start) : 0;
-    this.#silence = Math.round(silentSeconds * header.sampleRate) * header.frameBytes;
+    const late = first ? first.time / first.rate : 0;
+    if (late > LATE_SECONDS) {
+      this.#silence = Math.round(late * header.sampleRate) * header.frameBytes;
+    }
     return header;
   }
 

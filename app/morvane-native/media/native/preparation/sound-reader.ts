@@ -127,7 +127,7 @@ export class SoundReader {
     return memory;
   }
 
-  /** At most so many bytes; null at the file's end. */
+  /** What follows from a frame on, at most so many bytes; null at the file's end. */
   async #pieceFrom(frame: number, frameBytes: number, atMost: number): Promise<Buffer | null> {
     for (;;) {
       const early = frame - this.#at;
@@ -144,10 +144,9 @@ export class SoundReader {
    * file from its beginning finds the others. The file tells the length of the last song as its own.
    */
   async #goesOnFromBeginning(): Promise<boolean> {
+    if (this.#startSeconds === 0 || (await this.#decoder.container) !== 'ogg') return false;
     const isEnd = Math.abs(this.#at / this.source.sampleRate - this.#decoder.seconds) < 0.02;
-    if (this.#startSeconds === 0 || isEnd || (await this.#decoder.container) !== 'ogg')
-      return false;
-    if (await this.#decoder.failure()) return false;
+    if (isEnd || (await this.#decoder.failure())) return false;
     this.#startSeconds = 0;
     this.#at = 0;
     this.#decoder = this.#start({});
