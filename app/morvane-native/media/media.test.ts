@@ -134,18 +134,20 @@ test('songs of several formats that were joined are heard in their places, also 
   }
 });
 
-test('a gap in the sound of a film is heard as long as it is, and ranges join behind it', async () => {
+test('a late sound and a gap in it are heard as long as they are, and ranges join behind them', async () => {
   for (const type of ['mp4', 'mkv']) {
     const file = await makeMedia({
       type,
       seconds: 12,
       sound: ['noise', 'noise'],
+      // The resampler is out of step where this begins.
+      sampleRate: 44_100,
       picture: '#ff0000',
-      encoding: ['-af', "aselect='not(between(t,3,5))'"],
+      encoding: ['-af', "aselect='not(between(t,3,5))',asetpts=PTS+1.01/TB"],
     });
     const { pcm } = await prepared(file);
-    assert.equal(secondsOf(pcm), '###--#######', type);
-    for (const startSeconds of [4.5, 9]) {
+    assert.equal(secondsOf(pcm), '-###--#######', type);
+    for (const startSeconds of [2.5, 5.5, 9]) {
       const part = await prepared(file, { startSeconds, durationSeconds: 1 });
       const same = pcm.subarray(2 * RATE * startSeconds, 2 * RATE * (startSeconds + 1));
       assert.ok(bytes(same).equals(bytes(part.pcm)), `${type} from ${startSeconds} s`);

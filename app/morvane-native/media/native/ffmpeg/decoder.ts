@@ -2,7 +2,7 @@ import { createInterface } from 'node:readline';
 import type { RunningProgram } from '../../../programs/running-program';
 import { startProgram } from '../../../programs/start-program';
 import { yieldToShow } from '../../../programs/yield-to-show';
-import { LATE_SECONDS, startArguments } from './exact-start';
+import { startArguments } from './exact-start';
 import { filtersFor, type WantedSamples } from './filters';
 import { type Frame, PLAYLISTS, readFrame, readLogLine } from './log';
 import { readWavHeader, type WavFormat } from './wav-header';
@@ -38,7 +38,7 @@ export class Decoder {
   readonly #output: AsyncIterator<Buffer>;
   /** Why the program failed, once it has ended; null when it didn't. */
   readonly #failure: Promise<Error | null>;
-  /** Where the sound begins; null when there is none. */
+  /** Tells by its time how much silence belongs before the sound; null when there is no sound. */
   readonly #firstFrame: Promise<Frame | null>;
   #format: Promise<WavFormat> | null = null;
   /** So many bytes of silence come before the sound. */
@@ -105,10 +105,8 @@ export class Decoder {
       throw new Error(`${this.#options.file} is a playlist, which holds no sound itself.`);
     }
     const first = await this.#firstFrame;
-    const late = first ? first.time / first.rate : 0;
-    if (late > LATE_SECONDS) {
-      this.#silence = Math.round(late * header.sampleRate) * header.frameBytes;
-    }
+    const silentSeconds = first ? first.time / first.rate : 0;
+    this.#silence = Math.round(silentSeconds * header.sampleRate) * header.frameBytes;
     return header;
   }
 

@@ -17,45 +17,57 @@ export interface WantedSamples {
 /**
  * What `ffmpeg` does with the sound that it has decoded. Where the sound changes its format, as
  * behind a song in stereo that one in mono was joined to, it begins all of this anew. So no filter
- * may go by how much came before: the log tells how late the first sample is, and whoever reads the
- * sound puts silence before it.
+ * may go by how much came before: the log tells how much silence belongs before the first sample,
+ * and whoever reads the sound puts that there.
  */
 export function filtersFor({ file, start, format, firstTwoChannels }: WantedSamples): string {
+  const isFilm = getMediaCueType(file) === 'Video';
   const first = start?.firstSample;
   const atOwnRate = [
     ...(firstTwoChannels ? ['pan=stereo|c0=c0|c1=c1'] : []),
-    `asetpts='${timesOfFrames(file)}'`,
+    `asetpts='${isFilm ? timesWithGaps(file) : 'N+STARTPTS'}'`,
     // The sound is cut at its start before it is resampled, or the resampler would be out of step.
     ...(first === undefined ? [] : [`atrim=start_pts=${first}`, `asetpts=PTS-${first}`]),
   ];
-  const tellFirst = 'asplit[all][first];[first]atrim=end_sample=1,ashowinfo,anullsink';
+  // The resampler has to begin at a multiple of so many samples, or it is out of step. So a film that
+  // begins late has the silence since the last of these already from here.
+  const step = isFilm && format ? `SR/gcd(SR,${format.sampleRate})` : '1';
+  const isLate = `gt(STARTPTS,SR*${LATE_SECONDS})`;
+  const tellSilence = [
+    'atrim=end_sample=1',
+    `asetpts='${isLate}*(STARTPTS-mod(STARTPTS,${step}))'`,
+    ...['ashowinfo', 'anullsink'],
+  ];
   const converted = [
+    `asetpts='PTS-STARTPTS+${isLate}*mod(STARTPTS,${step})'`,
     // `rematrix_maxval` keeps what is mixed down within the full level.
     `aresample=${format ? `${format.sampleRate}:rematrix_maxval=1:` : ''}${FILL_GAPS}`,
     ...(format
       ? [`aformat=channel_layouts=${format.channels === 1 ? 'mono' : 'stereo|mono'}`]
       : []),
   ];
-  return `${atOwnRate.join()},${tellFirst};[all]${converted.join()}`;
+  return `${atOwnRate.join()},asplit[all][first];[first]${tellSilence.join()};[all]${converted.join()}`;
 }
 
-/** Has `aresample` put silence where more than these seconds are missing. */
-const FILL_GAPS = 'min_comp=0.01:min_hard_comp=0.01';
+/** Has `aresample` put silence before the first sample, and where more than 0.01 s are missing. */
+const FILL_GAPS = 'first_pts=0:min_comp=0.00001:min_hard_comp=0.01';
+
+/** `ffmpeg` holds the whole silence of a gap in its memory, half a gigabyte for so many seconds. */
+const LONGEST_GAP_SECONDS = 600;
 
 /**
  * The time of each frame in samples, as an expression. They are counted, since files round their
  * times. A film may have gaps in its sound, as where others were appended to it, and these count as
  * well. Songs have none, though their times jump where they change their rate.
  */
-function timesOfFrames(file: string): string {
-  if (getMediaCueType(file) !== 'Video') return 'N+STARTPTS';
+function timesWithGaps(file: string): string {
   // Kept from frame to frame: how long all gaps were, how long the last frame was, and the grid on
   // which the frames lie.
   const [gaps, lastFrame, grid] = ['ld(0)', 'ld(1)', 'ld(2)'];
   const time = `(N+STARTPTS+${gaps})`;
   const jump = `(PTS-PREV_INPTS-${lastFrame})`;
   // Times that only jump to and fro come back to the count.
-  const isGap = `gt(min(${jump},PTS-${time}),SR*${LATE_SECONDS})`;
+  const isGap = `between(min(${jump},PTS-${time}),SR*${LATE_SECONDS},SR*${LONGEST_GAP_SECONDS})`;
   // Where times are rough, frames stay on their grid, by which `findExactStart` finds their places.
   const isRough = [...ROUGH_CONTAINERS.values()].some((name) => name.test(file));
   const longer = `(${gaps}+${jump})`;
