@@ -33,7 +33,7 @@ export class Decoder {
   seconds = 0;
   /** By ffmpeg's name; empty when the file can't be read. */
   readonly container: Promise<string>;
-  readonly #options: DecoderOptions;
+  readonly #file: string;
   readonly #program: RunningProgram;
   readonly #output: AsyncIterator<Buffer>;
   /** Why the program failed, once it has ended; null when it didn't. */
@@ -48,8 +48,9 @@ export class Decoder {
   #hasLayout = true;
 
   constructor(options: DecoderOptions) {
-    this.#options = options;
-    this.#program = startProgram(options.ffmpeg, argumentsFor(options));
+    const { ffmpeg, file } = options;
+    this.#file = file;
+    this.#program = startProgram(ffmpeg, argumentsFor(options));
     if (options.isForLater) yieldToShow(this.#program);
     this.#output = this.#program.stdout[Symbol.asyncIterator]();
     this.#failure = this.#program.ended.then(
@@ -67,7 +68,7 @@ export class Decoder {
         log.once('close', () => resolve(null));
       });
     this.container = find((line) => {
-      const told = readLogLine(line, options.file);
+      const told = readLogLine(line, file);
       this.seconds = told.seconds ?? this.seconds;
       this.#lastError = told.error ?? this.#lastError;
       this.#hasLayout &&= told.hasLayout ?? true;
@@ -77,11 +78,10 @@ export class Decoder {
   }
 
   #failureOf(code: number | null): Error {
-    const { file } = this.#options;
     if (code === null) {
-      return new DecoderDied(`${file} can't be read: its decoder ended unexpectedly.`);
+      return new DecoderDied(`${this.#file} can't be read: its decoder ended unexpectedly.`);
     }
-    const text = `${file} can't be read: ${this.#lastError || 'unknown error'}`;
+    const text = `${this.#file} can't be read: ${this.#lastError || 'unknown error'}`;
     return this.#hasLayout ? new Error(text) : new UnknownLayout(text);
   }
 
@@ -102,7 +102,7 @@ export class Decoder {
     }
     this.#unread = begin.subarray(header.length);
     if (PLAYLISTS.has(await this.container)) {
-      throw new Error(`${this.#options.file} is a playlist, which holds no sound itself.`);
+      throw new Error(`${this.#file} is a playlist, which holds no sound itself.`);
     }
     const first = await this.#firstFrame;
     const silentSeconds = first ? first.time / first.rate : 0;
