@@ -6,6 +6,7 @@ import {
   createWindow,
   destroyWindow,
   letPointerThrough,
+  needNoKeyboard,
   raiseWindow,
   readCovered,
   readPlace,
@@ -36,6 +37,7 @@ export function createX11Curtains(connection: X11Connection): Curtains {
       const id = server.firstId + (made % CURTAIN_IDS);
       connection.send(
         createWindow(server, id, place),
+        needNoKeyboard(server, id),
         letPointerThrough(server.shapes, id),
         showWindow(id),
       );
