@@ -27,9 +27,9 @@ export interface Keyboard {
   readonly keyless?: KeylessWindows;
   /**
    * The program in which somebody wrote when a film covered it, and the target id of the page that has
-   * the keyboard since. Keys do nothing until `end`.
+   * the keyboard since: none while the window for that film is being opened. Keys do nothing until `end`.
    */
-  covered?: { readonly program: SystemWindow; readonly by: string; end(): void };
+  covered?: { readonly program: SystemWindow; readonly by?: string; end(): void };
   /** How many windows come or go now, and pass the keyboard around among others. */
   changes: number;
   /** The program to which somebody has turned since these changes began. A film may take its keyboard. */
@@ -111,11 +111,4 @@ export function noteActive(keyboard: Keyboard, active: SeenWindow): void {
 /** Whoever has the keyboard is in front of all films. */
 export function noteInFront({ films }: Keyboard, typist: Typist): void {
   for (const { behind } of films.values()) behind.add(idOf(typist));
-}
-
-/** The operator has turned to one of our windows, so keys are no more for the program behind a film. */
-export function endCover(keyboard: Keyboard): void {
-  const { covered } = keyboard;
-  keyboard.covered = undefined;
-  covered?.end();
 }
