@@ -10,6 +10,7 @@ import { profileFor } from './browser/profile';
 import { createDisplayList, hasScreen } from './displays';
 import { openEmptyWindows } from './empty-window';
 import { openHiddenPage } from './hidden-page';
+import { holdForDialog } from './keyboard/covered';
 import { createKeyboard } from './keyboard/keyboard';
 import { watchTurns } from './keyboard/watch-turns';
 import { openOutputWindow } from './output/output-window';
@@ -77,7 +78,7 @@ export async function startChromium(options: ChromiumOptions): Promise<Desktop> 
       return openHiddenPage(pipe, pageOptions);
     },
 
-    holdKeys: keyboard.heldKeys.hold,
+    holdKeys: () => holdForDialog(keyboard),
 
     async restartSound() {
       // The browser's sound process never connects to a sound server a second time. Ended here, it

@@ -85,8 +85,8 @@ export async function leaveKeys(
 }
 
 /**
- * Opens the window for a film. labwc and sway give the keyboard to each new window, though it be minimised:
- * what is typed into another program runs no show by that.
+ * Opens the window for a film. labwc and sway give it the keyboard at once, though it be minimised, and what
+ * is typed into another program must run no show by that.
  */
 export async function openKeepingKeys<Opened>(
   keyboard: Keyboard,
