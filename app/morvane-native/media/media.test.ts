@@ -155,6 +155,18 @@ test('a late sound and a gap in it are heard as long as they are, and ranges joi
   }
 });
 
+test('a time that was told too late makes nothing late that follows', async () => {
+  const file = await makeMedia({
+    type: 'mkv',
+    seconds: 12,
+    sound: ['noise'],
+    picture: '#ff0000',
+    // The frame of 4 s is told to come at 6 s.
+    encoding: ['-bsf:a', "setts=ts='TS*if(eq(N,188),1.5,1)'", '-c:a', 'aac'],
+  });
+  assert.equal(secondsOf((await prepared(file)).pcm), '####--######');
+});
+
 test('a stream writes over the pieces that were let go, and no others', async () => {
   const file = await makeMedia({ type: 'wav', seconds: 8, sound: ['noise'] });
   const whole = await prepared(file);

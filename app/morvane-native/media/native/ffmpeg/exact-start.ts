@@ -16,15 +16,23 @@ export const ROUGH_CONTAINERS: ReadonlyMap<string, RegExp> = new Map([
   ['mpeg', /\.mpe?g$/i],
 ]);
 
-/** Where a decoder begins to read. */
+/** From where on a decoder gives the sound. */
 export interface Start {
+  /** A whole second; 0 is the file's beginning. */
   seconds: number;
   /**
-   * Then it gives what follows from this sample on, by the file's own times. When missing, it begins
-   * at the very second, as far as the container knows that.
+   * The sample that this second begins with, by the file's own times. When missing, the second is
+   * found as well as the container knows it.
    */
   firstSample?: number;
 }
+
+/**
+ * A decoder is sent so much further ahead, and what comes before its start is cut off. For inside an
+ * MPEG-4 file, `ffmpeg` 9 leaves out the first samples that it finds: as many as the codec has put
+ * before the sound at the file's beginning.
+ */
+export const AHEAD_SECONDS = 1;
 
 /** Sound that begins so much later than its file is late by intent, and not by the codec's delay. */
 export const LATE_SECONDS = 0.03;
@@ -38,10 +46,9 @@ export async function findExactStart(
   file: string,
   startSeconds: number,
 ): Promise<Start | null> {
-  const seconds = startSeconds - 1;
   const [beginning, landed] = await Promise.all([
     decodeFrames(ffmpeg, file, 0),
-    decodeFrames(ffmpeg, file, seconds),
+    decodeFrames(ffmpeg, file, startSeconds),
   ]);
   const { late } = beginning;
   const [first] = landed.frames;
@@ -49,7 +56,7 @@ export async function findExactStart(
   const { rate, time } = first;
   const at = placeOf(landed.frames, beginning.frames) + (late > LATE_SECONDS * rate ? late : 0);
   const skipped = startSeconds * rate - at;
-  return skipped >= 0 ? { seconds, firstSample: time + skipped } : null;
+  return skipped >= 0 ? { seconds: startSeconds, firstSample: time + skipped } : null;
 }
 
 /**
@@ -113,7 +120,7 @@ async function decodeFrames(ffmpeg: string, file: string, seconds: number) {
 
 export function startArguments({ seconds, firstSample }: Start): string[] {
   return [
-    ...(seconds > 0 ? ['-ss', String(seconds)] : []),
+    ...(seconds > AHEAD_SECONDS ? ['-ss', String(seconds - AHEAD_SECONDS)] : []),
     ...(firstSample === undefined ? [] : ['-noaccurate_seek', '-copyts']),
   ];
 }

@@ -16,10 +16,10 @@ export interface SoundFile {
 type HowToRead = Pick<DecoderOptions, 'start' | 'firstTwoChannels'>;
 
 /**
- * A decoder begins so long before the wanted place: by then it gives the same samples as from the
- * file's beginning.
+ * A decoder gives the sound from so long before the wanted place: by then its samples are the same as from
+ * the file's beginning.
  */
-const LEAD_SECONDS = 2;
+const LEAD_SECONDS = 1;
 /** A voice holds the piece that it plays, the next and the last; one more may be on its way back. */
 const PIECES_IN_TURN = 4;
 
