@@ -85,19 +85,14 @@ export async function leaveKeys(
 }
 
 /**
- * Opens the window for a film. labwc and sway give it the keyboard at once, though it be minimised, and what
- * is typed into another program must run no show by that.
+ * To be called just before the window for a film opens. labwc and sway give it the keyboard at once, though it
+ * be minimised, and what is typed into another program must run no show by that.
  */
-export async function openKeepingKeys<Opened>(
-  keyboard: Keyboard,
-  open: () => Promise<Opened>,
-): Promise<Opened> {
+export async function keepFromNewWindow(keyboard: Keyboard): Promise<void> {
   const typist = (await findTypist(keyboard))?.typist;
-  if (typist?.of === 'program' && !keyboard.covered) {
-    keyboard.covered = { program: typist.window, end: keyboard.heldKeys.hold() };
-    unlessGone(endUnlessCovered(keyboard));
-  }
-  return open();
+  if (typist?.of !== 'program' || keyboard.covered) return;
+  keyboard.covered = { program: typist.window, end: keyboard.heldKeys.hold() };
+  await endUnlessCovered(keyboard);
 }
 
 /**

@@ -7,7 +7,7 @@ import { type DebuggingPipe, Gone, type Session } from '../browser/debugging-pip
 import type { EmptyWindow } from '../empty-window';
 import type { PassedKey } from '../output/output-page';
 import { endCover, holdForDialog } from './covered';
-import { findTypist, keepKeys, openKeepingKeys } from './keep-keys';
+import { findTypist, keepFromNewWindow, keepKeys } from './keep-keys';
 import { createKeyboard, noteEnd, noteUse } from './keyboard';
 import { createOperatorFocus } from './operator-focus';
 import { showQuestion } from './questions';
@@ -267,7 +267,9 @@ test('what is written elsewhere runs no show when the window of a film has the k
     turn();
     await setImmediate();
   };
-  await openKeepingKeys(keyboard, () => turnTo(fresh));
+  keepFromNewWindow(keyboard);
+  await setImmediate();
+  await turnTo(fresh);
   assert.ok(keyboard.heldKeys.areHeldFrom(page));
   assert.equal((await findTypist(keyboard))?.typist.window, mail);
   await turnTo(own);
