@@ -47,7 +47,7 @@ export async function endUnlessCovered(keyboard: Keyboard): Promise<void> {
   if (keyboard.covered === covered && !isCoverActive(keyboard, active)) endCover(keyboard);
 }
 
-/** Whether the keyboard is still where it came from the program behind a film. */
+/** Whether the page that took the keyboard from the program behind its film still has it. */
 export function isCoverActive({ covered }: Keyboard, active: SeenWindow | undefined): boolean {
   if (!covered || !active) return false;
   // Nobody can say yet which page a window of ours shows that has just been opened.
