@@ -3,6 +3,18 @@ import { test } from 'node:test';
 import { readLtc } from '../../../../../test/support/ltc';
 import { LtcSignal } from './ltc-signal';
 
+test('no sample is 0, which readers would count to one half wave or to the next', () => {
+  for (const fps of [24_000 / 1001, 24, 25, 30_000 / 1001, 30]) {
+    const rate = { actualFps: fps, nominalFps: Math.round(fps), dropFrame: false };
+    const report = new Float64Array(2);
+    const signal = LtcSignal.of({ ...rate, output: 0, amplitude: 1, startFrame: 0, report });
+    const samples = new Float64Array(48_000);
+    signal.play(samples.length, [samples]);
+    const lowest = samples.reduce((least, level) => Math.min(least, Math.abs(level)), 1);
+    assert.ok(lowest > 0.001, `${lowest} at ${fps} frames`);
+  }
+});
+
 test('timecode counts on in drop frame, over pauses, and from where it is sought', () => {
   const report = new Float64Array(2);
   const rate = { actualFps: 30_000 / 1001, nominalFps: 30, dropFrame: true };

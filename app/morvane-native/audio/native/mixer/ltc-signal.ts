@@ -4,6 +4,11 @@ import { SAMPLE_RATE } from './rate';
 const BITS = 80;
 /** How long the signal takes from one level to the other, in samples; readers expect 40 µs. */
 const RISE = 2;
+/**
+ * So much of that time has passed at an edge. Edges lie on hundredths or eightieths of a sample, so with
+ * this no sample is 0: readers would count it to one half wave or to the next.
+ */
+const RISEN = 1 / 3;
 
 export interface LtcSettings extends TimecodeRate {
   /** Counted from 0. */
@@ -62,7 +67,7 @@ export class LtcSignal {
       const edge = state.edges[state.next] ?? Number.POSITIVE_INFINITY;
       let value = state.level;
       if (state.sample >= edge) {
-        const way = Math.min(1, (state.sample - edge + 1) / RISE);
+        const way = Math.min(1, (state.sample - edge + RISEN) / RISE);
         value = state.level * (1 - 2 * way);
         if (way === 1) {
           state.level = -state.level;
