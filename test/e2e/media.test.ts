@@ -80,24 +80,33 @@ test('a cue whose file is away says which one, until that is back', async (t) =>
 });
 
 test('a file that can’t be played says so, until it is converted in its place', async (t) => {
-  const film = (encoder: string) =>
-    makeMedia({ type: 'mp4', seconds: 1, picture: '#ff0000', encoding: ['-c:v', encoder] });
+  const film = (encoder: string, ...options: string[]) =>
+    makeMedia({
+      type: 'mp4',
+      seconds: 1,
+      picture: '#ff0000',
+      encoding: ['-c:v', encoder, ...options],
+    });
   const key = '0123456789abcdef'.repeat(2);
   // Each would otherwise be locked in another way, and by chance, one in thirty is heard in part.
   const scheme = ['-encryption_scheme', 'cenc-aes-ctr', '-fflags', '+bitexact'];
   const locked = [...scheme, '-encryption_key', key, '-encryption_kid', key];
   const folder = temporaryFolder();
   const holiday = path.join(folder, 'holiday.mp4');
+  const part = path.join(folder, 'part.mp4');
   const song = path.join(folder, 'song.m4a');
   copyFileSync(await film('mpeg4'), holiday);
+  copyFileSync(await film('libx264', '-output_ts_offset', '20'), part);
   copyFileSync(await makeNoise('m4a', 1, locked), song);
   const [app, page] = await startWithShow([
     { type: 'Video', name: 'Holiday', file: holiday },
+    { type: 'Video', name: 'Part', file: part },
     { type: 'Audio', name: 'Song', file: song },
   ]);
   t.after(app.close);
   const cases = [
     ['MPEG-4 part 2 can’t be shown', holiday, await film('libx264')],
+    ['picture would begin too late', part, await film('libx264')],
     ['No sound can be read from this file', song, await makeNoise('m4a', 1)],
   ] as const;
   const signs = cases.map(([name]) => page.getByRole('button', { name }));

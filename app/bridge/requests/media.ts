@@ -8,7 +8,14 @@ export interface MediaInspection {
   durationSeconds: number;
   /** From 0 to 100: how sure it is that the file has the format of this name. */
   certainty: number;
-  container: { formatName: string; formatLongName: string; sizeBytes: number; bitrate: number };
+  container: {
+    formatName: string;
+    formatLongName: string;
+    /** Where the file's times begin: mostly at 0, but what was cut off another file may keep its times. */
+    beginSeconds: number;
+    sizeBytes: number;
+    bitrate: number;
+  };
   video: { present: false } | VideoStream;
   audio: { present: false } | AudioStream;
   cacheHit?: true;

@@ -42,8 +42,8 @@ export interface Video {
   getMissingDisplay(cue: Cue): string;
   /** The name of the cue's output when none of its zones shows the film; else ''. */
   getOutputWithoutZone(cue: Cue): string;
-  /** The format of the cue's film when no output can show it; else ''. */
-  getUnshownFormat(cue: Cue): string;
+  /** Why no output can show the cue's film as it is, and what to do; else ''. */
+  getFilmFault(cue: Cue): string;
 
   /** What the outputs report. */
   handleStatus(report: VideoReports['video-output-status']): void;

@@ -63,7 +63,7 @@ export function createProblems(
         services.media.resolveCueEmbeddedAudioState(cue) === false
           ? ''
           : mixer.getCueAudioRoutingHealth(cue),
-      getUnshownFormat: (cue) => services.video.getUnshownFormat(cue),
+      getFilmFault: (cue) => services.video.getFilmFault(cue),
       isEmptyGroup: (cue) => isEmptyGroup(cue, show.homeOf(cue)?.cues ?? []),
       getHotKeyFault: (cue) => services.control.getHotKeyFault(cue),
       getTargetFault,

@@ -24,7 +24,7 @@ const around = {
   isFileMissing: ({ file }: Cue) => file === '/stick/a.wav',
   isUnreadable: ({ file }: Cue) => file === '/half.mp4',
   isMute: ({ file }: Cue) => file === '/protected.m4a',
-  getUnshownFormat: ({ file }: Cue) => (file === '/phone.mov' ? 'HEVC' : ''),
+  getFilmFault: ({ file }: Cue) => (file === '/phone.mov' ? 'HEVC can’t be shown' : ''),
   getCueAudioRoutingHealth: ({ audioOutput }: Cue) => (audioOutput === 'gone' ? 'Gone' : ''),
 };
 
@@ -53,10 +53,7 @@ test('each type of cue says what keeps it from playing', () => {
       ['No sound can be read from this file: /protected.m4a'],
     ],
     [{ type: 'Video', file: '/stage.JPG' }, ['Still pictures can’t be shown']],
-    [
-      { type: 'Video', file: '/phone.mov' },
-      ['HEVC can’t be shown. Convert the film to H.264 in an MP4 file.'],
-    ],
+    [{ type: 'Video', file: '/phone.mov' }, ['HEVC can’t be shown']],
     [{ type: 'Audio', file: '/phone.mov' }, []],
     [{ type: 'Video', file: 'blob:1' }, ['No video source assigned']],
     [{ type: 'Video', file: '/a.mp4' }, []],

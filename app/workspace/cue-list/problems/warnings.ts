@@ -49,8 +49,8 @@ export interface Surroundings {
   isUnreadable(cue: Cue): boolean;
   /** The cue's file is there and holds no sound that can be heard. */
   isMute(cue: Cue): boolean;
-  /** The format of the cue's film when no output can show it; else empty. */
-  getUnshownFormat(cue: Cue): string;
+  /** Why no output can show the cue's film as it is; else empty. */
+  getFilmFault(cue: Cue): string;
   /** What is wrong with the devices on which the cue is to be heard; empty when nothing is. */
   getCueAudioRoutingHealth(cue: Cue): string;
   /** The cue is a group that plays nothing, since nothing in it is switched on. */
@@ -120,9 +120,7 @@ function findFaultsOfType(cue: Cue, around: Surroundings): readonly CueWarning[]
     case 'Video': {
       // A video output can't reach a file that only this page holds.
       const ok = Boolean(cue.file) && !/^blob:/i.test(cue.file ?? '');
-      const format = around.getUnshownFormat(cue);
-      const unshown = `${format} can’t be shown. Convert the film to H.264 in an MP4 file.`;
-      const fault = getSourceFault(cue, ok, around) || (format && unshown);
+      const fault = getSourceFault(cue, ok, around) || around.getFilmFault(cue);
       const standIn = around.getStandInOutput(cue);
       const elsewhere = `The film’s output isn’t in the show, so it goes to ${standIn}. Choose one on the tab “Routing”.`;
       const display = around.getMissingDisplay(cue);

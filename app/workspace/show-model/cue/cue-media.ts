@@ -31,7 +31,11 @@ const MEDIA = {
   /** 0 when unknown. */
   durationSeconds: readNumber,
   durationDisplay: readText,
-  container: readerOfFields({ formatName: readText, formatLongName: readText }),
+  container: readerOfFields({
+    formatName: readText,
+    formatLongName: readText,
+    beginSeconds: readNumber,
+  }),
   video: readerOfFields({ present: readFlag, codec: readText, codecLongName: readText }),
   /** Older shows only say whether the file holds sound. */
   audio: (stored: unknown) => readFlag(stored) ?? readAudio(stored),
