@@ -186,9 +186,10 @@ test('sound that begins late is heard in one piece where only its second frame s
   const encoding = ['-use_editlist', '0', '-bsf:a', "setts=ts='TS+if(N,0.05/TB)'"];
   const file = await makeMedia({ type: 'mp4', seconds: 2, sound: ['steady'], encoding });
   const { pcm } = await prepared(file);
-  const isHeard = (_: unknown, i: number) => Math.abs(pcm[(2 * RATE * i) / 100] ?? 0) > 0.3;
-  const hundredths = Array.from({ length: 100 }, isHeard);
-  assert.match(hundredths.map((one) => (one ? '#' : '-')).join(''), /^-{8}#+$/);
+  const hundredths = Array.from({ length: 100 }, (_, i) =>
+    Math.abs(pcm[(2 * RATE * i) / 100] ?? 0) > 0.3 ? '#' : '-',
+  );
+  assert.match(hundredths.join(''), /^-{8}#+$/);
 });
 
 test('films keep their sound beside the picture where they were joined', async () => {
