@@ -4,6 +4,7 @@ import { test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { startTavolen } from '../support/app';
 import { makeMedia } from '../support/media';
+import { processesOf } from '../support/processes';
 import { type Screen, startScreen } from '../support/screen';
 import { withoutStopQuestion } from '../support/steps';
 import { windowSystem } from '../support/systems';
@@ -81,6 +82,36 @@ test(
       await until('the film on the screen', isRed);
     } finally {
       manager.kill('SIGCONT');
+      await end();
+    }
+  },
+);
+
+test(
+  'Space is GO also after Escape while the workspace opens, and when it is back from a crash',
+  windowSystem,
+  async () => {
+    const screen = await startScreen();
+    await screen.startWindowManager();
+    const userData = temporaryFolder();
+    const { go, end } = await startWithFilm(screen, userData);
+    // The button that loads a crashed page again is the only thing there that is so bright.
+    const isCrashed = () => (screen.colorAt({ x: 960, y: 545 })[1] ?? 0) > 80;
+    const pressEscape = async () => {
+      for (let times = 40; times > 0; times--) await screen.press('Escape');
+    };
+    try {
+      await pressEscape();
+      await go();
+      for (const { id, command } of processesOf(userData)) {
+        if (command.includes('--type=renderer')) process.kill(id, 'SIGKILL');
+      }
+      await pressEscape();
+      await until('what stands in for the page', isCrashed);
+      // Nobody clicks there, which would give the page the keyboard.
+      await until('the page by itself', () => !isCrashed());
+      await go();
+    } finally {
       await end();
     }
   },

@@ -4,6 +4,7 @@ import type { DesktopWindow, MenuKey, WindowOptions } from '../platform';
 import { type DebuggingPipe, type Session, unlessGone } from './browser/debugging-pipe';
 import type { EmptyWindow } from './empty-window';
 import { endCover } from './keyboard/covered';
+import { hasKeyboard } from './keyboard/has-keyboard';
 import { type Keyboard, noteEnd, noteUse } from './keyboard/keyboard';
 import { showQuestion } from './keyboard/questions';
 import { releaseFiles } from './page/file-paths';
@@ -30,10 +31,18 @@ export async function furnishWindow(
   const zoom = createPageZoom(page, visible, options.zoomFactor);
   const { minSize } = options;
   const frame = createWindowFrame(browser, window, { minSize, visible }, zoom.fit);
-  const { load, loaded } = guardLoads(page);
+  const { load, loaded } = guardLoads(page, () => hasKeyboard(browser, keyboard, window));
   let { title } = options;
+  let loading: Promise<void> | undefined;
 
+  /** Once for all who ask meanwhile: of two scripts in one page, the second fails. */
   const loadPage = () => {
+    loading ??= beginLoad().finally(() => {
+      loading = undefined;
+    });
+    return loading;
+  };
+  const beginLoad = () => {
     keyboard.asking.delete(window);
     const state = { scale: zoom.scale(), areKeysHeld: keyboard.heldKeys.areHeldFrom(page) };
     const script = pageScript(title, state, options.beforePage());
