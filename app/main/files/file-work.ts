@@ -10,6 +10,8 @@ export interface Found {
   isFolder: boolean;
   size: number;
   modifiedMs: number;
+  /** Stays when the file is renamed or written over; empty where the drive can't tell. */
+  fileNumber: string;
   /** The same for all paths that lead to this file; empty where the drive can't tell. */
   identity: string;
 }
@@ -66,13 +68,15 @@ export const fileWork = {
 /** Windows numbers its files beyond what a plain number holds. */
 function foundBy(stats: BigIntStats): Found {
   const { dev, ino, size, mtimeNs } = stats;
+  const fileNumber = ino === 0n ? '' : `${dev},${ino}`;
   return {
     isFile: stats.isFile(),
     isFolder: stats.isDirectory(),
     size: Number(size),
     modifiedMs: Number(mtimeNs) / 1e6,
+    fileNumber,
     // A copy of a whole stick has the stick's numbers, but may have been changed since.
-    identity: ino === 0n ? '' : [dev, ino, size, mtimeNs].join(),
+    identity: fileNumber && [fileNumber, size, mtimeNs].join(),
   };
 }
 

@@ -248,6 +248,29 @@ test('a stream outlives a decoder that dies, and none outlives its stream', asyn
   await until('the end of the decoders', () => decoders().length === 0);
 });
 
+test('songs play on from the file that they began with, and a jump finds what lies there by then', async () => {
+  const file = path.join(temporaryFolder(), 'song.wav');
+  const song = await makeMedia({ type: 'wav', seconds: 30, sound: [440] });
+  const other = await makeMedia({ type: 'wav', seconds: 30, sound: [1000] });
+  copyFileSync(song, file);
+  const piece = async (from: string, startSeconds: number, stream?: string) =>
+    bytes((await prepared(from, { startSeconds, durationSeconds: 5, stream })).pcm);
+  const both = (startSeconds: number) =>
+    Promise.all(['hall', 'foyer'].map((stream) => piece(file, startSeconds, stream)));
+
+  await both(0);
+  rmSync(file);
+  for (const pcm of await both(5)) assert.ok(pcm.equals(await piece(song, 5)));
+  copyFileSync(other, file);
+  preparations.endStream('hall');
+  assert.ok((await piece(file, 10, 'foyer')).equals(await piece(song, 10)));
+  assert.ok((await piece(file, 20, 'foyer')).equals(await piece(other, 20)));
+  // Nothing is left of what was written over.
+  copyFileSync(song, file);
+  assert.ok((await piece(file, 25, 'foyer')).equals(await piece(song, 25)));
+  preparations.endStream('foyer');
+});
+
 test('a single channel sounds on both sides at its full level', async () => {
   const file = await makeMedia({ type: 'wav', seconds: 1, sound: [1000] });
   const { pcm } = await prepared(file);

@@ -9,7 +9,7 @@ export interface WantedSound {
   sampleRate: number;
   /** Less comes where the file ends. */
   range: { startSeconds: number; seconds: number };
-  /** Ranges of one stream continue one decoding, so that they join by themselves. */
+  /** Ranges of one stream continue one decoding: they join, whatever becomes of the file meanwhile. */
   stream?: string;
 }
 

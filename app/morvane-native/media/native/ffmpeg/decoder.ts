@@ -45,6 +45,7 @@ export class Decoder {
   #silence = 0;
   #unread: Buffer | null = null;
   #lastError = '';
+  #isUnreadable = false;
   #hasLayout = true;
 
   constructor(options: DecoderOptions) {
@@ -54,7 +55,7 @@ export class Decoder {
     if (options.isForLater) yieldToShow(this.#program);
     this.#output = this.#program.stdout[Symbol.asyncIterator]();
     this.#failure = this.#program.ended.then(
-      (code) => (code === 0 ? null : this.#failureOf(code)),
+      (code) => (code === 0 && !this.#isUnreadable ? null : this.#failureOf(code)),
       () => new Error(NO_FFMPEG),
     );
     const log = createInterface(this.#program.stderr);
@@ -70,7 +71,9 @@ export class Decoder {
     this.container = find((line) => {
       const told = readLogLine(line, file);
       this.seconds = told.seconds ?? this.seconds;
-      this.#lastError = told.error ?? this.#lastError;
+      // The errors that follow come of that.
+      if (!this.#isUnreadable) this.#lastError = told.error ?? this.#lastError;
+      this.#isUnreadable ||= told.isUnreadable ?? false;
       this.#hasLayout &&= told.hasLayout ?? true;
       return told.container;
     }).then((name) => name ?? '');

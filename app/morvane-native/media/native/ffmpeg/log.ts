@@ -1,11 +1,20 @@
 /** Containers that only name other files. */
 export const PLAYLISTS = new Set(['concat', 'hls', 'dash', 'imf']);
 
+/** So ffmpeg tells of what stands in the file. All else is what the system says of the drive. */
+const OF_CONTENT = /^(Invalid data found|Not yet implemented)/;
+
+interface LogLine {
+  container?: string;
+  seconds?: number;
+  error?: string;
+  /** The drive doesn't give the file, or the rest of it. ffmpeg then ends as at the end of the file. */
+  isUnreadable?: boolean;
+  hasLayout?: boolean;
+}
+
 /** What a line of `ffmpeg -v level+info` tells about the file that it reads. */
-export function readLogLine(
-  line: string,
-  file: string,
-): { container?: string; seconds?: number; error?: string; hasLayout?: boolean } {
+export function readLogLine(line: string, file: string): LogLine {
   const container = /^\[info\] Input #0, ([^,]+)/.exec(line)?.[1];
   if (container !== undefined) return { container };
 
@@ -18,10 +27,16 @@ export function readLogLine(
   if (/^\[info\] {3}(?: {2})?Stream #0:.* Audio: .* \d+ channels\b/.test(line))
     return { hasLayout: false };
 
+  // May stand in the middle of a line that another thread of ffmpeg writes.
+  const reading = /Error during demuxing: (.*)/.exec(line)?.[1];
+  if (reading !== undefined) return { error: reading, isUnreadable: !OF_CONTENT.test(reading) };
+
   const error = /\[(?:error|fatal)\] (.*)/.exec(line)?.[1];
   if (error === undefined) return {};
   if (error.includes('matches no streams')) return { error: 'it holds no sound' };
-  return { error: error.replace(`${file}: `, '') };
+  // Versions before 6.1 name the file instead.
+  const ofFile = error.replace(`${file}: `, '');
+  return { error: ofFile, isUnreadable: ofFile !== error && !OF_CONTENT.test(ofFile) };
 }
 
 /** A piece of sound as the codec holds it. */

@@ -10,7 +10,15 @@ import { MEMORY_LIMIT, PcmMemory } from './memory';
 
 /** The first half second of a file, or why there is none. */
 function decodeFile(file: string, ffmpeg: string, memory: PcmMemory) {
-  const sound = { file, identity: file, sampleRate: 48_000, channels: 2, from: 0, to: 24_000 };
+  const sound = {
+    file,
+    identity: file,
+    fileNumber: '1',
+    sampleRate: 48_000,
+    channels: 2,
+    from: 0,
+    to: 24_000,
+  };
   return new Promise<Float32Array | string>((resolve) => {
     const queue = new DecodeQueue(ffmpeg, memory, (_id, now) => {
       if (now.state === 'failed') resolve(now.error);

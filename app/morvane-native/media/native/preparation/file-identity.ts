@@ -2,11 +2,19 @@
 export type LookAtFile = (
   file: string,
 ) => Promise<
-  { isFile: boolean; size: number; modifiedMs: number } | { error: string; isMissing: boolean }
+  | { isFile: boolean; size: number; modifiedMs: number; fileNumber: string }
+  | { error: string; isMissing: boolean }
 >;
 
-/** Answers another text when the file was written again. Throws when it is no regular file. */
-export async function identify(file: string, lookAtFile: LookAtFile): Promise<string> {
+export interface FileIdentity {
+  /** Another one when the file was written again. */
+  identity: string;
+  /** Another one when another file has its place; empty where the drive can't tell. */
+  fileNumber: string;
+}
+
+/** Throws when it is no regular file. */
+export async function identify(file: string, lookAtFile: LookAtFile): Promise<FileIdentity> {
   const found = await lookAtFile(file);
   if ('error' in found) {
     throw new Error(
@@ -14,5 +22,6 @@ export async function identify(file: string, lookAtFile: LookAtFile): Promise<st
     );
   }
   if (!found.isFile) throw new Error(`${file} is not a file.`);
-  return `${file}|${found.size}|${found.modifiedMs}`;
+  const { size, modifiedMs, fileNumber } = found;
+  return { identity: `${file}|${size}|${modifiedMs}`, fileNumber };
 }

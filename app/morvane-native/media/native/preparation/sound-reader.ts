@@ -2,13 +2,12 @@ import { SampleMemory } from '../../../shared-samples';
 import { Decoder, DecoderDied, type DecoderOptions, UnknownLayout } from '../ffmpeg/decoder';
 import { findExactStart, ROUGH_CONTAINERS } from '../ffmpeg/exact-start';
 import type { WavFormat } from '../ffmpeg/wav-header';
+import type { FileIdentity } from './file-identity';
 import { MEMORY_LIMIT } from './memory';
 
 /** A file as it is now, and the format that its sound is wanted in. */
-export interface SoundFile {
+export interface SoundFile extends FileIdentity {
   file: string;
-  /** Another one when the file was written again. */
-  identity: string;
   sampleRate: number;
   channels: number;
 }
