@@ -1,6 +1,7 @@
 import type { ActiveCue } from '../../playback';
 import type { Needs } from '../../services';
 import type { Cue } from '../../show-model';
+import { refreshSource } from './source-level';
 
 /** The fields of a cue whose change is heard at once. */
 const HEARD = [
@@ -28,7 +29,7 @@ export function followEdits({ show, playback, mixer }: Needs<'show' | 'playback'
       followed.set(active, now);
       if (before && now.every((value, at) => value === before[at])) continue;
       mixer.followMedia(active);
-      mixer.refresh(active);
+      refreshSource(cue, { playback, mixer });
     }
   });
 }

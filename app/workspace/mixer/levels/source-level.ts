@@ -69,13 +69,6 @@ export function createSourceLevel(
     return (isFadedOut ? 0 : dbToLinear(db - fromDb)) * getGroupGain(group.parent);
   }
 
-  /** Has the present level heard; of a group, by all that it plays. */
-  function refresh(cue: Cue): void {
-    for (const active of services.playback.activeCues()) {
-      if (isPlayedBy(active, cue)) services.mixer.refresh(active);
-    }
-  }
-
   function noteForgotten({ id, number }: Cue, reason: string): void {
     const details = { reason, cueId: id, cueNumber: number };
     services.watchdogLog('runtime-source-mixer-override-cleared', details);
@@ -99,7 +92,7 @@ export function createSourceLevel(
           mixerSourceOver: known?.by,
         }),
       );
-      refresh(cue);
+      refreshSource(cue, services);
     },
 
     isPartOfRun: (cue) => findRun(cue) !== undefined,
@@ -122,7 +115,7 @@ export function createSourceLevel(
           const level = { fromDb, db, by: own.id };
           if (run) keepInRun(run, cue, level);
           else prepared.set(cue, level);
-          refresh(cue);
+          refreshSource(cue, services);
           return true;
         },
       };
@@ -149,6 +142,11 @@ export function createSourceLevel(
 
 function outermost(played: PlayedCue): PlayedCue {
   return played.parent ? outermost(played.parent) : played;
+}
+
+/** Has the present level of the cue heard; of a group, by all that it plays. */
+export function refreshSource(cue: Cue, { playback, mixer }: Needs<'playback' | 'mixer'>): void {
+  for (const active of playback.activeCues()) if (isPlayedBy(active, cue)) mixer.refresh(active);
 }
 
 function isPlayedBy({ cue, parent }: ActiveCue, player: Cue): boolean {

@@ -182,8 +182,8 @@ const alls: Case[] = [
     'one with a Delay In is late: the others began the round',
     group('All', 1, { children: [plays('A', 2), { ...plays('B', 3), preWait: '00:01' }] }),
     [],
-    'A 1.5–3.5, B 3–6',
-    6,
+    'A 1.5–3.5, B 4.5–7.5',
+    7.5,
     { media: { A: { readies: 1.5 }, B: { readies: 2 } } },
   ],
   [
