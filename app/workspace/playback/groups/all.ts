@@ -82,7 +82,7 @@ export function playAll(engine: Engine, run: Run): GroupPlay {
     transport.scheduleNativeAudioPreparationCandidates('group-pass');
   }
 
-  /** A Delay In counts from the moment in which the round is heard or seen: see `letOthersCome`. */
+  /** Lets the others wait until the round is heard or seen: their Delay In counts from then on. */
   function holdOthers(children: readonly Run[], atSeconds: number): void {
     const waiting = children.filter(isWaiting);
     for (const child of waiting) engine.waitDelayIn(child, atSeconds, LONGEST_WAIT_SECONDS);
